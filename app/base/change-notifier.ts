@@ -1,0 +1,74 @@
+export type Listener = () => void;
+
+/** What a view or another object can watch. */
+export interface Listenable {
+  addListener(listener: Listener): void;
+  removeListener(listener: Listener): void;
+}
+
+/** Tells its listeners at once, in the order they came; one failing listener never keeps the news from the rest. */
+export class ChangeNotifier implements Listenable {
+  private _listeners: Listener[] = [];
+  private _disposed = false;
+
+  get disposed(): boolean {
+    return this._disposed;
+  }
+
+  get hasListeners(): boolean {
+    return this._listeners.length > 0;
+  }
+
+  addListener(listener: Listener): void {
+    if (!this._disposed) this._listeners = [...this._listeners, listener];
+  }
+
+  removeListener(listener: Listener): void {
+    const at = this._listeners.indexOf(listener);
+    if (at >= 0) this._listeners = this._listeners.toSpliced(at, 1);
+  }
+
+  notifyListeners(): void {
+    if (this._disposed) return;
+    for (const listener of this._listeners) {
+      // A listener that an earlier one removed is no longer told.
+      if (!this._listeners.includes(listener)) continue;
+      try {
+        listener();
+      } catch (error) {
+        reportError(error);
+      }
+    }
+  }
+
+  dispose(): void {
+    this._disposed = true;
+    this._listeners = [];
+  }
+}
+
+/** One value that can be watched; setting an equal value tells nobody. */
+export class ValueNotifier<T> extends ChangeNotifier {
+  private _value: T;
+
+  constructor(value: T) {
+    super();
+    this._value = value;
+  }
+
+  get value(): T {
+    return this._value;
+  }
+
+  set value(next: T) {
+    if (Object.is(this._value, next)) return;
+    this._value = next;
+    this.notifyListeners();
+  }
+}
+
+function reportError(error: unknown): void {
+  queueMicrotask(() => {
+    throw error;
+  });
+}

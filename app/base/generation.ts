@@ -1,0 +1,40 @@
+/** One run of asynchronous work. It is stale as soon as a newer one has begun or all were ended. */
+export interface Run {
+  readonly stale: boolean;
+}
+
+/** Marks the newest run, so that late answers of older ones can leave quietly. */
+export class Generation {
+  private _current = 0;
+
+  get value(): number {
+    return this._current;
+  }
+
+  /** Begins a run and makes all earlier ones stale. */
+  next(): Run {
+    const mine = ++this._current;
+    const isStale = () => mine !== this._current;
+    return {
+      get stale() {
+        return isStale();
+      },
+    };
+  }
+
+  /** Joins the newest run without ending it. */
+  join(): Run {
+    const mine = this._current;
+    const isStale = () => mine !== this._current;
+    return {
+      get stale() {
+        return isStale();
+      },
+    };
+  }
+
+  /** Makes every run stale. */
+  end(): void {
+    this._current++;
+  }
+}

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { decodeComponent, encodeQuery, Uri } from './uri.ts';
+
+test('keeps what a tidying parser would hide', () => {
+  const uri = Uri.parse('HTTPS://Shop.Example:443/a/../b%2Fc\\d?');
+  expect(uri).toMatchObject({
+    scheme: 'https',
+    host: 'shop.example',
+    port: 443,
+    path: '/a/../b%2Fc\\d',
+    query: '',
+  });
+  expect(uri?.fragment).toBeUndefined();
+  expect(Uri.parse('https://h/#')?.fragment).toBe('');
+  expect(String(uri)).toBe('https://shop.example/a/../b%2Fc\\d?');
+});
+
+test.each(['https://a b/', 'https://h:99999/', 'https://h:x/', 'https://a%2eb/', '1a:b', 'https://a@b@c/'])(
+  'refuses %s',
+  (text) => {
+    expect(Uri.parse(text)).toBeUndefined();
+  },
+);
+
+test('decodes segments and query values, and says when they are not UTF-8', () => {
+  const uri = Uri.parse('/product/%D8%A8%D8%B1%D8%AF/?s=a+b&s=%20c&post_type&x=100%');
+  expect(uri?.pathSegments).toEqual(['product', 'برد', '']);
+  expect([...(uri?.queryValues ?? [])]).toEqual([
+    ['s', ['a b', ' c']],
+    ['post_type', ['']],
+    ['x', ['100%']],
+  ]);
+  expect(Uri.parse('/%FF')?.pathSegments).toBeUndefined();
+  expect(Uri.parse('/?a=%C3%28')?.queryValues).toBeUndefined();
+  expect(decodeComponent('50%')).toBe('50%');
+  expect(encodeQuery([['s', "سنسور دما's"]])).toBe('s=%D8%B3%D9%86%D8%B3%D9%88%D8%B1+%D8%AF%D9%85%D8%A7%27s');
+});

@@ -1,0 +1,280 @@
+import type { Listenable } from '../base/change-notifier.ts';
+
+/**
+ * What the phone lends the page. Everything that reaches outside the page goes through here;
+ * the application is given one `Platform` at start-up, tests make their own.
+ */
+export interface Platform {
+  readonly channels: Channels;
+  readonly http: HttpClient;
+  readonly sockets: Sockets;
+  readonly files: Files;
+  readonly preferences: Preferences;
+  readonly secureStore: SecureStore;
+  readonly databases: Databases;
+  readonly device: Device;
+}
+
+// Named channels
+
+/** What a channel can carry: JSON values and bytes. */
+export type HostValue =
+  | null
+  | boolean
+  | number
+  | string
+  | Uint8Array
+  | readonly HostValue[]
+  | { readonly [key: string]: HostValue };
+
+/** The host answered with an error of its own. Callers decide by `code`. */
+export class HostError extends Error {
+  override readonly name = 'HostError';
+  readonly code: string;
+  readonly details: HostValue;
+
+  constructor(code: string, message = '', details: HostValue = null) {
+    super(message);
+    this.code = code;
+    this.details = details;
+  }
+}
+
+/** Nobody answers this channel or method. */
+export class NoHandlerError extends Error {
+  override readonly name = 'NoHandlerError';
+
+  constructor(channel: string, method: string) {
+    super(`No handler for ${method} on ${channel}`);
+  }
+}
+
+export type ChannelHandler = (method: string, argument: HostValue) => Promise<HostValue> | HostValue;
+
+export interface Channels {
+  /** Ends with a value, a `HostError` or a `NoHandlerError`. Time limits are the caller's. */
+  invoke(channel: string, method: string, argument?: HostValue): Promise<HostValue>;
+  /** Answers the host's calls on a channel; throw `NoHandlerError` for unknown methods. Gives the way to stop. */
+  handle(channel: string, handler: ChannelHandler): () => void;
+  /** Hears an event channel of the host, from now on. Gives the way to stop. */
+  listen(channel: string, listener: (event: HostValue) => void): () => void;
+}
+
+// HTTP
+
+export interface HttpRequest {
+  readonly method?: string;
+  /** https only; the host finds the way. */
+  readonly url: string;
+  /** Sent exactly as given, nothing added. */
+  readonly headers?: Readonly<Record<string, string>>;
+  readonly body?: string | Uint8Array;
+  readonly signal?: AbortSignal;
+}
+
+export interface HttpResponse {
+  readonly status: number;
+  /** The reason phrase as the server wrote it. */
+  readonly reason: string;
+  /** Lower-case names; several headers of one name are joined with ", ". */
+  readonly headers: ReadonlyMap<string, string>;
+  /** Every header as it came, in order. */
+  readonly headerList: readonly (readonly [string, string])[];
+  /** The body in chunks, sent only as fast as they are taken. Leaving the loop early ends the transfer. */
+  readonly body: AsyncIterable<Uint8Array>;
+  /** Ends the transfer; the rest of the body is thrown away. */
+  cancel(): void;
+}
+
+export interface HttpClient {
+  /**
+   * Gives the head as soon as it is there. Redirects are answers like any other. A failed connection
+   * or an abort, before the head or in the middle of the body, is a `ConnectionError`.
+   */
+  send(request: HttpRequest): Promise<HttpResponse>;
+  /** The same with the body written straight to a file (absolute path), from `offset` on; `progress` counts bytes. */
+  download(
+    request: HttpRequest,
+    path: string,
+    options?: { offset?: number; limit?: number; progress?: (bytes: number) => void },
+  ): Promise<Omit<HttpResponse, 'body' | 'cancel'> & { readonly written: number }>;
+  /** "host:port" for every connection of the application from now on, or none. */
+  setProxy(proxy: string | null): Promise<void>;
+}
+
+// Websockets
+
+export interface SocketRequest {
+  readonly url: string;
+  readonly protocols?: readonly string[];
+  readonly headers?: Readonly<Record<string, string>>;
+  /** Protocol pings at this distance; a peer that answers none is dropped. */
+  readonly pingIntervalMs?: number;
+  readonly signal?: AbortSignal;
+}
+
+export interface HostSocket {
+  /** The subprotocol that the server chose, or the empty text. */
+  readonly protocol: string;
+  /** Messages in order; the loop ends when the connection does, and fails when it breaks. */
+  readonly messages: AsyncIterable<string | Uint8Array>;
+  /** How the server closed the connection, once it did. */
+  readonly closeCode: number | undefined;
+  send(message: string | Uint8Array): void;
+  close(code?: number, reason?: string): void;
+}
+
+export interface Sockets {
+  /** Ends when the handshake has; a refused one is a `ConnectionError`. */
+  connect(request: SocketRequest): Promise<HostSocket>;
+}
+
+// Files
+
+export interface FileEntry {
+  readonly name: string;
+  readonly kind: 'file' | 'folder' | 'other';
+  readonly bytes: number;
+  readonly modifiedAt: number;
+}
+
+/** The application's own directories. Paths are absolute; any other path is refused by the host. */
+export interface Files {
+  readonly directories: { readonly support: string; readonly cache: string; readonly temporary: string };
+  /** Length in bytes, or nothing when there is no such file. */
+  length(path: string): Promise<number | undefined>;
+  read(path: string, offset?: number, count?: number): Promise<Uint8Array>;
+  /** Replaces the file in one step: readers see the old or the new one, never half. */
+  write(path: string, bytes: Uint8Array): Promise<void>;
+  append(path: string, bytes: Uint8Array): Promise<void>;
+  truncate(path: string, length: number): Promise<void>;
+  /** Returns when the file is safe on the disk. */
+  flush(path: string): Promise<void>;
+  rename(from: string, to: string): Promise<void>;
+  /** Deletes a file; a missing one is no failure. */
+  delete(path: string): Promise<void>;
+  /** The entries of a folder (none when it is missing); links are not followed. */
+  list(path: string): Promise<readonly FileEntry[]>;
+  /** Lower-case hexadecimal digest. */
+  sha256(path: string, signal?: AbortSignal): Promise<string>;
+}
+
+// Stores
+
+/**
+ * Small settings, all loaded before start-up and read at once. A value keeps its type: a getter of
+ * another type gives nothing. Setters change what is read at once and answer whether it was stored.
+ */
+export interface Preferences {
+  /** In the order in which the keys were first written. */
+  keys(): readonly string[];
+  has(key: string): boolean;
+  getBool(key: string): boolean | undefined;
+  getInt(key: string): number | undefined;
+  getString(key: string): string | undefined;
+  getStringList(key: string): readonly string[] | undefined;
+  setBool(key: string, value: boolean): Promise<boolean>;
+  setInt(key: string, value: number): Promise<boolean>;
+  setString(key: string, value: string): Promise<boolean>;
+  setStringList(key: string, value: readonly string[]): Promise<boolean>;
+  remove(key: string): Promise<boolean>;
+}
+
+/** Texts encrypted at rest. */
+export interface SecureStore {
+  read(key: string): Promise<string | undefined>;
+  /** Returns when the text is stored for good; fails otherwise. */
+  write(key: string, value: string): Promise<void>;
+  delete(key: string): Promise<void>;
+  /** Everything, in the order of the keys. */
+  readAll(): Promise<ReadonlyMap<string, string>>;
+}
+
+export type SqlValue = null | number | string | Uint8Array;
+export type SqlRow = Readonly<Record<string, SqlValue>>;
+export interface SqlStatement {
+  readonly sql: string;
+  readonly values?: readonly SqlValue[];
+}
+
+export interface SqlReader {
+  /** Every row of a query. */
+  all(sql: string, values?: readonly SqlValue[]): Promise<readonly SqlRow[]>;
+}
+
+export interface SqlTransaction extends SqlReader {
+  /** Gives the number of changed rows. */
+  run(sql: string, values?: readonly SqlValue[]): Promise<number>;
+  /** Several statements in one message, in order. */
+  batch(statements: readonly SqlStatement[]): Promise<void>;
+}
+
+export interface Database extends SqlTransaction {
+  /** Takes the write lock at once; undone when `work` fails. One at a time for each connection. */
+  transaction<T>(work: (transaction: SqlTransaction) => Promise<T>): Promise<T>;
+  close(): Promise<void>;
+}
+
+/** SQLite refused or failed; `code` is its name of the failure, such as "SQLITE_BUSY". */
+export class DatabaseError extends Error {
+  override readonly name = 'DatabaseError';
+  readonly code: string;
+
+  constructor(code: string, message: string) {
+    super(message);
+    this.code = code;
+  }
+}
+
+export interface Databases {
+  /**
+   * Opens a connection of its own to a file in the databases folder. The statements of `onOpen` run on
+   * every opening; those of `onCreate` once, when the file's version is 0, which then becomes `version`.
+   */
+  open(
+    name: string,
+    options: { version: number; onOpen?: readonly string[]; onCreate: readonly string[] },
+  ): Promise<Database>;
+  delete(name: string): Promise<void>;
+}
+
+// The device itself
+
+export type ApplicationState = 'resumed' | 'inactive' | 'hidden' | 'paused' | 'detached';
+
+/** What the shopper asked of the phone. */
+export interface DeviceSettings {
+  readonly dark: boolean;
+  readonly reducedMotion: boolean;
+  readonly accessibleNavigation: boolean;
+  readonly boldText: boolean;
+  readonly highContrast: boolean;
+  /** The size in which a text of `points` is shown; need not be linear. */
+  readonly scaleText: (points: number) => number;
+}
+
+export interface SharedFile {
+  readonly name: string;
+  readonly mimeType: string;
+  readonly bytes: Uint8Array;
+}
+
+/** Notifies when `state` or `settings` change; each is replaced as a whole. */
+export interface Device extends Listenable {
+  readonly state: ApplicationState;
+  readonly settings: DeviceSettings;
+  /** Who hears the system's back first; answers true when it was used up. The newest is asked first. */
+  onBack(handler: () => boolean): () => void;
+  /** Leaves the application. */
+  close(): Promise<void>;
+  /** Fails when the phone refuses. */
+  copyText(text: string): Promise<void>;
+  /** The text on the clipboard, or nothing. */
+  pasteText(): Promise<string | undefined>;
+  /** Shows the share sheet; true when something was shared. */
+  share(content: { text?: string; subject?: string; file?: SharedFile }): Promise<boolean>;
+  /** Opens an address in another application; answers whether one took it. */
+  openExternally(url: string): Promise<boolean>;
+  haptic(strength: 'selection' | 'light' | 'medium' | 'heavy'): void;
+  clickSound(): void;
+}
