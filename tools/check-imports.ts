@@ -11,7 +11,7 @@ const features =
   );
 
 /** From the lowest to the highest; a file imports only from its own row and from those before it. */
-const logic = ['base', 'platform', 'toolkit', 'domain', 'design', 'data', 'features', 'app-state', 'screens'];
+const logic = ['base', 'platform', 'toolkit', 'domain', 'data', 'design', 'features', 'app-state', 'screens'];
 const views = ['toolkit', 'design', 'features', 'screens'];
 
 const root = resolve(import.meta.dirname, '..');
@@ -20,9 +20,11 @@ const app = join(root, 'app');
 /** Where a file stands: its folder's row, views above all logic but the toolkit's, which stay low. */
 function rank(file: string): number {
   const folder = relative(app, file).split('/')[0] ?? '';
-  const row = features.includes(folder) ? 'features' : folder;
-  if (row.includes('.')) return 100; // the entries beside the folders
-  if (extname(file) !== '.tsx') return logic.indexOf(row) * 2;
+  if (folder.includes('.')) return 100; // the entries beside the folders
+  const drawn = extname(file) === '.tsx';
+  // The session's logic stands beside the data that it guards.
+  const row = folder === 'auth' && !drawn ? 'data' : features.includes(folder) ? 'features' : folder;
+  if (!drawn) return logic.indexOf(row) * 2;
   return row === 'toolkit' ? logic.indexOf('toolkit') * 2 + 1 : 50 + views.indexOf(row);
 }
 
