@@ -1,0 +1,88 @@
+/** Every check of the project, one after another; the last line counts them. */
+import { spawn, spawnSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { findChromium } from './chromium.ts';
+
+interface Outcome {
+  readonly passed: number;
+  readonly failed: number;
+}
+
+const scratch = mkdtempSync(join(tmpdir(), 'zelvora-test-'));
+
+/** Runs a program to its end and shows what it said when it failed, or always when asked. */
+function run(name: string, command: string, args: readonly string[], loud = false): Promise<boolean> {
+  const began = performance.now();
+  return new Promise((resolve) => {
+    const child = spawn(command, args, { stdio: loud ? 'inherit' : 'pipe', env: process.env });
+    let output = '';
+    child.stdout?.on('data', (chunk) => (output += chunk));
+    child.stderr?.on('data', (chunk) => (output += chunk));
+    child.on('error', (error) => (output += error.message));
+    child.on('close', (code) => {
+      const seconds = ((performance.now() - began) / 1000).toFixed(1);
+      if (code !== 0 && output) console.log(output.trimEnd());
+      console.log(`${code === 0 ? '✓' : '✗'} ${name} (${seconds} s)`);
+      resolve(code === 0);
+    });
+  });
+}
+
+/** The browser for view tests: Debian's package when we may install it, else the test library's own download. */
+function provideChromium(): void {
+  if (findChromium()) return;
+  console.log('Installing Chromium (only the first time)…');
+  if (process.getuid?.() === 0 && spawnSync('which', ['apt-get']).status === 0) {
+    spawnSync('apt-get', ['update', '-qq'], { stdio: 'inherit' });
+    spawnSync('apt-get', ['install', '-y', '-qq', 'chromium'], {
+      stdio: ['ignore', 'ignore', 'inherit'],
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    });
+  }
+  if (!findChromium()) spawnSync('playwright-core', ['install', 'chromium'], { stdio: 'inherit' });
+}
+
+async function vitest(): Promise<Outcome> {
+  const report = join(scratch, 'tests.json');
+  const ended = await run(
+    'tests',
+    'vitest',
+    ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${report}`],
+    true,
+  );
+  try {
+    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8')) as Record<
+      string,
+      number
+    >;
+    const failed = Number(numFailedTests);
+    return { passed: Number(numPassedTests), failed: ended || failed > 0 ? failed : 1 };
+  } catch {
+    return { passed: 0, failed: 1 }; // no report: the run itself broke, and said why above
+  }
+}
+
+provideChromium();
+const checks = await Promise.all([
+  run('types', 'tsc', ['-p', '.']),
+  run('lint and format', 'biome', ['ci', '--error-on-warnings', '.']),
+  run('styles', 'stylelint', ['app/**/*.css', '--allow-empty-input']),
+  run('imports', 'node', ['tools/check-imports.ts']),
+  run('build', 'vite', ['build', '--logLevel', 'warn']),
+]);
+const tests = await vitest();
+checks.push(
+  await run('a walk through the application', 'node', [
+    'tools/screens.ts',
+    join(scratch, 'screens'),
+    '--quick',
+  ]),
+);
+rmSync(scratch, { recursive: true, force: true });
+
+const passed = tests.passed + checks.filter(Boolean).length;
+const failed = tests.failed + checks.filter((ok) => !ok).length;
+console.log(`${passed} passed, ${failed} failed`);
+process.exitCode = failed === 0 ? 0 : 1;
