@@ -1,0 +1,100 @@
+import { type Clock, systemClock } from '../base/clock.ts';
+import { ConnectionError } from '../base/errors.ts';
+import { within } from '../base/time-limit.ts';
+import type { HttpClient, HttpResponse } from '../platform/platform.ts';
+import { readBounded } from './http-bounds.ts';
+
+/** An answer whose whole body has arrived. */
+export interface CompleteResponse {
+  readonly status: number;
+  /** Lower-case names. */
+  readonly headers: ReadonlyMap<string, string>;
+  readonly body: Uint8Array;
+}
+
+/** The bounds of one request. Times are in milliseconds. */
+export interface RequestBounds {
+  readonly body?: string | Uint8Array;
+  /** Ends the request as soon as it is given. */
+  readonly signal?: AbortSignal;
+  /** The longest body that is accepted; 4 MiB when not given. */
+  readonly maxBytes?: number;
+  /** For the whole exchange; none when not given. */
+  readonly totalTimeout?: number;
+  /** Until status and headers are there; 18 s, or the total time. */
+  readonly headTimeout?: number;
+  /** From the headers to the last byte; 25 s, or the total time. */
+  readonly bodyTimeout?: number;
+  /** Sees status and headers before the body is read; throwing ends the request with that failure. */
+  readonly onHead?: (head: HttpResponse) => void | Promise<void>;
+}
+
+/**
+ * Sends requests that always end: in time, within their size, and with nothing left open behind them.
+ * Every status is an answer, redirects too.
+ */
+export class BoundedHttp {
+  private readonly _client: HttpClient;
+  private readonly _clock: Clock;
+  private readonly _open = new Set<AbortController>();
+  private _closed = false;
+
+  constructor(client: HttpClient, clock: Clock = systemClock) {
+    this._client = client;
+    this._clock = clock;
+  }
+
+  async send(
+    method: string,
+    url: string,
+    headers: Readonly<Record<string, string>>,
+    bounds: RequestBounds = {},
+  ): Promise<CompleteResponse> {
+    const { signal, totalTimeout } = bounds;
+    const aborted = new ConnectionError('Request aborted', { url, aborted: true });
+    if (this._closed || signal?.aborted) throw aborted;
+
+    const trigger = new AbortController();
+    const abort = () => trigger.abort();
+    const abortion = new Promise<never>((_, reject) => {
+      trigger.signal.addEventListener('abort', () => reject(aborted), { once: true });
+    });
+    this._open.add(trigger);
+    signal?.addEventListener('abort', abort, { once: true });
+    const timer = totalTimeout === undefined ? undefined : this._clock.after(totalTimeout, abort);
+    try {
+      return await Promise.race([this._exchange(method, url, headers, bounds, trigger.signal), abortion]);
+    } finally {
+      timer?.cancel();
+      signal?.removeEventListener('abort', abort);
+      this._open.delete(trigger);
+      abort(); // whatever of the request is still under way ends here
+    }
+  }
+
+  /** Ends every request under way and refuses new ones. */
+  close(): void {
+    this._closed = true;
+    for (const trigger of [...this._open]) trigger.abort();
+  }
+
+  private async _exchange(
+    method: string,
+    url: string,
+    headers: Readonly<Record<string, string>>,
+    bounds: RequestBounds,
+    signal: AbortSignal,
+  ): Promise<CompleteResponse> {
+    const { body, maxBytes = 4_194_304, totalTimeout, onHead } = bounds;
+    const { headTimeout = totalTimeout ?? 18_000, bodyTimeout = totalTimeout ?? 25_000 } = bounds;
+    const response = await within(
+      this._clock,
+      headTimeout,
+      this._client.send({ method, url, headers, body, signal }),
+      'Response head timed out',
+    );
+    await onHead?.(response);
+    const bytes = await readBounded(response, maxBytes, { timeout: bodyTimeout, clock: this._clock });
+    return { status: response.status, headers: response.headers, body: bytes };
+  }
+}

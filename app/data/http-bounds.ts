@@ -1,0 +1,46 @@
+import { type Clock, systemClock } from '../base/clock.ts';
+import { FormatError } from '../base/errors.ts';
+import { parseInteger } from '../base/json.ts';
+import { within } from '../base/time-limit.ts';
+import type { HttpResponse } from '../platform/platform.ts';
+
+/**
+ * The whole body of a response, never more than `maxBytes` of it and never longer than `timeout`
+ * (milliseconds). Whatever goes wrong, the transfer is ended before the failure is told.
+ */
+export async function readBounded(
+  response: Pick<HttpResponse, 'headers' | 'body' | 'cancel'>,
+  maxBytes: number,
+  { timeout = 25_000, clock = systemClock }: { timeout?: number; clock?: Clock } = {},
+): Promise<Uint8Array> {
+  try {
+    const declared = parseInteger(response.headers.get('content-length') ?? '');
+    if (declared !== undefined && declared > maxBytes) throw tooLarge();
+    return await within(clock, timeout, collect(response.body, maxBytes), 'Response body timed out');
+  } catch (error) {
+    response.cancel();
+    throw error;
+  }
+}
+
+async function collect(body: AsyncIterable<Uint8Array>, maxBytes: number): Promise<Uint8Array> {
+  const chunks: Uint8Array[] = [];
+  let length = 0;
+  for await (const chunk of body) {
+    length += chunk.length;
+    if (length > maxBytes) throw tooLarge();
+    chunks.push(chunk);
+  }
+  if (chunks.length === 1 && chunks[0]) return chunks[0];
+  const whole = new Uint8Array(length);
+  let at = 0;
+  for (const chunk of chunks) {
+    whole.set(chunk, at);
+    at += chunk.length;
+  }
+  return whole;
+}
+
+function tooLarge(): FormatError {
+  return new FormatError('Response exceeded its size limit');
+}
