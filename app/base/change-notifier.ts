@@ -2,6 +2,8 @@ export type Listener = () => void;
 
 /** What a view or another object can watch. */
 export interface Listenable {
+  /** Rises with every notice, so that a view sees a notice that came before it listened. */
+  readonly revision: number;
   addListener(listener: Listener): void;
   removeListener(listener: Listener): void;
 }
@@ -10,6 +12,11 @@ export interface Listenable {
 export class ChangeNotifier implements Listenable {
   private _listeners: Listener[] = [];
   private _disposed = false;
+  private _revision = 0;
+
+  get revision(): number {
+    return this._revision;
+  }
 
   get disposed(): boolean {
     return this._disposed;
@@ -30,6 +37,7 @@ export class ChangeNotifier implements Listenable {
 
   notifyListeners(): void {
     if (this._disposed) return;
+    this._revision++;
     for (const listener of this._listeners) {
       // A listener that an earlier one removed is no longer told.
       if (!this._listeners.includes(listener)) continue;

@@ -1,0 +1,61 @@
+interface Step {
+  action: (() => void) | undefined;
+}
+
+let waiting: Step[] = [];
+let frameAsked = false;
+
+/**
+ * Runs `action` once the next frame has been drawn, so that everything decided until now is laid out and
+ * on the screen. In a hidden page, which draws none, it runs soon. Gives the way to call it off.
+ */
+export function afterFrame(action: () => void): () => void {
+  const step: Step = { action };
+  waiting.push(step);
+  if (!frameAsked) askForFrame();
+  return () => {
+    step.action = undefined;
+  };
+}
+
+/** Runs `action` when the present task has ended, before anything else happens. */
+export function afterTask(action: () => void): void {
+  queueMicrotask(action);
+}
+
+function askForFrame(): void {
+  frameAsked = true;
+  if (typeof requestAnimationFrame !== 'function') {
+    setTimeout(drawFrame, 0);
+    return;
+  }
+  const frame = requestAnimationFrame(drawn);
+  document.addEventListener('visibilitychange', drawn);
+  if (document.hidden) setTimeout(drawn, 0);
+  let done = false;
+  function drawn() {
+    if (done) return;
+    done = true;
+    cancelAnimationFrame(frame);
+    document.removeEventListener('visibilitychange', drawn);
+    drawFrame();
+  }
+}
+
+/** Called just before a frame is drawn: a task that is started now finds it drawn. */
+function drawFrame(): void {
+  const steps = waiting;
+  waiting = [];
+  frameAsked = false;
+  setTimeout(() => {
+    for (const step of steps) {
+      try {
+        step.action?.();
+      } catch (error) {
+        queueMicrotask(() => {
+          throw error;
+        });
+      }
+    }
+  }, 0);
+}
