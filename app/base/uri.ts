@@ -164,7 +164,7 @@ export function decodeComponent(text: string): string | undefined {
 /** Writes a query as forms do: a space becomes "+", the order stays. */
 export function encodeQuery(pairs: Iterable<readonly [string, string]>): string {
   const encode = (text: string) =>
-    encodeURIComponent(text)
+    encodeURIComponent(text.toWellFormed())
       .replace(/[!'()*]/g, (mark) => `%${mark.charCodeAt(0).toString(16).toUpperCase()}`)
       .replaceAll('%20', '+');
   return [...pairs].map(([key, value]) => `${encode(key)}=${encode(value)}`).join('&');

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { plainText } from './plain-text.ts';
+
+test.each([
+  ['<p>برد <b>آردوینو</b></p>', 'برد آردوینو'],
+  ['a<br>b', 'ab'],
+  [' 5 < 7 &amp; 7 &gt; 5 ', ' 5 < 7 & 7 > 5 '],
+  ['می&zwnj;شود &#1705;&#x6cc;', 'می‌شود کی'],
+  ['&amp;lt;b&amp;gt;', '&lt;b&gt;'],
+  ['<img src=x onerror="alert(1)">عکس<!-- نه -->', 'عکس'],
+  [3.5, '3.5'],
+  [null, ''],
+  [undefined, ''],
+])('%j reads as %j', (html, text) => {
+  expect(plainText(html)).toBe(text);
+});
