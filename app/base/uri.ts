@@ -161,6 +161,11 @@ export function decodeComponent(text: string): string | undefined {
   }
 }
 
+/** Escapes what a path cannot hold; slashes and marks that mean nothing in a path stay. */
+export function encodePath(path: string): string {
+  return encodeURI(path.toWellFormed()).replace(/[?#]/g, encodeURIComponent);
+}
+
 /** Writes a query as forms do: a space becomes "+", the order stays. */
 export function encodeQuery(pairs: Iterable<readonly [string, string]>): string {
   const encode = (text: string) =>
