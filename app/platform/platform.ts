@@ -43,9 +43,13 @@ export class HostError extends Error {
 /** Nobody answers this channel or method. */
 export class NoHandlerError extends Error {
   override readonly name = 'NoHandlerError';
+  readonly channel: string;
+  readonly method: string;
 
   constructor(channel: string, method: string) {
     super(`No handler for ${method} on ${channel}`);
+    this.channel = channel;
+    this.method = method;
   }
 }
 
@@ -72,7 +76,7 @@ export interface HttpRequest {
   readonly signal?: AbortSignal;
 }
 
-export interface HttpResponse {
+export interface HttpHead {
   readonly status: number;
   /** The reason phrase as the server wrote it. */
   readonly reason: string;
@@ -80,6 +84,9 @@ export interface HttpResponse {
   readonly headers: ReadonlyMap<string, string>;
   /** Every header as it came, in order. */
   readonly headerList: readonly (readonly [string, string])[];
+}
+
+export interface HttpResponse extends HttpHead {
   /** The body in chunks, sent only as fast as they are taken. Leaving the loop early ends the transfer. */
   readonly body: AsyncIterable<Uint8Array>;
   /** Ends the transfer; the rest of the body is thrown away. */
@@ -92,12 +99,22 @@ export interface HttpClient {
    * or an abort, before the head or in the middle of the body, is a `ConnectionError`.
    */
   send(request: HttpRequest): Promise<HttpResponse>;
-  /** The same with the body written straight to a file (absolute path), from `offset` on; `progress` counts bytes. */
+  /**
+   * The same with the body written straight to a file (absolute path); `progress` counts its bytes.
+   * A partial answer (206) continues the file at `offset`, any other success replaces it, and the body
+   * of a failure is thrown away. A body longer than `limit` is a `HostError` "too_long".
+   */
   download(
     request: HttpRequest,
     path: string,
-    options?: { offset?: number; limit?: number; progress?: (bytes: number) => void },
-  ): Promise<Omit<HttpResponse, 'body' | 'cancel'> & { readonly written: number }>;
+    options?: {
+      offset?: number;
+      limit?: number;
+      progress?: (bytes: number) => void;
+      /** Judges the head before the file is touched; when it fails, so does the download. */
+      accept?: (head: HttpHead) => void | Promise<void>;
+    },
+  ): Promise<HttpHead & { readonly written: number }>;
   /** "host:port" for every connection of the application from now on, or none. */
   setProxy(proxy: string | null): Promise<void>;
 }
@@ -138,7 +155,11 @@ export interface FileEntry {
   readonly modifiedAt: number;
 }
 
-/** The application's own directories. Paths are absolute; any other path is refused by the host. */
+/**
+ * The application's own directories. Paths are absolute; any other path is refused by the host. Missing
+ * folders are made when something is written. Failures are a `HostError`: "not_found", "no_space",
+ * "refused" or "failed".
+ */
 export interface Files {
   readonly directories: { readonly support: string; readonly cache: string; readonly temporary: string };
   /** Length in bytes, or nothing when there is no such file. */

@@ -1,0 +1,252 @@
+import type {
+  ApplicationState,
+  DeviceSettings,
+  FileEntry,
+  HostValue,
+  SharedFile,
+  SqlRow,
+  SqlStatement,
+} from './platform.ts';
+
+/**
+ * Every call between page and host. A call takes one value and answers with one; both travel as
+ * JSON and bytes. The types bind both ends: neither compiles until it answers everything here.
+ */
+type Call<Input = void, Output = void> = (input: Input) => Promise<Output>;
+
+export interface ChannelCall {
+  readonly channel: string;
+  readonly method: string;
+  readonly argument: HostValue;
+}
+
+interface HostChannelCalls {
+  invoke: Call<ChannelCall, HostValue>;
+  /** Between these two the page hears the events of a channel, so that their source should run. */
+  listen: Call<string>;
+  unlisten: Call<string>;
+}
+
+/** The page numbers its transfers, so that it can end one whose head has not come yet. */
+export type TransferId = number;
+
+export interface TransferRequest {
+  readonly transfer: TransferId;
+  readonly method: string;
+  readonly url: string;
+  readonly headers: readonly (readonly [string, string])[];
+  readonly body: string | Uint8Array | null;
+}
+
+export interface TransferHead {
+  readonly status: number;
+  readonly reason: string;
+  readonly headerList: readonly (readonly [string, string])[];
+}
+
+export interface TransferSave {
+  readonly transfer: TransferId;
+  readonly path: string;
+  readonly offset: number;
+  readonly limit: number | null;
+}
+
+interface HttpCalls {
+  send: Call<TransferRequest, TransferHead>;
+  /** The next piece of the body. The host reads on only when it is asked. */
+  read: Call<TransferId, { readonly bytes: Uint8Array; readonly done: boolean }>;
+  /** Writes the body to a file and answers with the number of bytes. */
+  save: Call<TransferSave, number>;
+  /** Ends a transfer at any moment; its open calls fail. */
+  cancel: Call<TransferId>;
+  setProxy: Call<string | null>;
+}
+
+/** Numbered by the page, like transfers. */
+export type SocketId = number;
+
+export interface SocketOpening {
+  readonly socket: SocketId;
+  readonly url: string;
+  readonly protocols: readonly string[];
+  readonly headers: readonly (readonly [string, string])[];
+  readonly pingIntervalMs: number | null;
+}
+
+interface SocketCalls {
+  /** Answers with the chosen subprotocol. */
+  open: Call<SocketOpening, string>;
+  /** What has come since the last time, at least one message; after the last one the close code. */
+  receive: Call<
+    SocketId,
+    { readonly messages: readonly (string | Uint8Array)[]; readonly closed: number | null }
+  >;
+  send: Call<{ readonly socket: SocketId; readonly message: string | Uint8Array }>;
+  close: Call<{ readonly socket: SocketId; readonly code: number | null; readonly reason: string }>;
+  /** Breaks the connection off without a farewell. */
+  abort: Call<SocketId>;
+}
+
+interface FileCalls {
+  length: Call<string, number | null>;
+  read: Call<{ readonly path: string; readonly offset: number; readonly count: number | null }, Uint8Array>;
+  write: Call<{ readonly path: string; readonly bytes: Uint8Array }>;
+  append: Call<{ readonly path: string; readonly bytes: Uint8Array }>;
+  truncate: Call<{ readonly path: string; readonly length: number }>;
+  flush: Call<string>;
+  rename: Call<{ readonly from: string; readonly to: string }>;
+  delete: Call<string>;
+  list: Call<string, readonly FileEntry[]>;
+  sha256: Call<{ readonly job: number; readonly path: string }, string>;
+  /** Ends a running digest; its call fails. */
+  cancelSha256: Call<number>;
+}
+
+export type PreferenceValue = boolean | number | string | readonly string[];
+
+interface PreferenceCalls {
+  set: Call<{ readonly key: string; readonly value: PreferenceValue }>;
+  remove: Call<string>;
+}
+
+interface SecureStoreCalls {
+  read: Call<string, string | null>;
+  write: Call<{ readonly key: string; readonly value: string }>;
+  delete: Call<string>;
+  readAll: Call<void, readonly (readonly [string, string])[]>;
+}
+
+export interface DatabaseOpening {
+  readonly name: string;
+  readonly version: number;
+  readonly onOpen: readonly string[];
+  readonly onCreate: readonly string[];
+}
+
+export interface DatabaseWork {
+  readonly database: number;
+  readonly statement: SqlStatement;
+}
+
+interface DatabaseCalls {
+  /** Answers with the number of the new connection. */
+  open: Call<DatabaseOpening, number>;
+  all: Call<DatabaseWork, readonly SqlRow[]>;
+  run: Call<DatabaseWork, number>;
+  batch: Call<{ readonly database: number; readonly statements: readonly SqlStatement[] }>;
+  /** Takes the write lock; waits for it as long as the connection's busy time-out allows. */
+  begin: Call<number>;
+  commit: Call<number>;
+  rollback: Call<number>;
+  close: Call<number>;
+  delete: Call<string>;
+}
+
+interface HostDeviceCalls {
+  close: Call;
+  copyText: Call<string>;
+  pasteText: Call<void, string | null>;
+  share: Call<
+    { readonly text: string | null; readonly subject: string | null; readonly file: SharedFile | null },
+    boolean
+  >;
+  openExternally: Call<string, boolean>;
+  haptic: Call<'selection' | 'light' | 'medium' | 'heavy'>;
+  clickSound: Call;
+}
+
+/** What the host answers. */
+export interface HostCalls {
+  readonly channels: HostChannelCalls;
+  readonly http: HttpCalls;
+  readonly sockets: SocketCalls;
+  readonly files: FileCalls;
+  readonly preferences: PreferenceCalls;
+  readonly secureStore: SecureStoreCalls;
+  readonly databases: DatabaseCalls;
+  readonly device: HostDeviceCalls;
+}
+
+/** The device as the host sees it; text sizes as points of a curve, because a function cannot travel. */
+export interface DeviceReport extends Omit<DeviceSettings, 'scaleText'> {
+  readonly state: ApplicationState;
+  /** Pairs of a text size and the size it is shown in, rising; sizes between them lie on the line. */
+  readonly textSizes: readonly (readonly [number, number])[];
+}
+
+/** What the page answers. */
+export interface PageCalls {
+  readonly channels: {
+    invoke: Call<ChannelCall, HostValue>;
+    event: Call<{ readonly channel: string; readonly event: HostValue }>;
+  };
+  readonly http: {
+    /** Bytes written so far by a `save`. */
+    progress: Call<{ readonly transfer: TransferId; readonly written: number }>;
+  };
+  readonly device: {
+    changed: Call<DeviceReport>;
+    /** The system's back; true when the page used it up. */
+    back: Call<void, boolean>;
+  };
+}
+
+/** What the page knows before its first call, so that start-up waits for nothing. */
+export interface PageStart {
+  readonly directories: { readonly support: string; readonly cache: string; readonly temporary: string };
+  /** In the order in which the keys were first written. */
+  readonly preferences: readonly (readonly [string, PreferenceValue])[];
+  readonly device: DeviceReport;
+}
+
+/** The names of all calls: nothing else of an answering object can be reached over the port. */
+export type CallNames<Calls> = {
+  readonly [Service in keyof Calls]: { readonly [Name in keyof Calls[Service]]: true };
+};
+
+export const hostCallNames: CallNames<HostCalls> = {
+  channels: { invoke: true, listen: true, unlisten: true },
+  http: { send: true, read: true, save: true, cancel: true, setProxy: true },
+  sockets: { open: true, receive: true, send: true, close: true, abort: true },
+  files: {
+    length: true,
+    read: true,
+    write: true,
+    append: true,
+    truncate: true,
+    flush: true,
+    rename: true,
+    delete: true,
+    list: true,
+    sha256: true,
+    cancelSha256: true,
+  },
+  preferences: { set: true, remove: true },
+  secureStore: { read: true, write: true, delete: true, readAll: true },
+  databases: {
+    open: true,
+    all: true,
+    run: true,
+    batch: true,
+    begin: true,
+    commit: true,
+    rollback: true,
+    close: true,
+    delete: true,
+  },
+  device: {
+    close: true,
+    copyText: true,
+    pasteText: true,
+    share: true,
+    openExternally: true,
+    haptic: true,
+    clickSound: true,
+  },
+};
+
+export const pageCallNames: CallNames<PageCalls> = {
+  channels: { invoke: true, event: true },
+  http: { progress: true },
+  device: { changed: true, back: true },
+};

@@ -1,0 +1,68 @@
+import { ConnectionError } from '../base/errors.ts';
+import type { HostCalls, SocketId } from './contract.ts';
+import type { HostSocket, SocketRequest, Sockets } from './platform.ts';
+import { ignoreLostHost } from './port-channels.ts';
+
+export class PortSockets implements Sockets {
+  private readonly _host: HostCalls['sockets'];
+  private _sockets = 0;
+
+  constructor(host: HostCalls['sockets']) {
+    this._host = host;
+  }
+
+  async connect(request: SocketRequest): Promise<HostSocket> {
+    const { url, signal } = request;
+    const socket = ++this._sockets;
+    const aborted = Promise.withResolvers<never>();
+    const abort = () => {
+      ignoreLostHost(this._host.abort(socket));
+      aborted.reject(new ConnectionError('Ended by the application', { url, aborted: true }));
+    };
+    if (signal?.aborted) throw new ConnectionError('Ended by the application', { url, aborted: true });
+    signal?.addEventListener('abort', abort);
+    try {
+      const opening = this._host.open({
+        socket,
+        url,
+        protocols: request.protocols ?? [],
+        headers: Object.entries(request.headers ?? {}),
+        pingIntervalMs: request.pingIntervalMs ?? null,
+      });
+      return new PortSocket(this._host, socket, await Promise.race([opening, aborted.promise]));
+    } finally {
+      signal?.removeEventListener('abort', abort);
+    }
+  }
+}
+
+class PortSocket implements HostSocket {
+  readonly protocol: string;
+  readonly messages: AsyncIterable<string | Uint8Array>;
+  closeCode: number | undefined;
+  private readonly _host: HostCalls['sockets'];
+  private readonly _id: SocketId;
+
+  constructor(host: HostCalls['sockets'], id: SocketId, protocol: string) {
+    this._host = host;
+    this._id = id;
+    this.protocol = protocol;
+    this.messages = this._receive();
+  }
+
+  send(message: string | Uint8Array): void {
+    ignoreLostHost(this._host.send({ socket: this._id, message }));
+  }
+
+  close(code?: number, reason = ''): void {
+    ignoreLostHost(this._host.close({ socket: this._id, code: code ?? null, reason }));
+  }
+
+  private async *_receive(): AsyncGenerator<string | Uint8Array> {
+    while (this.closeCode === undefined) {
+      const { messages, closed } = await this._host.receive(this._id);
+      yield* messages;
+      if (closed !== null) this.closeCode = closed;
+    }
+  }
+}

@@ -1,0 +1,159 @@
+import type { HostCalls, PageStart, PreferenceValue } from './contract.ts';
+import type { Files, Preferences, SecureStore } from './platform.ts';
+
+export class PortPreferences implements Preferences {
+  private readonly _host: HostCalls['preferences'];
+  private readonly _values: Map<string, PreferenceValue>;
+
+  constructor(host: HostCalls['preferences'], stored: PageStart['preferences']) {
+    this._host = host;
+    this._values = new Map(stored);
+  }
+
+  keys(): readonly string[] {
+    return [...this._values.keys()];
+  }
+
+  has(key: string): boolean {
+    return this._values.has(key);
+  }
+
+  getBool(key: string): boolean | undefined {
+    const value = this._values.get(key);
+    return typeof value === 'boolean' ? value : undefined;
+  }
+
+  getInt(key: string): number | undefined {
+    const value = this._values.get(key);
+    return typeof value === 'number' ? value : undefined;
+  }
+
+  getString(key: string): string | undefined {
+    const value = this._values.get(key);
+    return typeof value === 'string' ? value : undefined;
+  }
+
+  getStringList(key: string): readonly string[] | undefined {
+    const value = this._values.get(key);
+    return typeof value === 'object' ? value : undefined;
+  }
+
+  setBool(key: string, value: boolean): Promise<boolean> {
+    return this._set(key, value);
+  }
+
+  setInt(key: string, value: number): Promise<boolean> {
+    return Number.isSafeInteger(value) ? this._set(key, value) : Promise.resolve(false);
+  }
+
+  setString(key: string, value: string): Promise<boolean> {
+    return this._set(key, value);
+  }
+
+  setStringList(key: string, value: readonly string[]): Promise<boolean> {
+    return this._set(key, [...value]);
+  }
+
+  remove(key: string): Promise<boolean> {
+    this._values.delete(key);
+    return succeeded(this._host.remove(key));
+  }
+
+  private _set(key: string, value: PreferenceValue): Promise<boolean> {
+    this._values.set(key, value);
+    return succeeded(this._host.set({ key, value }));
+  }
+}
+
+function succeeded(write: Promise<void>): Promise<boolean> {
+  return write.then(
+    () => true,
+    () => false,
+  );
+}
+
+export class PortSecureStore implements SecureStore {
+  private readonly _host: HostCalls['secureStore'];
+
+  constructor(host: HostCalls['secureStore']) {
+    this._host = host;
+  }
+
+  async read(key: string): Promise<string | undefined> {
+    return (await this._host.read(key)) ?? undefined;
+  }
+
+  write(key: string, value: string): Promise<void> {
+    return this._host.write({ key, value });
+  }
+
+  delete(key: string): Promise<void> {
+    return this._host.delete(key);
+  }
+
+  async readAll(): Promise<ReadonlyMap<string, string>> {
+    return new Map(await this._host.readAll());
+  }
+}
+
+export class PortFiles implements Files {
+  readonly directories: Files['directories'];
+  private readonly _host: HostCalls['files'];
+  private _jobs = 0;
+
+  constructor(host: HostCalls['files'], directories: Files['directories']) {
+    this._host = host;
+    this.directories = directories;
+  }
+
+  async length(path: string): Promise<number | undefined> {
+    return (await this._host.length(path)) ?? undefined;
+  }
+
+  read(path: string, offset = 0, count?: number): Promise<Uint8Array> {
+    return this._host.read({ path, offset, count: count ?? null });
+  }
+
+  write(path: string, bytes: Uint8Array): Promise<void> {
+    return this._host.write({ path, bytes });
+  }
+
+  append(path: string, bytes: Uint8Array): Promise<void> {
+    return this._host.append({ path, bytes });
+  }
+
+  truncate(path: string, length: number): Promise<void> {
+    return this._host.truncate({ path, length });
+  }
+
+  flush(path: string): Promise<void> {
+    return this._host.flush(path);
+  }
+
+  rename(from: string, to: string): Promise<void> {
+    return this._host.rename({ from, to });
+  }
+
+  delete(path: string): Promise<void> {
+    return this._host.delete(path);
+  }
+
+  list(path: string): ReturnType<Files['list']> {
+    return this._host.list(path);
+  }
+
+  async sha256(path: string, signal?: AbortSignal): Promise<string> {
+    signal?.throwIfAborted();
+    const job = ++this._jobs;
+    const cancel = () => void this._host.cancelSha256(job).catch(() => undefined);
+    signal?.addEventListener('abort', cancel);
+    try {
+      return await this._host.sha256({ job, path });
+    } catch (error) {
+      signal?.throwIfAborted();
+      throw error;
+    } finally {
+      signal?.removeEventListener('abort', cancel);
+    }
+  }
+}

@@ -1,0 +1,16 @@
+/**
+ * The phone's text sizes as a function: straight lines between the given points, and the last point's
+ * factor beyond them. No points leave every size as it is.
+ */
+export function textScaler(points: readonly (readonly [number, number])[]): (size: number) => number {
+  return (size) => {
+    let [fromSize, fromShown] = [0, 0];
+    for (const [toSize, toShown] of points) {
+      if (size <= toSize) {
+        return fromShown + ((size - fromSize) * (toShown - fromShown)) / (toSize - fromSize);
+      }
+      [fromSize, fromShown] = [toSize, toShown];
+    }
+    return fromSize === 0 ? size : (size * fromShown) / fromSize;
+  };
+}

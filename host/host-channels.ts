@@ -1,0 +1,61 @@
+import type { HostCalls, PageCalls } from '../app/platform/contract.ts';
+import { type HostValue, NoHandlerError } from '../app/platform/platform.ts';
+import type { Port } from '../app/platform/port.ts';
+
+export type Page = Port<PageCalls>;
+
+/** Answers one method; a thrown `HostError` reaches the caller as it is. */
+export type ChannelMethod = (argument: HostValue, page: Page) => HostValue | Promise<HostValue>;
+
+/** The named channels as the phone side sees them: what it answers, what it tells and what it asks. */
+export class HostChannels {
+  private readonly _methods = new Map<string, Map<string, ChannelMethod>>();
+  /** The open pages, oldest first, with the event channels that each listens to. */
+  private readonly _pages = new Map<Page, Set<string>>();
+
+  /** Answers these methods from now on, instead of whoever answered them before. */
+  answer(channel: string, methods: Readonly<Record<string, ChannelMethod>>): void {
+    const known = this._methods.get(channel) ?? new Map<string, ChannelMethod>();
+    for (const [name, method] of Object.entries(methods)) known.set(name, method);
+    this._methods.set(channel, known);
+  }
+
+  /** Answers "no handler" from now on: to one method or, without a name, to the whole channel. */
+  silence(channel: string, method?: string): void {
+    if (method === undefined) this._methods.delete(channel);
+    else this._methods.get(channel)?.delete(method);
+  }
+
+  /** Whether a page listens to these events, so that their source has a reason to run. */
+  isHeard(channel: string): boolean {
+    return [...this._pages.values()].some((channels) => channels.has(channel));
+  }
+
+  /** Tells every page; ends when they have heard it. */
+  async emit(channel: string, event: HostValue): Promise<void> {
+    await Promise.all([...this._pages.keys()].map((page) => page.remote.channels.event({ channel, event })));
+  }
+
+  /** Asks the newest page. */
+  invoke(channel: string, method: string, argument: HostValue = null): Promise<HostValue> {
+    const page = [...this._pages.keys()].at(-1);
+    if (!page) return Promise.reject(new NoHandlerError(channel, method));
+    return page.remote.channels.invoke({ channel, method, argument });
+  }
+
+  /** Gives a new page its side of the channels, as long as it is open. */
+  open(page: Page): HostCalls['channels'] {
+    const heard = new Set<string>();
+    this._pages.set(page, heard);
+    void page.closed.then(() => this._pages.delete(page));
+    return {
+      invoke: async ({ channel, method, argument }) => {
+        const answer = this._methods.get(channel)?.get(method);
+        if (!answer) throw new NoHandlerError(channel, method);
+        return answer(argument, page);
+      },
+      listen: async (channel) => void heard.add(channel),
+      unlisten: async (channel) => void heard.delete(channel),
+    };
+  }
+}

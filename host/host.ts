@@ -1,0 +1,79 @@
+import { type HostCalls, hostCallNames, type PageStart, pageCallNames } from '../app/platform/contract.ts';
+import { Port } from '../app/platform/port.ts';
+import type { Wire } from '../app/platform/wire.ts';
+import { DataFolder } from './data-folder.ts';
+import { DatabasesService } from './databases-service.ts';
+import { createFilesService } from './files-service.ts';
+import { HostChannels, type Page } from './host-channels.ts';
+import { HostDevice } from './host-device.ts';
+import { HttpService } from './http-service.ts';
+import { type NameTable, Network } from './network.ts';
+import { SocketsService } from './sockets-service.ts';
+import { Stores } from './stores.ts';
+
+export interface HostOptions {
+  /** Where everything is kept. */
+  readonly folder: string;
+  readonly names?: NameTable;
+  /** Whether names beyond the table may be reached. */
+  readonly outside?: boolean;
+}
+
+/** The native side of the application: its services, lent to every page that connects. */
+export class Host {
+  readonly folder: DataFolder;
+  readonly network: Network;
+  readonly channels = new HostChannels();
+  readonly device = new HostDevice();
+  private readonly _stores: Stores;
+  private readonly _pages = new Set<Page>();
+
+  constructor(options: HostOptions) {
+    this.folder = new DataFolder(options.folder);
+    this.network = new Network(options.names ?? {}, options.outside ?? true);
+    this._stores = new Stores(this.folder);
+  }
+
+  /** What a page must know before its first call. */
+  pageStart(): PageStart {
+    const { support, cache, temporary } = this.folder;
+    return {
+      directories: { support, cache, temporary },
+      preferences: this._stores.storedPreferences(),
+      device: this.device.report,
+    };
+  }
+
+  /** Serves the page at the other end until the connection closes. */
+  connect(wire: Wire): Page {
+    const page: Page = new Port(wire, pageCallNames);
+    const http = new HttpService(this.network, this.folder, page.remote.http);
+    const sockets = new SocketsService(this.network);
+    const databases = new DatabasesService(this.folder);
+    const calls: HostCalls = {
+      channels: this.channels.open(page),
+      http: http.calls,
+      sockets: sockets.calls,
+      files: createFilesService(this.folder),
+      preferences: this._stores.preferencesService(),
+      secureStore: this._stores.secureStoreService(),
+      databases: databases.calls,
+      device: this.device.open(page),
+    };
+    this._pages.add(page);
+    void page.closed.then(() => {
+      this._pages.delete(page);
+      for (const service of [http, sockets, databases]) service.close();
+    });
+    page.serve(calls, hostCallNames);
+    return page;
+  }
+
+  async close(): Promise<void> {
+    const pages = [...this._pages];
+    for (const page of pages) page.close();
+    await Promise.all(pages.map((page) => page.closed));
+    this.network.close();
+    this._stores.close();
+  }
+}

@@ -1,0 +1,136 @@
+import { WebSocket } from 'ws';
+import { ConnectionError } from '../app/base/errors.ts';
+import type { HostCalls, SocketId, SocketOpening } from '../app/platform/contract.ts';
+import { type Network, readTarget } from './network.ts';
+
+type Message = string | Uint8Array;
+
+/** A page that takes its messages slowly slows the server down from here on. */
+const waitingLimit = 256;
+
+/** The page's outgoing websockets; all of them end with the page. */
+export class SocketsService {
+  private readonly _network: Network;
+  private readonly _sockets = new Map<SocketId, OutgoingSocket>();
+
+  constructor(network: Network) {
+    this._network = network;
+  }
+
+  readonly calls: HostCalls['sockets'] = {
+    open: async (opening) => {
+      const socket = new OutgoingSocket(this._network, opening);
+      this._sockets.set(opening.socket, socket);
+      try {
+        return await socket.opened;
+      } catch (error) {
+        this._sockets.delete(opening.socket);
+        throw error;
+      }
+    },
+    receive: async (id) => {
+      const socket = this._sockets.get(id);
+      if (!socket) throw new ConnectionError('This connection has ended');
+      const news = await socket.receive();
+      if (news.closed !== null) this._sockets.delete(id);
+      return news;
+    },
+    send: async ({ socket, message }) => this._sockets.get(socket)?.send(message),
+    close: async ({ socket, code, reason }) => this._sockets.get(socket)?.close(code, reason),
+    abort: async (id) => this._sockets.get(id)?.abort(),
+  };
+
+  close(): void {
+    for (const socket of this._sockets.values()) socket.abort();
+    this._sockets.clear();
+  }
+}
+
+class OutgoingSocket {
+  readonly opened: Promise<string>;
+  private readonly _socket: WebSocket;
+  private readonly _url: string;
+  private _messages: Message[] = [];
+  private _closed: number | undefined;
+  private _wake: () => void = () => undefined;
+  private _pings: ReturnType<typeof setInterval> | undefined;
+
+  constructor(network: Network, { url, protocols, headers, pingIntervalMs }: SocketOpening) {
+    // Another device of the same phone is spoken to without TLS and past every proxy.
+    const plain = /^ws:\/\/127\.0\.0\.1:/.test(url);
+    const { authority, host, port, path } = readTarget(url, plain ? 'ws' : 'wss');
+    this._url = url;
+    const options = {
+      headers: { Host: authority, ...Object.fromEntries(headers) },
+      perMessageDeflate: false,
+      followRedirects: false,
+      maxPayload: 64 * 2 ** 20,
+      createConnection: (_: unknown, created: (error: Error | null, socket?: unknown) => void) => {
+        network.connect({ host, port, plain }).then(
+          (socket) => created(null, socket),
+          (error) => created(error),
+        );
+      },
+    };
+    // TLS, where there is any, is the network's own affair.
+    this._socket = new WebSocket(`ws://${authority}${path}`, [...protocols], options as object);
+    this.opened = new Promise((resolve, reject) => {
+      this._socket.on('open', () => resolve(this._socket.protocol));
+      this._socket.on('error', (error) => reject(new ConnectionError(error.message, { url })));
+    });
+    this._socket.on('message', (data: Buffer, binary) => {
+      this._messages.push(binary ? new Uint8Array(data) : data.toString());
+      if (this._messages.length >= waitingLimit) this._socket.pause();
+      this._wake();
+    });
+    this._socket.on('close', (code) => {
+      clearInterval(this._pings);
+      this._closed = code;
+      this._wake();
+    });
+    if (pingIntervalMs !== null) this._ping(pingIntervalMs);
+  }
+
+  async receive(): Promise<{ messages: readonly Message[]; closed: number | null }> {
+    while (this._messages.length === 0 && this._closed === undefined) {
+      const { promise, resolve } = Promise.withResolvers<void>();
+      this._wake = resolve;
+      await promise;
+    }
+    const messages = this._messages;
+    this._messages = [];
+    this._socket.resume();
+    // 1006 stands for a connection that ended without a farewell.
+    if (this._closed === 1006 && messages.length === 0) {
+      throw new ConnectionError('The connection broke', { url: this._url });
+    }
+    return { messages, closed: this._closed === 1006 ? null : (this._closed ?? null) };
+  }
+
+  send(message: Message): void {
+    if (this._socket.readyState === WebSocket.OPEN) this._socket.send(message);
+  }
+
+  close(code: number | null, reason: string): void {
+    if (code === null) this._socket.close();
+    else this._socket.close(code, reason);
+  }
+
+  abort(): void {
+    this._socket.terminate();
+  }
+
+  /** A peer that leaves one ping unanswered until the next is due is gone. */
+  private _ping(intervalMs: number): void {
+    let answered = true;
+    this._socket.on('pong', () => {
+      answered = true;
+    });
+    this._pings = setInterval(() => {
+      if (this._socket.readyState !== WebSocket.OPEN) return;
+      if (!answered) this._socket.terminate();
+      answered = false;
+      this._socket.ping();
+    }, intervalMs);
+  }
+}
