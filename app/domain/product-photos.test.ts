@@ -4,6 +4,7 @@ import { Product } from './product.ts';
 import { ProductImage } from './product-image.ts';
 import { currentProductPhotoActivities, productPhotoActivityRows } from './product-photo-activities.ts';
 import { ProductPhotoStage } from './product-photo-stage.ts';
+import { reconcileVisibleProductPhotos } from './reconcile-visible-product-photos.ts';
 
 const hashes = { a: 'a'.repeat(64), b: 'b'.repeat(64), c: 'c'.repeat(64) };
 const captureId = 'c0ffee'.repeat(4);
@@ -109,4 +110,27 @@ test('preparation is shown only from a current document of this product, on a ph
   expect(twice.stageForPhoto(twice.images[0])).toBeUndefined();
   const foreign = new Product({ ...product.json, images: [{ ...photo, source_product_id: 9 }] });
   expect(foreign.stageForPhoto(foreign.images[0])).toBeUndefined();
+});
+
+test('a gallery on screen keeps its order while its photos change', () => {
+  const photo = (name: string, capture = '') =>
+    new ProductImage({
+      src: `https://x.example/${name}.jpg`,
+      source_product_id: 5,
+      file_identity: { photo_id: capture.repeat(24) },
+    });
+  const [a, b, newB, c, plain] = [
+    photo('a', 'a'),
+    photo('b', 'b'),
+    photo('b2', 'b'),
+    photo('c', 'c'),
+    photo('p'),
+  ];
+  const reconcile = (visible: ProductImage[], fresh: ProductImage[], keep = false) =>
+    reconcileVisibleProductPhotos(visible, fresh, () => keep).map((image) => image.url.slice(18, -4));
+  expect(reconcile([a, b], [newB, c])).toEqual(['b2', 'c']);
+  expect(reconcile([a, b], [newB, c], true)).toEqual(['a', 'b2', 'c']);
+  expect(reconcile([plain, b], [c, b])).toEqual(['p', 'b', 'c']);
+  // Two photos of one capture cannot be told apart by it, so only their addresses count.
+  expect(reconcile([b, newB], [newB])).toEqual(['b', 'b2']);
 });
