@@ -1,0 +1,115 @@
+import { isJsonObject, parseJson } from '../../base/json.ts';
+
+/** What the answers of the media host and of the proxies before it say about a picture. */
+
+type Headers = ReadonlyMap<string, string>;
+
+export interface ImageSizes {
+  /** Bytes of this answer's body. */
+  readonly contentLength: number | undefined;
+  /** Bytes of the whole picture. */
+  readonly total: number | undefined;
+}
+
+export function isCompressed(headers: Headers): boolean {
+  const encoding = headers.get('content-encoding');
+  return encoding !== undefined && encoding.toLowerCase() !== 'identity';
+}
+
+export function isReadyMedia(headers: Headers): boolean {
+  return (
+    headers.get('x-zelvora-media-state') === 'ready' &&
+    headers.get('x-zelvora-media-event') === 'preview.ready'
+  );
+}
+
+export function imageSizes(status: number, headers: Headers): ImageSizes {
+  if (status === 304) return { contentLength: undefined, total: undefined };
+  const compressed = isCompressed(headers);
+  const length = compressed ? undefined : sizeOf(headers.get('content-length'));
+  const media = isReadyMedia(headers) ? sizeOf(headers.get('x-zelvora-media-bytes')) : undefined;
+  if (status !== 206) {
+    const disagree = length !== undefined && media !== undefined && length !== media;
+    return { contentLength: length ?? media, total: disagree ? undefined : (media ?? length) };
+  }
+  const range = rangeOf(headers.get('content-range'));
+  const part = range && range.last - range.first + 1;
+  if (!range || (length !== undefined && length !== part) || (media !== undefined && media !== range.whole)) {
+    return { contentLength: length, total: undefined };
+  }
+  return {
+    contentLength: compressed ? undefined : part,
+    total: compressed && media === undefined ? undefined : range.whole,
+  };
+}
+
+function sizeOf(text: string | undefined): number | undefined {
+  const size = text !== undefined && /^[0-9]+$/.test(text) ? Number(text) : 0;
+  return size >= 1 && Number.isSafeInteger(size) ? size : undefined;
+}
+
+function rangeOf(text = ''): { first: number; last: number; whole: number } | undefined {
+  const match = /^bytes ([0-9]+)-([0-9]+)\/([0-9]+)$/.exec(text);
+  if (!match) return undefined;
+  const [first, last, whole] = [Number(match[1]), Number(match[2]), sizeOf(match[3])];
+  return whole !== undefined && last >= first && last < whole ? { first, last, whole } : undefined;
+}
+
+/** True for the document that the media host sends while it produces a preview. */
+export function announcesPreparation(text: string): boolean {
+  const document = parseJson(text);
+  const media = isJsonObject(document) ? document['media'] : undefined;
+  return (
+    isJsonObject(media) &&
+    media['schema'] === 'zelvora.media-state.v1' &&
+    media['state'] === 'generating' &&
+    media['event'] === 'preview.generating' &&
+    (media['total_bytes'] ?? null) === null
+  );
+}
+
+export interface ImageRefusal {
+  readonly reason: string | undefined;
+  readonly failureStage: string | undefined;
+  readonly serverHop: string | undefined;
+}
+
+const proxyFailures: ReadonlyMap<string, string> = new Map([
+  ['connection_timeout', 'مهلت اتصال واسط به مقصد تمام شد.'],
+  ['connection_refused', 'مقصد اتصال واسط را نپذیرفت.'],
+  ['connection_limit_reached', 'سرور تصاویر به سقف ظرفیت رسیده است.'],
+  ['dns_error', 'واسط نتوانست نام مقصد را پیدا کند.'],
+  ['tls_protocol_error', 'واسط در اتصال امن به مقصد خطا گرفت.'],
+]);
+
+/** Who refused the picture, and why, as far as the answer tells. */
+export function imageRefusal(status: number, reasonPhrase: string, headers: Headers): ImageRefusal {
+  const proxy = /^([a-z0-9._~-]+)\s*;\s*error=([a-z_]+)(?:\s*[,;]|\s*$)/i.exec(
+    headers.get('proxy-status') ?? '',
+  );
+  return {
+    reason: customReason(status, reasonPhrase.trim()),
+    failureStage: proxyFailures.get((proxy?.[2] ?? '').toLowerCase()),
+    serverHop:
+      serverSoftware(proxy?.[1] ?? headers.get('via') ?? '') ?? serverSoftware(headers.get('server') ?? ''),
+  };
+}
+
+function customReason(status: number, phrase: string): string | undefined {
+  const isOwn =
+    status === 503 &&
+    /^[ -~]{1,96}$/.test(phrase) &&
+    !/^(?:503(?:\s+service unavailable)?|service unavailable)$/i.test(phrase);
+  return isOwn ? phrase : undefined;
+}
+
+const software: readonly (readonly [string, RegExp])[] = [
+  ['ArvanCloud', /\barvan(?:cloud)?\b/i],
+  ['Apache', /\bapache\b/i],
+  ['nginx', /\bnginx\b/i],
+  ['Cloudflare', /\bcloudflare\b/i],
+];
+
+function serverSoftware(text: string): string | undefined {
+  return software.find(([, pattern]) => pattern.test(text))?.[0];
+}

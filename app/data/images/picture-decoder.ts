@@ -1,0 +1,59 @@
+import { FormatError } from '../../base/errors.ts';
+import type { PictureSource } from './decoded-picture.ts';
+
+export interface PictureDecoder {
+  /** The picture, no wider than `width` and never enlarged; a `FormatError` for bytes that are none. */
+  decode(bytes: Uint8Array, width?: number): Promise<PictureSource>;
+}
+
+export interface DecodeRequest {
+  readonly id: number;
+  readonly bytes: Uint8Array;
+  readonly width: number | undefined;
+}
+
+export interface DecodeAnswer {
+  readonly id: number;
+  readonly picture: ImageBitmap | undefined;
+}
+
+interface Job {
+  resolve(picture: PictureSource): void;
+  reject(error: Error): void;
+}
+
+/** Decodes in a worker: shrinking one large photo there would cost the page several frames. */
+export class WorkerPictureDecoder implements PictureDecoder {
+  private _worker: Worker | undefined;
+  private readonly _jobs = new Map<number, Job>();
+  private _lastId = 0;
+
+  decode(bytes: Uint8Array, width?: number): Promise<PictureSource> {
+    return new Promise((resolve, reject) => {
+      const id = ++this._lastId;
+      this._jobs.set(id, { resolve, reject });
+      const request: DecodeRequest = { id, bytes, width };
+      this._start().postMessage(request);
+    });
+  }
+
+  private _start(): Worker {
+    if (this._worker) return this._worker;
+    const worker = new Worker(new URL('./picture-worker.ts', import.meta.url), { type: 'module' });
+    worker.onmessage = ({ data }: MessageEvent<DecodeAnswer>) => {
+      const job = this._jobs.get(data.id);
+      this._jobs.delete(data.id);
+      if (data.picture) job?.resolve(data.picture);
+      else job?.reject(new FormatError('Not a picture'));
+    };
+    // A worker that died (out of memory) takes its jobs along; the next picture starts a new one.
+    worker.onerror = () => {
+      worker.terminate();
+      this._worker = undefined;
+      for (const job of this._jobs.values()) job.reject(new FormatError('The picture could not be decoded'));
+      this._jobs.clear();
+    };
+    this._worker = worker;
+    return worker;
+  }
+}

@@ -1,0 +1,167 @@
+import { type Clock, systemClock } from '../../base/clock.ts';
+import { ConnectionError, FormatError } from '../../base/errors.ts';
+import type { Platform } from '../../platform/platform.ts';
+import { ImageFileStore, type StoredImage } from './image-file-store.ts';
+import { type ImageFileAnswer, PublicImageFileService } from './public-image-file-service.ts';
+import { PublicImageTransfers } from './public-image-transfers.ts';
+
+const maxDownloads = 10;
+const maxImageBytes = 33_554_432;
+const defaultValidityMs = 7 * 24 * 3_600_000;
+
+/** Hears how many bytes have come, and how many are expected when that is known. */
+export type ImageProgress = (received: number, total: number | undefined) => void;
+
+/** Who waits for a picture. Once nobody does, a download that has not begun is given up. */
+export interface ImageCaller {
+  readonly wanted: boolean;
+  readonly progress: ImageProgress;
+}
+
+interface Download {
+  readonly callers: Set<ImageCaller>;
+  readonly result: Promise<Uint8Array>;
+}
+
+/**
+ * The one way to a public picture's bytes: from the disk, else from the network, at most ten downloads at
+ * once. A stored picture is shown at once however old it is, and renewed in the background when it is due.
+ */
+export class PublicImageCache {
+  private readonly _clock: Clock;
+  private readonly _store: ImageFileStore;
+  private readonly _service: PublicImageFileService;
+  /** Renewals tell nobody how they get on: the picture is on the screen already. */
+  private readonly _renewals: PublicImageFileService;
+  private readonly _downloads = new Map<string, Download>();
+  private readonly _renewing = new Set<string>();
+  private readonly _waiting: (() => void)[] = [];
+  private _running = 0;
+
+  constructor(
+    platform: Pick<Platform, 'http' | 'files'>,
+    transfers: PublicImageTransfers,
+    clock: Clock = systemClock,
+  ) {
+    this._clock = clock;
+    this._store = new ImageFileStore(platform.files, clock);
+    this._service = new PublicImageFileService(platform.http, transfers, clock);
+    this._renewals = new PublicImageFileService(platform.http, new PublicImageTransfers(clock), clock);
+  }
+
+  /** Several callers of one address share its download. */
+  load(url: string, caller: ImageCaller): Promise<Uint8Array> {
+    let download = this._downloads.get(url);
+    if (!download) {
+      const callers = new Set<ImageCaller>();
+      const begun: Download = {
+        callers,
+        result: this._load(url, callers).finally(() => {
+          if (this._downloads.get(url) === begun) this._downloads.delete(url);
+        }),
+      };
+      this._downloads.set(url, begun);
+      download = begun;
+    }
+    download.callers.add(caller);
+    return download.result;
+  }
+
+  /** Forgets a stored picture, for one that turned out to be broken. */
+  remove(url: string): Promise<void> {
+    return this._store.remove(url);
+  }
+
+  private async _load(url: string, callers: ReadonlySet<ImageCaller>): Promise<Uint8Array> {
+    const stored = await this._store.read(url);
+    if (stored) {
+      if (stored.validUntil <= this._clock.now()) void this._renew(url, stored);
+      return stored.bytes;
+    }
+    return this._inTurn(async () => {
+      if (![...callers].some((caller) => caller.wanted)) {
+        this._downloads.delete(url); // at once, so that nobody joins what has ended
+        throw new ConnectionError('The picture is no longer wanted', { url, aborted: true });
+      }
+      const answer = await this._service.get(url);
+      const bytes = await collect(answer, (received) => {
+        for (const caller of callers) caller.progress(received, answer.contentLength);
+      });
+      void this._keep(url, answer, bytes);
+      return bytes;
+    });
+  }
+
+  private async _renew(url: string, stored: StoredImage): Promise<void> {
+    if (this._renewing.has(url)) return;
+    this._renewing.add(url);
+    const headers: Record<string, string> = {};
+    if (stored.etag) headers['If-None-Match'] = stored.etag;
+    if (stored.lastModified) headers['If-Modified-Since'] = stored.lastModified;
+    try {
+      await this._inTurn(async () => {
+        const answer = await this._renewals.get(url, headers);
+        const bytes = await collect(answer);
+        await this._keep(url, answer, answer.status === 304 ? stored.bytes : bytes, stored);
+      });
+    } catch {
+      // The stored picture stays until the shop can be asked.
+    } finally {
+      this._renewing.delete(url);
+    }
+  }
+
+  private async _keep(
+    url: string,
+    answer: ImageFileAnswer,
+    bytes: Uint8Array,
+    old?: StoredImage,
+  ): Promise<void> {
+    const { headers, status, receivedAt } = answer;
+    const rule = headers.get('cache-control')?.toLowerCase() ?? '';
+    if (status === 206 || /\bno-store\b/.test(rule)) return;
+    const maxAge = /\bmax-age=([0-9]{1,10})\b/.exec(rule)?.[1];
+    const validity = /\bno-cache\b/.test(rule)
+      ? 0
+      : maxAge === undefined
+        ? defaultValidityMs
+        : Number(maxAge) * 1000;
+    await this._store.write(url, {
+      bytes,
+      validUntil: receivedAt + validity,
+      etag: headers.get('etag') ?? old?.etag,
+      lastModified: headers.get('last-modified') ?? old?.lastModified,
+    });
+  }
+
+  private async _inTurn<T>(work: () => Promise<T>): Promise<T> {
+    if (this._running >= maxDownloads) await new Promise<void>((resolve) => this._waiting.push(resolve));
+    else this._running++;
+    try {
+      return await work();
+    } finally {
+      // The place goes straight to the next in line.
+      const next = this._waiting.shift();
+      if (next) next();
+      else this._running--;
+    }
+  }
+}
+
+async function collect(answer: ImageFileAnswer, progress?: (received: number) => void): Promise<Uint8Array> {
+  const chunks: Uint8Array[] = [];
+  let received = 0;
+  for await (const chunk of answer.body) {
+    received += chunk.length;
+    if (received > maxImageBytes) throw new FormatError('Image exceeds its size limit');
+    chunks.push(chunk);
+    progress?.(received);
+  }
+  const bytes = new Uint8Array(received);
+  let at = 0;
+  for (const chunk of chunks) {
+    bytes.set(chunk, at);
+    at += chunk.length;
+  }
+  return bytes;
+}
