@@ -1,0 +1,20 @@
+import type { ReactNode } from 'react';
+import { render } from 'vitest-browser-react';
+import { DeviceProvider } from './device.tsx';
+import { PageStackController } from './page-stack.ts';
+import { PageStack } from './page-stack-view.tsx';
+import { TestDevice } from './test-device.ts';
+
+/** Shows a view as the first page of a stack on a device in memory, as large as the window. For tests. */
+export async function renderPage(view: ReactNode, device = new TestDevice()) {
+  document.documentElement.dir = 'rtl';
+  const stack = new PageStackController({ name: '/', view: () => view });
+  const screen = await render(
+    <div style={{ position: 'fixed', inset: 0 }}>
+      <DeviceProvider device={device}>
+        <PageStack controller={stack} />
+      </DeviceProvider>
+    </div>,
+  );
+  return { screen, stack, device };
+}
