@@ -27,7 +27,11 @@ export class CatalogFilters {
   }
 
   get active(): boolean {
-    return this.features.size > 0 || this._hasPriceRange;
+    return this.features.size > 0 || this.hasPriceRange;
+  }
+
+  get hasPriceRange(): boolean {
+    return this.minPrice !== undefined || this.maxPrice !== undefined;
   }
 
   get valid(): boolean {
@@ -78,7 +82,7 @@ export class CatalogFilters {
       if (has === false) return false;
       if (has === undefined) undecided = true;
     }
-    if (this._hasPriceRange) {
+    if (this.hasPriceRange) {
       if (!product.inStock) return false;
       const met =
         product.type !== 'variable'
@@ -87,10 +91,6 @@ export class CatalogFilters {
       if (!met) return met;
     }
     return undecided ? undefined : true;
-  }
-
-  private get _hasPriceRange(): boolean {
-    return this.minPrice !== undefined || this.maxPrice !== undefined;
   }
 
   private _anyModelMatches(product: Product, models: readonly Product[] | undefined): boolean | undefined {

@@ -1,0 +1,257 @@
+import { type Clock, systemClock } from '../base/clock.ts';
+import { intValue, type JsonObject, objectMap, parseJson } from '../base/json.ts';
+import { SerialChain } from '../base/serial-chain.ts';
+import type { Preferences } from '../platform/platform.ts';
+import type { CatalogStorage } from './catalog-storage.ts';
+import { InvalidationMarks, type Marks } from './invalidation-marks.ts';
+import { SnapshotCopies, snapshotCopyKey } from './snapshot-copies.ts';
+import { StoreException } from './store-exception.ts';
+
+/** Fetches a fresh document from the shop. */
+export type DocumentLoader = () => Promise<JsonObject>;
+
+interface Snapshot {
+  readonly value: JsonObject;
+  /** When the fetch finished, in milliseconds since 1970. */
+  readonly at: number;
+  /** What was valid when the fetch started: see `_epochOf` and `InvalidationMarks`. */
+  readonly epoch: string;
+  readonly marks: Marks;
+}
+
+interface PendingFetch {
+  readonly epoch: string;
+  readonly result: Promise<Snapshot>;
+  /** The epoch that began when this fetch found the document gone. */
+  removedEpoch: string | undefined;
+}
+
+const freshMs = 300_000;
+const mostSnapshots = 32;
+/** Longest stored text, in characters. */
+const longestModels = 1_572_864;
+const longestOther = 393_216;
+
+/**
+ * The documents of product pages: details, models and pinouts. A fresh one answers at once, a stale one stands
+ * in while the shop is out of reach, and callers that ask at the same time share one fetch.
+ */
+export class ProductDetails {
+  private readonly _storage: Pick<CatalogStorage, 'read' | 'write' | 'remove'>;
+  private readonly _clock: Clock;
+  private readonly _marks: InvalidationMarks;
+  private readonly _copies: SnapshotCopies;
+  /** The least recently stored first. */
+  private readonly _snapshots = new Map<string, Snapshot>();
+  private readonly _reads = new Map<string, Promise<Snapshot | undefined>>();
+  private readonly _fetches = new Map<string, PendingFetch>();
+  private readonly _readErrors = new Map<string, unknown>();
+  /** Keys whose stored copy is on its way out. */
+  private readonly _removing = new Set<string>();
+  private readonly _keyEpochs = new Map<string, number>();
+  private _globalEpoch = 0;
+  /** Marks, copies and deletions reach the disk in the order in which they came up. */
+  private readonly _writes = new SerialChain();
+
+  constructor(
+    preferences: Preferences,
+    storage: Pick<CatalogStorage, 'read' | 'write' | 'remove'>,
+    clock: Clock = systemClock,
+  ) {
+    this._storage = storage;
+    this._clock = clock;
+    this._marks = new InvalidationMarks(preferences, clock);
+    this._copies = new SnapshotCopies(preferences);
+  }
+
+  static productKey(id: number): string {
+    return `product:${id}`;
+  }
+
+  static modelsKey(id: number): string {
+    return `models:${id}`;
+  }
+
+  static pinoutKey(id: number): string {
+    return `pinout:${id}`;
+  }
+
+  /** The document held in memory, fresh or stale. */
+  value(key: string): JsonObject | undefined {
+    return this._snapshots.get(key)?.value;
+  }
+
+  /** True only for the very object that is held, while it is fresh. */
+  isFreshValue(key: string, value: JsonObject): boolean {
+    const snapshot = this._snapshots.get(key);
+    return snapshot?.value === value && this._isFresh(key, snapshot);
+  }
+
+  /** The failure of the last load, until the next success or invalidation. */
+  readError(key: string): unknown {
+    return this._readErrors.get(key);
+  }
+
+  /** What is known without asking the shop, however old. */
+  async restore(key: string): Promise<JsonObject | undefined> {
+    return (await this._read(key))?.value;
+  }
+
+  async load(key: string, loader: DocumentLoader): Promise<JsonObject> {
+    const known = await this._read(key);
+    if (known && this._isFresh(key, known)) return known.value;
+    for (;;) {
+      const fetch = this._fetches.get(key) ?? this._start(key, loader);
+      try {
+        const snapshot = await fetch.result;
+        if (snapshot.epoch === this._epochOf(key)) return snapshot.value;
+      } catch (error) {
+        if (fetch.epoch === this._epochOf(key)) return this._afterFailure(key, fetch, error);
+        // Another caller of the same fetch has just removed the document: it is gone for all of them.
+        if (fetch.removedEpoch === this._epochOf(key)) throw error;
+      }
+      // An invalidation overtook the fetch, so the shop is asked again.
+    }
+  }
+
+  /** Makes the documents of these keys stale, or all; they stay readable. */
+  invalidate(keys: readonly string[] | undefined): void {
+    if (!keys) {
+      this._readErrors.clear();
+      this._invalidateAll();
+    } else {
+      for (const key of keys) {
+        this._readErrors.delete(key);
+        this._keyEpochs.set(key, (this._keyEpochs.get(key) ?? 0) + 1);
+        this._marks.raise(key);
+      }
+      if (this._marks.full) this._invalidateAll();
+    }
+    const store = this._marks.store();
+    this._write(store);
+  }
+
+  /** Forgets a document that no longer exists. */
+  remove(key: string): void {
+    this.invalidate([key]);
+    this._snapshots.delete(key);
+    this._removing.add(key);
+    this._write(async () => {
+      try {
+        await this._storage.remove(snapshotCopyKey(key)); // takes the copy in the preferences with it
+        this._copies.forget(key);
+      } finally {
+        this._removing.delete(key);
+      }
+    });
+  }
+
+  private _invalidateAll(): void {
+    this._globalEpoch++;
+    this._keyEpochs.clear();
+    this._marks.raiseAll();
+  }
+
+  /** Changes whenever the key is invalidated: what was fetched in another epoch is stale. */
+  private _epochOf(key: string): string {
+    return `${this._globalEpoch}.${this._keyEpochs.get(key) ?? 0}`;
+  }
+
+  private _isFresh(key: string, snapshot: Snapshot): boolean {
+    const age = this._clock.now() - snapshot.at;
+    return (
+      !isReplicaAnswer(snapshot.value) &&
+      snapshot.epoch === this._epochOf(key) &&
+      this._marks.areCurrent(key, snapshot.marks) &&
+      age >= 0 &&
+      age < freshMs
+    );
+  }
+
+  private _afterFailure(key: string, fetch: PendingFetch, error: unknown): JsonObject {
+    this._readErrors.set(key, error);
+    if (error instanceof StoreException && error.statusCode === 404) {
+      this.remove(key);
+      fetch.removedEpoch = this._epochOf(key);
+      throw error;
+    }
+    const stale = this._snapshots.get(key);
+    if (stale && isPassing(error)) return stale.value;
+    throw error;
+  }
+
+  private _start(key: string, loader: DocumentLoader): PendingFetch {
+    const result = this._fetch(key, loader).finally(() => this._fetches.delete(key));
+    const fetch = { epoch: this._epochOf(key), result, removedEpoch: undefined };
+    this._fetches.set(key, fetch);
+    return fetch;
+  }
+
+  private async _fetch(key: string, loader: DocumentLoader): Promise<Snapshot> {
+    const epoch = this._epochOf(key);
+    const marks = this._marks.of(key);
+    const value = await loader();
+    const snapshot = { value, at: this._clock.now(), epoch, marks };
+    if (epoch === this._epochOf(key)) {
+      this._readErrors.delete(key);
+      this._removing.delete(key);
+      this._remember(key, snapshot);
+      if (!isReplicaAnswer(value)) this._write(() => this._persist(key, snapshot));
+    }
+    return snapshot;
+  }
+
+  private async _read(key: string): Promise<Snapshot | undefined> {
+    const known = this._snapshots.get(key);
+    if (known || this._removing.has(key)) return known;
+    let read = this._reads.get(key);
+    if (!read) {
+      read = this._readStored(key).finally(() => this._reads.delete(key));
+      this._reads.set(key, read);
+    }
+    return read;
+  }
+
+  private async _readStored(key: string): Promise<Snapshot | undefined> {
+    const text = await this._storage.read(snapshotCopyKey(key)).catch(() => undefined); // then it is fetched
+    if (text === undefined || this._removing.has(key)) return undefined;
+    const stored = objectMap(parseJson(text));
+    const value = objectMap(stored.value);
+    const at = intValue(stored.at);
+    if (Object.keys(value).length === 0 || at <= 0) return undefined;
+    const marks = { catalog: intValue(stored.catalog_mark), key: intValue(stored.key_mark) };
+    // A fetch may have been quicker than the disk.
+    if (!this._snapshots.has(key)) this._remember(key, { value, at, marks, epoch: this._epochOf(key) });
+    return this._snapshots.get(key);
+  }
+
+  private _remember(key: string, snapshot: Snapshot): void {
+    this._snapshots.delete(key);
+    this._snapshots.set(key, snapshot);
+    const [oldest] = this._snapshots.keys();
+    if (this._snapshots.size > mostSnapshots && oldest !== undefined) this._snapshots.delete(oldest);
+  }
+
+  private async _persist(key: string, { value, at, epoch, marks }: Snapshot): Promise<void> {
+    if (epoch !== this._epochOf(key)) return;
+    const text = JSON.stringify({ value, catalog_mark: marks.catalog, key_mark: marks.key, at });
+    if (text.length > (key.startsWith('models:') ? longestModels : longestOther)) return;
+    await this._storage.write(snapshotCopyKey(key), text);
+    await this._copies.keep(key, text, at);
+  }
+
+  private _write(task: () => Promise<unknown>): void {
+    this._writes.run(task).catch(() => undefined); // a lost copy only costs another request
+  }
+}
+
+/** What the offline catalog answered is shown, but the shop is asked again at the next chance. */
+function isReplicaAnswer(value: JsonObject): boolean {
+  return value.catalog_replica_cached === true;
+}
+
+/** True for failures that say nothing about the document itself. */
+function isPassing(error: unknown): boolean {
+  if (!(error instanceof StoreException)) return true;
+  return error.statusCode >= 500 || [408, 409, 429].includes(error.statusCode);
+}
