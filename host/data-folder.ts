@@ -1,4 +1,4 @@
-import { lstatSync, mkdirSync, realpathSync, rmSync } from 'node:fs';
+import { lstatSync, mkdirSync, readdirSync, realpathSync, rmSync, statSync } from 'node:fs';
 import { dirname, join, resolve, sep } from 'node:path';
 import { HostError } from '../app/platform/platform.ts';
 
@@ -24,9 +24,9 @@ export class DataFolder {
     this.temporary = this._folder('temporary');
     this.updates = this._folder('updates');
     this.databases = this._folder('databases');
-    this.pictures = this._folder('pictures');
-    rmSync(join(this.path, 'unfinished'), { recursive: true, force: true });
+    this.pictures = this._folder('Pictures');
     this.unfinished = this._folder('unfinished');
+    this._clearUnfinished();
   }
 
   /** The path when it lies in one of the page's own folders, links followed; anything else is refused. */
@@ -41,6 +41,15 @@ export class DataFolder {
       if (lstatSync(part, { throwIfNoEntry: false })?.isSymbolicLink()) throw refused(path);
     }
     return plain;
+  }
+
+  /** What a killed host left half-written; younger files may belong to another one. */
+  private _clearUnfinished(): void {
+    for (const name of readdirSync(this.unfinished)) {
+      const file = join(this.unfinished, name);
+      const age = Date.now() - (statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? Date.now());
+      if (age > 3_600_000) rmSync(file, { force: true });
+    }
   }
 
   private _folder(name: string): string {

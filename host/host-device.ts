@@ -14,6 +14,11 @@ const keptActions = 100;
 /** The phone itself, as far as a stand-in can be one: a test or the developer holds it in the hand. */
 export class HostDevice {
   clipboard: string | null = null;
+  /** Opens an address outside the application; answers whether that worked. */
+  openOutside: (url: string) => boolean = (url) => {
+    this._keep({ kind: 'open', url });
+    return true;
+  };
   /** The last things that the application asked for, oldest first. */
   readonly actions: DeviceAction[] = [];
   private readonly _pages = new Set<Page>();
@@ -56,10 +61,7 @@ export class HostDevice {
         this._keep({ kind: 'share', text, file });
         return true;
       },
-      openExternally: async (url) => {
-        this._keep({ kind: 'open', url });
-        return true;
-      },
+      openExternally: async (url) => this.openOutside(url),
       haptic: async (strength) => this._keep({ kind: 'haptic', strength }),
       clickSound: async () => this._keep({ kind: 'click' }),
     };

@@ -30,8 +30,14 @@ async function serve(answer: (request: IncomingMessage, response: ServerResponse
   return { server, port, ...start({ names: { 'zelvora.example': port } }) };
 }
 
+async function all<T>(items: AsyncIterable<T>): Promise<T[]> {
+  const list: T[] = [];
+  for await (const item of items) list.push(item);
+  return list;
+}
+
 async function text(body: AsyncIterable<Uint8Array>): Promise<string> {
-  return new TextDecoder().decode(Buffer.concat(await Array.fromAsync(body)));
+  return new TextDecoder().decode(Buffer.concat(await all(body)));
 }
 
 test('a channel call ends with a value, an error of the host or no handler', async () => {
@@ -100,7 +106,7 @@ test('a request reaches the shop as it was given, and its answer comes back as i
     url: 'https://zelvora.example/',
     headers: { 'Accept-Encoding': 'identity' },
   });
-  expect(Buffer.concat(await Array.fromAsync(raw.body))).toEqual(gzipSync('بعداً'));
+  expect(Buffer.concat(await all(raw.body))).toEqual(gzipSync('بعداً'));
   await expect(platform.http.send({ url: 'https://other.example/' })).rejects.toThrow(ConnectionError);
 });
 
@@ -129,7 +135,7 @@ test('a slow page slows the sender, and leaving or aborting ends the transfer', 
   closed = Promise.withResolvers();
   const stop = new AbortController();
   const next = await platform.http.send({ url, signal: stop.signal });
-  const reading = Array.fromAsync(next.body);
+  const reading = all(next.body);
   stop.abort();
   await expect(reading).rejects.toMatchObject({ name: 'ConnectionError', aborted: true });
   await closed.promise;
@@ -177,12 +183,12 @@ test('a websocket reports its subprotocol, keeps the order and tells a farewell 
   const first = await open(['a', 'b']);
   expect(first.protocol).toBe('b');
   for (const message of ['1', new Uint8Array([9]), 'bye']) first.send(message);
-  expect(await Array.fromAsync(first.messages)).toEqual(['Bearer x 1', new Uint8Array([9])]);
+  expect(await all(first.messages)).toEqual(['Bearer x 1', new Uint8Array([9])]);
   expect(first.closeCode).toBe(4001);
 
   const second = await open(['a', 'b']);
   second.send('break');
-  await expect(Array.fromAsync(second.messages)).rejects.toThrow(ConnectionError);
+  await expect(all(second.messages)).rejects.toThrow(ConnectionError);
   await expect(platform.sockets.connect({ url: 'wss://elsewhere.example/' })).rejects.toThrow(
     ConnectionError,
   );

@@ -9,6 +9,7 @@ import { HostDevice } from './host-device.ts';
 import { HttpService } from './http-service.ts';
 import { type NameTable, Network } from './network.ts';
 import { SocketsService } from './sockets-service.ts';
+import { standIns } from './stand-ins.ts';
 import { Stores } from './stores.ts';
 
 export interface HostOptions {
@@ -19,12 +20,30 @@ export interface HostOptions {
   readonly outside?: boolean;
 }
 
+export interface PhoneSettings {
+  /** The link that the application is opened with; it is given once. */
+  initialLink: string | null;
+  /** The market that the application was installed from. */
+  installerMarket: 'myket' | 'bazaar' | null;
+  /** The markets that are installed. */
+  markets: readonly string[];
+  /** Whether pictures may be saved. */
+  picturesAllowed: boolean;
+}
+
 /** The native side of the application: its services, lent to every page that connects. */
 export class Host {
   readonly folder: DataFolder;
   readonly network: Network;
   readonly channels = new HostChannels();
   readonly device = new HostDevice();
+  /** What the stand-in phone has and allows; may be changed at any time. */
+  readonly phone: PhoneSettings = {
+    initialLink: null,
+    installerMarket: null,
+    markets: [],
+    picturesAllowed: true,
+  };
   private readonly _stores: Stores;
   private readonly _pages = new Set<Page>();
 
@@ -32,6 +51,7 @@ export class Host {
     this.folder = new DataFolder(options.folder);
     this.network = new Network(options.names ?? {}, options.outside ?? true);
     this._stores = new Stores(this.folder);
+    for (const standIn of standIns) standIn(this);
   }
 
   /** What a page must know before its first call. */

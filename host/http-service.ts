@@ -93,6 +93,10 @@ export class HttpService {
       const state: Transfer = { url, abort: () => request.destroy() };
       this._transfers.set(transfer, state);
       request.on('response', (answer) => {
+        if (this._network.losesAnswer(url)) {
+          request.destroy(new Error('The answer was lost'));
+          return;
+        }
         state.body = decoded(answer, method, headers);
         // Heard by whoever reads; a body that nobody reads any more may break in silence.
         state.body.on('error', () => undefined);

@@ -26,6 +26,7 @@ export class Network {
   private readonly _open = new Set<Duplex>();
   private _proxy: { host: string; port: number } | undefined;
   private _online = true;
+  private _lostAnswers: string[] = [];
   private _agent = this._createAgent();
 
   /** Without `outside` only the names of the table can be reached. */
@@ -60,6 +61,18 @@ export class Network {
     this._agent = this._createAgent();
     for (const sockets of Object.values(old.freeSockets))
       for (const socket of sockets ?? []) socket.destroy();
+  }
+
+  /** The shop will do what the next request to such an address asks, but its answer never arrives. */
+  loseNextAnswer(partOfUrl = ''): void {
+    this._lostAnswers.push(partOfUrl);
+  }
+
+  /** Whether the answer to this address is one of those to be lost; each is asked for once. */
+  losesAnswer(url: string): boolean {
+    const at = this._lostAnswers.findIndex((part) => url.includes(part));
+    if (at >= 0) this._lostAnswers.splice(at, 1);
+    return at >= 0;
   }
 
   close(): void {

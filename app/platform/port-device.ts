@@ -9,6 +9,7 @@ export class PortDevice extends ChangeNotifier implements Device {
   protected readonly host: HostCalls['device'];
   private _state: ApplicationState;
   private _settings: DeviceSettings;
+  private _settingsText: string;
   private _backHandlers: readonly (() => boolean)[] = [];
 
   constructor(host: HostCalls['device'], report: DeviceReport) {
@@ -16,6 +17,7 @@ export class PortDevice extends ChangeNotifier implements Device {
     this.host = host;
     this._state = report.state;
     this._settings = readSettings(report);
+    this._settingsText = settingsText(report);
   }
 
   get state(): ApplicationState {
@@ -72,7 +74,11 @@ export class PortDevice extends ChangeNotifier implements Device {
   };
 
   protected apply(report: DeviceReport): void {
-    this._settings = readSettings(report);
+    const text = settingsText(report);
+    if (text === this._settingsText && report.state === this._state) return;
+    // Who only watches the settings sees no change when the state alone has changed.
+    if (text !== this._settingsText) this._settings = readSettings(report);
+    this._settingsText = text;
     this._state = report.state;
     this.notifyListeners();
   }
@@ -80,4 +86,8 @@ export class PortDevice extends ChangeNotifier implements Device {
 
 function readSettings({ state: _state, textSizes, ...settings }: DeviceReport): DeviceSettings {
   return { ...settings, scaleText: textScaler(textSizes) };
+}
+
+function settingsText(report: DeviceReport): string {
+  return JSON.stringify({ ...report, state: null });
 }

@@ -1,0 +1,121 @@
+import type { DeviceReport, HostCalls } from './contract.ts';
+import type { ApplicationState } from './platform.ts';
+import { PortDevice } from './port-device.ts';
+
+/** From being used to being gone. */
+const states: readonly ApplicationState[] = ['resumed', 'inactive', 'hidden', 'paused', 'detached'];
+
+const vibrations = { selection: 5, light: 10, medium: 20, heavy: 35 } as const;
+
+/** Addresses that would run or read something in this window instead of leaving it. */
+const ownSchemes = /^\s*(javascript|data|blob|file|filesystem|about|vbscript|view-source):/i;
+
+/** The phone as a browser window can play it, on top of what the host says. */
+export class BrowserDevice extends PortDevice {
+  private readonly _dark = matchMedia('(prefers-color-scheme: dark)');
+  private readonly _reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
+  private readonly _highContrast = matchMedia('(prefers-contrast: more)');
+  private _reported: DeviceReport;
+  private _windowState: ApplicationState = 'resumed';
+
+  constructor(host: HostCalls['device'], report: DeviceReport) {
+    super(host, report);
+    this._reported = report;
+    this._followWindow();
+    this._followBack();
+    for (const query of [this._dark, this._reducedMotion, this._highContrast]) {
+      query.addEventListener('change', () => this.apply(this._reported));
+    }
+    this._windowState = shownState();
+    this.apply(report);
+  }
+
+  override async close(): Promise<void> {
+    await super.close();
+    window.close(); // a window that the shopper opened herself stays: browsers allow no more
+  }
+
+  override copyText(text: string): Promise<void> {
+    return navigator.clipboard.writeText(text);
+  }
+
+  override pasteText(): Promise<string | undefined> {
+    return navigator.clipboard.readText().then(
+      (text) => text || undefined,
+      () => undefined, // refused by the shopper: the same as an empty clipboard
+    );
+  }
+
+  override async openExternally(url: string): Promise<boolean> {
+    if (ownSchemes.test(url)) return false;
+    const opened = window.open('about:blank', '_blank');
+    if (!opened) return false;
+    opened.opener = null;
+    opened.location.href = url;
+    return true;
+  }
+
+  override haptic(strength: keyof typeof vibrations): void {
+    navigator.vibrate?.(vibrations[strength]);
+  }
+
+  protected override apply(report: DeviceReport): void {
+    this._reported = report;
+    super.apply({
+      ...report,
+      state: further(report.state, this._windowState),
+      dark: report.dark || this._dark.matches,
+      reducedMotion: report.reducedMotion || this._reducedMotion.matches,
+      highContrast: report.highContrast || this._highContrast.matches,
+    });
+  }
+
+  /** A window without focus is inactive; one that cannot be seen is hidden, and then paused. */
+  private _followWindow(): void {
+    const look = () => this._enter(shownState());
+    window.addEventListener('focus', look);
+    // The focus may have gone into a frame of this page, which only the next task can tell.
+    window.addEventListener('blur', () => setTimeout(look));
+    document.addEventListener('visibilitychange', () => {
+      look();
+      if (document.hidden) this._enter('paused');
+    });
+    window.addEventListener('pagehide', () => this._enter('detached'));
+    window.addEventListener('pageshow', look);
+  }
+
+  private _enter(state: ApplicationState): void {
+    if (state === this._windowState) return;
+    // A blur that is told late must not bring a paused window back.
+    if (state === 'hidden' && this._windowState === 'paused') return;
+    this._windowState = state;
+    this.apply(this._reported);
+  }
+
+  /**
+   * The browser's back leaves one spare entry of the history, which is put back as long as the page uses
+   * the step. It is only made while the shopper touches the page: browsers skip entries that came by themselves.
+   */
+  private _followBack(): void {
+    const arm = () => {
+      if (history.state !== 'spare') history.pushState('spare', '');
+    };
+    window.addEventListener('pointerdown', arm);
+    window.addEventListener('keydown', (event) => {
+      if (event.key !== 'Escape') arm();
+      else if (!event.defaultPrevented && !event.isComposing && !event.repeat) this.goBack();
+    });
+    window.addEventListener('popstate', () => {
+      if (this.goBack()) arm();
+    });
+  }
+}
+
+function shownState(): ApplicationState {
+  if (document.hidden) return 'hidden';
+  return document.hasFocus() ? 'resumed' : 'inactive';
+}
+
+function further(a: ApplicationState, b: ApplicationState): ApplicationState {
+  return states.indexOf(a) > states.indexOf(b) ? a : b;
+}

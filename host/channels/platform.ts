@@ -1,0 +1,111 @@
+import { appendFileSync, readFileSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
+import { arch, platform as system } from 'node:os';
+import { join } from 'node:path';
+import { buildSettings } from '../../app/base/build-settings.ts';
+import { HostError, type HostValue } from '../../app/platform/platform.ts';
+import type { Host } from '../host.ts';
+
+const installation = {
+  package_name: buildSettings.applicationId,
+  version_code: 1,
+  version_name: '0.1.0',
+  install_epoch_seconds: buildSettings.releaseTime + 3600,
+};
+
+/** The phone's odds and ends. */
+export function platform(host: Host): void {
+  const { phone, device, folder } = host;
+  const witnesses = new WitnessLog(join(folder.path, 'otp-witnesses.log'));
+  host.channels.answer('zelvora/platform', {
+    getDistributionContext: () => distributionContext(phone.installerMarket),
+    appVersion: () => installation,
+    deviceInfo: () => ({
+      packageName: installation.package_name,
+      versionCode: installation.version_code,
+      sdkInt: 34,
+      updateDirectory: folder.updates,
+    }),
+    deviceReport: () => ({
+      version_code: installation.version_code,
+      sdk_int: 34,
+      manufacturer: 'zelvora',
+      model: `Stand-in host on ${system()}`,
+      abi: arch() === 'arm64' ? 'arm64-v8a' : 'x86_64',
+      ram_class: 'high',
+      form_factor: 'phone',
+    }),
+
+    initialLink: () => {
+      const link = phone.initialLink;
+      phone.initialLink = null;
+      return link;
+    },
+    openUnsupportedLink: (argument) => {
+      const { url } = fields(argument);
+      return typeof url === 'string' && /^https?:\/\//i.test(url) && device.openOutside(url);
+    },
+    openStoreListing: (argument) => {
+      const { market } = fields(argument);
+      return { opened: typeof market === 'string' && phone.markets.includes(market) };
+    },
+    openNotificationSettings: () => null,
+
+    // No cue of its own was played: the application falls back to the toolkit's.
+    interactionFeedback: () => false,
+    setLauncherAppearance: (look) => look === 'system' || look === 'light' || look === 'dark',
+    galleryImmersive: () => null,
+    saveGalleryCard: async (argument) => {
+      const { name, bytes } = fields(argument);
+      if (!phone.picturesAllowed) throw new HostError('gallery_card_permission');
+      if (typeof name !== 'string' || !/^zelvora-[0-9]+-[0-9]+\.png$/.test(name)) return null;
+      if (!(bytes instanceof Uint8Array)) return null;
+      await writeFile(join(folder.pictures, name), bytes, { flag: 'wx' });
+      return 'Pictures';
+    },
+
+    recordNativeOtpWitness: (event) => witnesses.add(event),
+    recordNativeOtpAutofill: (event) => {
+      witnesses.add(event);
+      return null;
+    },
+  });
+}
+
+function distributionContext(installer: string | null): HostValue {
+  const { flavour } = buildSettings as { flavour: string };
+  return flavour === 'myket' || flavour === 'bazaar'
+    ? { schema_version: 2, distribution: 'store', installer_market: installer, marketplace: flavour }
+    : { schema_version: 1, distribution: 'direct', installer_market: installer };
+}
+
+/** The steps of each sign-in by code, numbered without gaps for as long as the data folder lives. */
+class WitnessLog {
+  private readonly _file: string;
+  private _last: number | undefined;
+
+  constructor(file: string) {
+    this._file = file;
+  }
+
+  add(event: HostValue): number {
+    this._last ??= this._count();
+    appendFileSync(this._file, `${JSON.stringify(event)}\n`, { mode: 0o600 });
+    return ++this._last;
+  }
+
+  private _count(): number {
+    try {
+      return readFileSync(this._file, 'utf8').split('\n').length - 1;
+    } catch {
+      return 0; // the first sign-in of this folder
+    }
+  }
+}
+
+function fields(argument: HostValue): { readonly [key: string]: HostValue } {
+  const isMap = typeof argument === 'object' && argument !== null && !Array.isArray(argument);
+  return isMap && !(argument instanceof Uint8Array)
+    ? (argument as { readonly [key: string]: HostValue })
+    : {};
+}

@@ -1,0 +1,112 @@
+import type { DeviceReport } from '../app/platform/contract.ts';
+import type { ApplicationState, HostValue } from '../app/platform/platform.ts';
+import type { Host } from './host.ts';
+
+interface Command {
+  readonly usage: string;
+  readonly run: (host: Host, ...words: string[]) => Promise<string | undefined> | string | undefined;
+}
+
+const states: readonly string[] = [
+  'resumed',
+  'inactive',
+  'hidden',
+  'paused',
+  'detached',
+] satisfies ApplicationState[];
+const switches: Readonly<Record<string, keyof DeviceReport>> = {
+  dark: 'dark',
+  'reduced-motion': 'reducedMotion',
+  'accessible-navigation': 'accessibleNavigation',
+  'bold-text': 'boldText',
+  'high-contrast': 'highContrast',
+};
+
+/** What a phone would send by itself, for the developer to send by hand. */
+const commands: Readonly<Record<string, Command>> = {
+  link: {
+    usage: 'link ADDRESS: open a link in the application',
+    run: async ({ channels, phone }, url = '') => {
+      if (channels.isHeard('zelvora/links')) await channels.emit('zelvora/links', url);
+      else phone.initialLink = url;
+      return undefined;
+    },
+  },
+  sms: {
+    usage: 'sms CODE: receive a text message with a sign-in code',
+    run: async ({ channels }, code = '') => {
+      if (!channels.isHeard('zelvora/otp')) return 'Nobody waits for a code';
+      await channels.emit('zelvora/otp', code);
+      return undefined;
+    },
+  },
+  push: {
+    usage: 'push JSON: receive a push event',
+    run: ({ channels }, event = '') => channels.emit('zelvora/push/events', readValue(event)).then(),
+  },
+  state: {
+    usage: `state ${states.join('|')}: change the application's state`,
+    run: async ({ device }, state = '') => {
+      if (!states.includes(state)) throw new Error(`States are ${states.join(', ')}`);
+      await device.change({ state: state as ApplicationState });
+      return undefined;
+    },
+  },
+  back: {
+    usage: "back: press the system's back",
+    run: async ({ device }) => ((await device.back()) ? undefined : 'The application would be left'),
+  },
+  set: {
+    usage: `set ${Object.keys(switches).join('|')} on|off, set text-scale 1.3`,
+    run: async ({ device }, name = '', value = '') => {
+      const scale = Number(value);
+      if (name === 'text-scale' && scale > 0) await device.change({ textSizes: [[1, scale]] });
+      else if (switches[name]) await device.change({ [switches[name]]: value === 'on' });
+      else throw new Error(`There is no setting ${name}`);
+      return undefined;
+    },
+  },
+  'lose-answer': {
+    usage: 'lose-answer [PART]: lose the answer to the next request whose address has this part',
+    run: ({ network }, part) => {
+      network.loseNextAnswer(part);
+      return undefined;
+    },
+  },
+  network: {
+    usage: 'network on|off: give or take the reception',
+    run: ({ network }, value) => {
+      network.online = value !== 'off';
+      return undefined;
+    },
+  },
+  event: {
+    usage: 'event CHANNEL JSON: send any event',
+    run: ({ channels }, channel = '', event = 'null') => channels.emit(channel, readValue(event)).then(),
+  },
+  call: {
+    usage: 'call CHANNEL METHOD [JSON]: ask the application and print its answer',
+    run: async ({ channels }, channel = '', method = '', argument = 'null') =>
+      JSON.stringify(await channels.invoke(channel, method, readValue(argument))),
+  },
+};
+
+export async function answerCommand(
+  host: Host,
+  [name = 'help', ...words]: readonly string[],
+): Promise<string> {
+  const command = Object.hasOwn(commands, name) ? commands[name] : undefined;
+  if (command) return (await command.run(host, ...words)) ?? '';
+  return Object.values(commands)
+    .map(({ usage }) => usage)
+    .join('\n');
+}
+
+/** JSON, or a bare word as the text that it is. */
+function readValue(text: string): HostValue {
+  try {
+    return JSON.parse(text) as HostValue;
+  } catch {
+    return text;
+  }
+}

@@ -1,0 +1,102 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { Duplex } from 'node:stream';
+import { json } from 'node:stream/consumers';
+import { WebSocketServer } from 'ws';
+import type { PageDocument } from '../app/platform/page-platform.ts';
+import { SocketWire } from '../app/platform/socket-wire.ts';
+import { Door } from './door.ts';
+import type { Host } from './host.ts';
+
+const portPath = '/host-port';
+const commandPath = '/host-command';
+
+/** Answers whatever is no business of the host: the page and its files. */
+export type PageHandler = (request: IncomingMessage, response: ServerResponse) => void;
+
+/** Runs a developer's command; what it gives is printed. */
+export type CommandHandler = (words: readonly string[]) => Promise<string>;
+
+/** Lends a host to the pages of a browser on this machine, and to nobody else. */
+export class HostServer {
+  readonly door = new Door();
+  readonly server: Server;
+  private readonly _host: Host;
+  private readonly _sockets = new WebSocketServer({
+    noServer: true,
+    perMessageDeflate: false,
+    maxPayload: 2 ** 29,
+    handleProtocols: () => 'zelvora-host',
+  });
+
+  constructor(host: Host, page: PageHandler, command: CommandHandler) {
+    this._host = host;
+    this.server = createServer((request, response) => {
+      // No other page may show this one inside itself and borrow the shopper's taps.
+      response.setHeader('Content-Security-Policy', "frame-ancestors 'self'");
+      response.setHeader('X-Content-Type-Options', 'nosniff');
+      if (!this.door.knows(request)) refuse(response);
+      else if (request.url !== commandPath) page(request, response);
+      else if (this.door.admitsCommand(request)) void run(command, request, response);
+      else refuse(response);
+    });
+    this.server.on('upgrade', (request, socket, head) => this._upgrade(request, socket, head));
+  }
+
+  /** Listens on loopback only; answers with the port. */
+  async listen(port: number): Promise<number> {
+    await new Promise<void>((resolve, reject) => {
+      this.server.once('error', reject);
+      this.server.listen(port, '127.0.0.1', resolve);
+    });
+    const { port: taken } = this.server.address() as AddressInfo;
+    this.door.open(taken);
+    return taken;
+  }
+
+  /** The page's own data, to be written into it as JSON. */
+  pageDocument(): string {
+    const document: PageDocument = {
+      ...this._host.pageStart(),
+      socket: { path: portPath, token: this.door.token },
+    };
+    // Nothing in it may end the script element.
+    return JSON.stringify(document).replaceAll('<', '\\u003c');
+  }
+
+  async close(): Promise<void> {
+    for (const socket of this._sockets.clients) socket.terminate();
+    this.server.closeAllConnections();
+    await new Promise((resolve) => this.server.close(resolve));
+  }
+
+  private _upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+    // The development server hears the same event and has a socket of its own.
+    if (request.url !== portPath && this.server.listenerCount('upgrade') > 1) return;
+    if (request.url !== portPath || !this.door.admitsPage(request)) {
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n');
+      return;
+    }
+    this._sockets.handleUpgrade(request, socket, head, (page) => {
+      this._host.connect(new SocketWire(page as unknown as WebSocket));
+    });
+  }
+}
+
+async function run(
+  command: CommandHandler,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  try {
+    const words = await json(request);
+    if (!Array.isArray(words)) throw new TypeError('Words are missing');
+    response.end(await command(words.map(String)));
+  } catch (error) {
+    response.writeHead(400).end(error instanceof Error ? error.message : 'Failed');
+  }
+}
+
+function refuse(response: ServerResponse): void {
+  response.writeHead(403, { Connection: 'close' }).end();
+}

@@ -1,0 +1,37 @@
+/** `npm start`: the sample shop, the host and the page, until Ctrl-C. */
+import { parseArgs } from 'node:util';
+import { startApplication } from './application.ts';
+import { defaultFolder } from './default-folder.ts';
+import { canShowWindows, openOutside } from './open-outside.ts';
+
+const { values } = parseArgs({
+  allowNegative: true,
+  options: {
+    port: { type: 'string', default: '8780' },
+    data: { type: 'string', default: defaultFolder },
+    /** A page beside the application's own. */
+    page: { type: 'string' },
+    open: { type: 'boolean', default: true },
+    built: { type: 'boolean', default: false },
+    'real-shop': { type: 'boolean', default: false },
+  },
+});
+
+try {
+  const application = await startApplication({
+    port: Number(values.port),
+    folder: values.data,
+    built: values.built,
+    realShop: values['real-shop'],
+  });
+  const end = () => void application.close().finally(() => process.exit());
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, end);
+
+  const address = `${application.address}${values.page ? `${values.page}.html` : ''}`;
+  console.log(address);
+  if (values.open && canShowWindows()) openOutside(address);
+  console.log('Ready. Ctrl-C ends it.');
+} catch (error) {
+  console.error(error instanceof Error ? error.message : error);
+  process.exit(1);
+}

@@ -1,0 +1,20 @@
+import { auth } from './channels/auth.ts';
+import { catalogRefresh } from './channels/catalog-refresh.ts';
+import { platform } from './channels/platform.ts';
+import { productPhotoSecurity } from './channels/product-photo-security.ts';
+import { productQr } from './channels/product-qr.ts';
+import { push } from './channels/push.ts';
+import type { Host } from './host.ts';
+
+/**
+ * The channels that this host can stand in for. All others, such as the phone's own toasts on
+ * "zelvora/native_feedback", have no handler, and the application uses its own means.
+ */
+export const standIns: readonly ((host: Host) => void)[] = [
+  auth,
+  catalogRefresh,
+  platform,
+  productPhotoSecurity,
+  productQr,
+  push,
+];
