@@ -1,0 +1,29 @@
+import type { CSSProperties } from 'react';
+import styles from './icon.module.css';
+import type { IconName } from './icon-names.ts';
+import sprite from './icons.svg?no-inline';
+
+const directional =
+  /^(outlined\/)?(arrow_(back|forward|left|right)|chevron_|keyboard_arrow_(left|right)|navigate_|first_page|last_page|undo|redo|reply|send|login|logout|backspace)/;
+
+export interface IconProps {
+  readonly name: IconName;
+  /** In points; without it, the size that the surrounding control sets, else 24. */
+  readonly size?: number;
+  /** Whether it points the other way in right-to-left texts. Without it, arrows do. */
+  readonly mirror?: boolean;
+  readonly className?: string;
+}
+
+/** A drawing beside a text; screen readers pass over it. */
+export function Icon({ name, size, mirror = directional.test(name), className = '' }: IconProps) {
+  return (
+    <svg
+      aria-hidden="true"
+      className={`${styles['icon']} ${mirror ? styles['directional'] : ''} ${className}`}
+      style={size === undefined ? undefined : ({ '--icon-size': `${size}px` } as CSSProperties)}
+    >
+      <use href={`${sprite}#${name}`} />
+    </svg>
+  );
+}
