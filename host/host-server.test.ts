@@ -1,0 +1,156 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { afterEach, expect, test } from 'vitest';
+import { WebSocket as Socket } from 'ws';
+import type { PageDocument } from '../app/platform/page-platform.ts';
+import type { Platform } from '../app/platform/platform.ts';
+import { createPortPlatform } from '../app/platform/port-platform.ts';
+import { SocketWire } from '../app/platform/socket-wire.ts';
+import { sendCommand } from './application.ts';
+import { answerCommand } from './commands.ts';
+import { Host } from './host.ts';
+import { HostServer } from './host-server.ts';
+import { createTestPlatform } from './test-platform.ts';
+
+const endings: (() => unknown)[] = [];
+afterEach(async () => {
+  for (const end of endings.splice(0).reverse()) await end();
+});
+
+function temporaryFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'zelvora-'));
+  endings.push(() => rmSync(folder, { recursive: true, force: true }));
+  return folder;
+}
+
+async function startServer(names = {}) {
+  const host = new Host({ folder: temporaryFolder(), names, outside: false });
+  const server = new HostServer(
+    host,
+    (_, response) => response.end(server.pageDocument()),
+    (words) => answerCommand(host, words),
+  );
+  const port = await server.listen(0);
+  endings.push(async () => {
+    await server.close();
+    await host.close();
+  });
+  const page = JSON.parse(server.pageDocument()) as PageDocument;
+  return { host, server, port, page };
+}
+
+/** Opens the port as a page in a browser does. */
+function openPage(port: number, page: PageDocument): Platform {
+  const socket = new Socket(
+    `ws://127.0.0.1:${port}${page.socket?.path}`,
+    ['zelvora-host', `${page.socket?.token}`],
+    {
+      origin: `http://127.0.0.1:${port}`,
+    },
+  );
+  endings.push(() => socket.terminate());
+  return createPortPlatform(new SocketWire(socket as unknown as WebSocket), page).platform;
+}
+
+test('a page served from here has the whole phone over its websocket', async () => {
+  const shop = createServer((_, response) => response.end(Buffer.alloc(3e6, 7)));
+  await new Promise<void>((ready) => shop.listen(0, '127.0.0.1', ready));
+  endings.push(() => shop.close());
+  const { port, page, host } = await startServer({ 'zelvora.example': (shop.address() as AddressInfo).port });
+  const platform = openPage(port, page);
+  const { body } = await platform.http.send({ url: 'https://zelvora.example/' });
+  let bytes = 0;
+  for await (const piece of body) bytes += piece.length;
+  expect(bytes).toBe(3e6);
+  await host.device.change({ state: 'inactive' });
+  expect(platform.device.state).toBe('inactive');
+});
+
+test('nobody else gets through the door', async () => {
+  const { port, page, server } = await startServer();
+  const own = `http://127.0.0.1:${port}`;
+  const { path, token } = page.socket ?? { path: '', token: '' };
+  const strangers: Record<string, { path?: string; protocols?: string[]; headers: Record<string, string> }> =
+    {
+      'a wrong token': { protocols: ['zelvora-host', `${token.slice(1)}0`], headers: { Origin: own } },
+      'no token': { protocols: ['zelvora-host'], headers: { Origin: own } },
+      'another page': { headers: { Origin: 'https://elsewhere.example' } },
+      'a page on another port': { headers: { Origin: 'http://127.0.0.1:1' } },
+      'no page at all': { headers: {} },
+      'another name for this machine': {
+        headers: { Origin: `http://evil.example:${port}`, Host: `evil.example:${port}` },
+      },
+      'another path': { path: '/elsewhere', headers: { Origin: own } },
+    };
+  for (const [who, stranger] of Object.entries(strangers)) {
+    const protocols = stranger.protocols ?? ['zelvora-host', token];
+    const socket = new Socket(`ws://127.0.0.1:${port}${stranger.path ?? path}`, protocols, {
+      headers: stranger.headers,
+    });
+    const [error] = await once(socket, 'error');
+    expect(`${who}: ${error.message}`).toBe(`${who}: Unexpected server response: 403`);
+  }
+
+  const command = { method: 'POST', body: '["set","dark","on"]' };
+  expect((await fetch(`${own}/host-command`, command)).status).toBe(403);
+  const { secret } = server.door;
+  expect(await sendCommand({ port, secret }, ['help'])).toContain('link ADDRESS');
+  const foreign = { ...command, headers: { Authorization: `Bearer ${secret}`, Origin: own } };
+  expect((await fetch(`${own}/host-command`, foreign)).status).toBe(403);
+});
+
+test('a killed host has lost nothing that it acknowledged', async () => {
+  const folder = temporaryFolder();
+  const words = ['main.ts', '--real-shop', '--no-open', '--port', '0', '--data', folder];
+  const child = spawn(process.execPath, words, {
+    cwd: import.meta.dirname,
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  endings.push(() => child.kill('SIGKILL'));
+  const [address] = (await once(createInterface(child.stdout), 'line')) as [string];
+  const html = await (await fetch(address)).text();
+  const [, json = ''] = /id="page-start">(.*?)<\/script>/.exec(html) ?? [];
+  const { preferences, secureStore, files } = openPage(Number(new URL(address).port), JSON.parse(json));
+
+  const acknowledged = { preference: 0, secret: 0, file: 0 };
+  const file = join(files.directories.support, 'list.json');
+  const writing = Promise.allSettled([
+    again(async (n) => {
+      if (!(await preferences.setInt('count', n))) throw new Error('The host is gone');
+      acknowledged.preference = n;
+    }),
+    again(async (n) => {
+      await secureStore.write('count', `${n}`);
+      acknowledged.secret = n;
+    }),
+    again(async (n) => {
+      await files.write(file, new Uint8Array(100_000).fill(n % 256));
+      acknowledged.file = n;
+    }),
+  ]);
+  while (acknowledged.file < 5) await new Promise((resolve) => setTimeout(resolve, 5));
+  child.kill('SIGKILL');
+  await writing;
+
+  const next = createTestPlatform({ folder });
+  endings.push(next.dispose);
+  const { platform } = next;
+  // The very last write may be stored although its answer was lost.
+  const oneOf = (n: number) => [n, n + 1];
+  expect(oneOf(acknowledged.preference)).toContain(platform.preferences.getInt('count'));
+  expect(oneOf(acknowledged.secret)).toContain(Number(await platform.secureStore.read('count')));
+  const bytes = await platform.files.read(file);
+  expect(oneOf(acknowledged.file).map((n) => n % 256)).toContain(bytes[0]);
+  expect(bytes.length).toBe(100_000);
+  expect(new Set(bytes).size).toBe(1);
+});
+
+async function again(write: (n: number) => Promise<void>): Promise<never> {
+  for (let n = 1; ; n++) await write(n);
+}
