@@ -19,6 +19,7 @@ export default defineConfig({
         test: {
           name: 'views',
           include: ['app/**/*.test.tsx'],
+          globalSetup: ['host/test-server.ts'],
           browser: {
             enabled: true,
             headless: true,

@@ -1,13 +1,12 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { pathToFileURL } from 'node:url';
-import { buildSettings } from '../app/base/build-settings.ts';
 import { answerCommand } from './commands.ts';
 import { Host } from './host.ts';
 import { HostServer } from './host-server.ts';
-import type { NameTable } from './network.ts';
 import { openOutside } from './open-outside.ts';
 import { builtPage, type PageFiles, sourcePage } from './page-files.ts';
+import { startShop } from './sample-shop.ts';
+import { shopNames } from './shop-names.ts';
 
 export interface ApplicationOptions {
   /** Any free port when it is left out. */
@@ -30,11 +29,6 @@ export interface Application {
 export interface RunningHost {
   readonly port: number;
   readonly secret: string;
-}
-
-interface Shop {
-  readonly port: number;
-  close(): Promise<void> | void;
 }
 
 /** Starts the sample shop, the host and the page. */
@@ -66,20 +60,6 @@ export async function startApplication(options: ApplicationOptions): Promise<App
       await shop?.close();
     },
   };
-}
-
-/** All of the shop's own names lead to one server, which tells them apart by the "Host" header. */
-export function shopNames(port: number): NameTable {
-  const { storeHost, secondStoreHost, mediaHost, webAppHost } = buildSettings;
-  return Object.fromEntries([storeHost, secondStoreHost, mediaHost, webAppHost].map((name) => [name, port]));
-}
-
-async function startShop(folder: string): Promise<Shop> {
-  const file = join(import.meta.dirname, '..', 'sample-shop', 'server.ts');
-  const { startSampleShop } = (await import(pathToFileURL(file).href)) as {
-    startSampleShop(options: { folder: string }): Promise<Shop>;
-  };
-  return startSampleShop({ folder: join(folder, 'shop') });
 }
 
 /** The host that keeps its data in a folder, when it left a note there. */

@@ -1,0 +1,66 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { BrowserDevice } from './browser-device.ts';
+import { createBrowserTestPlatform } from './browser-test-platform.ts';
+import type { HostCalls } from './contract.ts';
+
+const report = {
+  state: 'resumed',
+  dark: false,
+  reducedMotion: false,
+  accessibleNavigation: false,
+  boldText: false,
+  highContrast: false,
+  textSizes: [],
+} as const;
+
+afterEach(() => vi.restoreAllMocks());
+
+test('a window is inactive without the focus, and hidden and then paused when nobody can see it', () => {
+  let focused = true;
+  let hidden = false;
+  vi.spyOn(document, 'hasFocus').mockImplementation(() => focused);
+  vi.spyOn(document, 'hidden', 'get').mockImplementation(() => hidden);
+  const device = new BrowserDevice({} as HostCalls['device'], report);
+  const states: string[] = [];
+  device.addListener(() => states.push(device.state));
+  const settings = device.settings;
+
+  focused = false;
+  window.dispatchEvent(new Event('focus'));
+  hidden = true;
+  document.dispatchEvent(new Event('visibilitychange'));
+  hidden = false;
+  focused = true;
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(states).toEqual(['inactive', 'hidden', 'paused', 'resumed']);
+  expect(device.settings).toBe(settings);
+});
+
+test("Escape and the browser's back are the system's back, until the page has no use for them", async () => {
+  const device = new BrowserDevice({} as HostCalls['device'], report);
+  let open = 3;
+  const stop = device.onBack(() => open-- > 0);
+  window.dispatchEvent(new Event('pointerdown'));
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', cancelable: true }));
+  expect(open).toBe(2);
+  for (const left of [1, 0, -1]) {
+    history.back();
+    await vi.waitFor(() => expect(open).toBe(left));
+  }
+  stop();
+});
+
+test('a view test has the real host, and answers for the phone where it wants to', async () => {
+  const { platform, host, dispose } = await createBrowserTestPlatform({
+    channels: { 'zelvora/platform': { appVersion: () => ({ version_code: 7 }) } },
+    device: { dark: true },
+  });
+  expect(platform.device.settings.dark).toBe(true);
+  expect(await platform.channels.invoke('zelvora/platform', 'appVersion')).toEqual({ version_code: 7 });
+  const path = `${platform.files.directories.cache}/a`;
+  await platform.files.write(path, new Uint8Array([1, 2]));
+  expect(await platform.files.read(path)).toEqual(new Uint8Array([1, 2]));
+  await host.device.change({ state: 'paused' });
+  expect(platform.device.state).toBe('paused');
+  dispose();
+});
