@@ -8,6 +8,9 @@ export const buildSettings = {
   mediaHost: 'media.zelvora.example',
   /** The shop's web application. */
   webAppHost: 'app.zelvora.example',
+  /** The map service that the shop's directions lead to: its short links, and its search. */
+  mapLinkHost: 'go.maps.example',
+  mapSearchHost: 'www.maps.example',
   /** Package name of the phone application. */
   applicationId: 'ir.zelvora.app',
   /** Client-kind token: names this client in the "X-Zelvora-Client" header. */
