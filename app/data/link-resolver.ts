@@ -1,0 +1,59 @@
+import { intValue, type JsonObject, type JsonValue, objectMap, parseJson, textForm } from '../base/json.ts';
+import { StoreLink } from '../domain/store-link.ts';
+import type { Preferences } from '../platform/platform.ts';
+import type { StoreApiRoutes } from './store-api-routes.ts';
+import { isRefusal, StoreException } from './store-exception.ts';
+import type { StoreReader } from './store-reader.ts';
+
+const keyPrefix = 'public-link:';
+const mostKept = 100;
+
+/** Learns from the shop which product or category stands behind a link, and remembers it for offline times. */
+export class LinkResolver {
+  private readonly _reader: StoreReader;
+  private readonly _routes: StoreApiRoutes;
+  private readonly _preferences: Preferences;
+
+  constructor(reader: StoreReader, apiRoutes: StoreApiRoutes, preferences: Preferences) {
+    this._reader = reader;
+    this._routes = apiRoutes;
+    this._preferences = preferences;
+  }
+
+  /** The shop's answer, with the "id" of what the link leads to. */
+  async resolveLink(link: StoreLink): Promise<JsonObject> {
+    if (link.kind !== 'product' && link.kind !== 'category') throw new StoreException(400);
+    const address = link.uri.toString();
+    const key = keyPrefix + address;
+    try {
+      const path = `${this._routes.prefix}/links/resolve`;
+      const resolution = checked(await this._reader.get(path, [['url', address]]), link);
+      await this._preferences.setString(key, JSON.stringify(resolution));
+      this._prune();
+      return resolution;
+    } catch (error) {
+      if (isRefusal(error)) {
+        await this._preferences.remove(key);
+        throw error;
+      }
+      const kept = objectMap(parseJson(this._preferences.getString(key) ?? ''));
+      if (Object.keys(kept).length === 0) throw error;
+      return checked(kept, link);
+    }
+  }
+
+  private _prune(): void {
+    const keys = this._preferences.keys().filter((key) => key.startsWith(keyPrefix));
+    for (const key of keys.slice(0, Math.max(0, keys.length - mostKept))) void this._preferences.remove(key);
+  }
+}
+
+function checked(answer: JsonValue, link: StoreLink): JsonObject {
+  const resolution = objectMap(answer);
+  const valid =
+    resolution.type === link.kind &&
+    intValue(resolution.id) > 0 &&
+    StoreLink.samePage(textForm(resolution.canonical_url), link.uri.toString());
+  if (!valid) throw new StoreException(404);
+  return resolution;
+}

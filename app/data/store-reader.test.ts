@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import { FormatError } from '../base/errors.ts';
+import { Generation } from '../base/generation.ts';
+import { BoundedHttp } from './bounded-http.ts';
+import { CatalogQueryTransport } from './catalog-query-transport.ts';
+import { ScriptedShop } from './scripted-shop.ts';
+import { shopOrigin } from './shop-address.ts';
+import { StoreReader } from './store-reader.ts';
+
+const tagged = (body: unknown, etag: string) => ({ body, headers: { etag } });
+
+const setUp = () => {
+  const shop = new ScriptedShop();
+  const http = new BoundedHttp(shop);
+  const generation = new Generation();
+  const noSockets = { connect: () => Promise.reject(new Error('none')) };
+  const transport = new CatalogQueryTransport(() => Promise.reject(new Error('none')), shopOrigin, noSockets);
+  return { shop, generation, reader: new StoreReader(http, transport, generation) };
+};
+
+test('an unchanged answer is not sent again, even when others pushed it out meanwhile', async () => {
+  const { shop, reader } = setUp();
+  shop.on('/a', tagged({ n: 1 }, '"1"'));
+  await reader.get('/a');
+  let answer = (_: { status: number }) => {};
+  shop.on('/a', () => new Promise((resolve) => (answer = resolve)));
+  const second = reader.get('/a');
+  expect(shop.requests.at(-1)?.headers).toEqual({ Accept: 'application/json', 'If-None-Match': '"1"' });
+  for (let n = 0; n < 40; n++) {
+    shop.on(`/${n}`, tagged(n, `"${n}"`));
+    await reader.get(`/${n}`);
+  }
+  answer({ status: 304 });
+  expect(await second).toEqual({ n: 1 });
+
+  shop.on('/a', 304);
+  await expect(reader.get('/a')).rejects.toMatchObject({ statusCode: 304 });
+  expect(shop.requests.at(-1)?.headers).not.toHaveProperty('If-None-Match');
+});
+
+test('an answer from before a change of the catalog is given, but not remembered', async () => {
+  const { shop, reader, generation } = setUp();
+  shop.on('/a', () => {
+    generation.end();
+    return tagged(7, '"1"');
+  });
+  expect(await reader.get('/a')).toBe(7);
+  await reader.get('/a');
+  expect(shop.requests.at(-1)?.headers).not.toHaveProperty('If-None-Match');
+});
+
+test.each([
+  ['/app-api/bootstrap', true],
+  ['/api/products', true],
+  ['/api/products/12/models', true],
+  ['/wp-json/wc/store/v1/products/12', true],
+  ['/wp-json/wc/store/v1/products/categories', false],
+  ['/api/products/0', false],
+  ['/app-api/links/resolve', false],
+])('%s is told how to deliver photos: %s', async (path, told) => {
+  const { shop, reader } = setUp();
+  await reader.get(path, [['b', '2']]).catch(() => undefined);
+  const media = told ? { media_delivery: 'preserve-tone-watermark-v1' } : {};
+  expect(Object.entries(shop.requests[0]?.query ?? {})).toEqual(Object.entries({ b: '2', ...media }));
+});
+
+test.each([
+  ['text', FormatError],
+  ['null', TypeError],
+])('an answer of %s is a failure', async (body, failure) => {
+  const { shop, reader } = setUp();
+  shop.on('/a', { body });
+  await expect(reader.get('/a')).rejects.toBeInstanceOf(failure);
+});

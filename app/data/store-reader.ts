@@ -1,0 +1,125 @@
+import type { Generation } from '../base/generation.ts';
+import type { JsonValue } from '../base/json.ts';
+import { Uri } from '../base/uri.ts';
+import type { BoundedHttp, CompleteResponse } from './bounded-http.ts';
+import type { Headers } from './catalog-connection.ts';
+import type { CatalogQueryTransport } from './catalog-query-transport.ts';
+import { CatalogQueryCancelled } from './catalog-read-errors.ts';
+import { jsonBody } from './json-body.ts';
+import { shopAddress } from './shop-address.ts';
+import { StoreApiRoutes } from './store-api-routes.ts';
+import { StoreException } from './store-exception.ts';
+
+/** Routes whose answers hold photos, and are told how to deliver them. */
+const catalogRoute =
+  /^\/(?:(?:app-)?api\/(?:bootstrap|products(?:\/[1-9][0-9]{0,11}(?:\/models)?)?)|wp-json\/wc\/store\/v1\/products(?:\/[1-9][0-9]{0,11})?)$/;
+export const mediaDelivery = ['media_delivery', 'preserve-tone-watermark-v1'] as const;
+const mostRemembered = 40;
+
+interface Answer {
+  readonly response: CompleteResponse;
+  /** The shop was allowed to answer that nothing has changed. */
+  readonly conditional: boolean;
+}
+
+/**
+ * Reads JSON from the shop. Answers are remembered with their entity tags, so that an unchanged one
+ * is not sent again; listings come over the catalog websocket when it is quick enough.
+ */
+export class StoreReader {
+  private readonly _http: BoundedHttp;
+  private readonly _transport: CatalogQueryTransport;
+  private readonly _catalogGeneration: Generation;
+  /** By address, oldest first. */
+  private readonly _remembered = new Map<string, { readonly etag: string; readonly body: JsonValue }>();
+
+  constructor(http: BoundedHttp, transport: CatalogQueryTransport, catalogGeneration: Generation) {
+    this._http = http;
+    this._transport = transport;
+    this._catalogGeneration = catalogGeneration;
+  }
+
+  /** Fails with a `StoreException` for every status but success. Extra headers replace the usual ones. */
+  async get(
+    path: string,
+    query?: Iterable<readonly [string, string]>,
+    extraHeaders: Headers = {},
+  ): Promise<JsonValue> {
+    const run = this._catalogGeneration.join();
+    const parameters = new Map(query);
+    if (catalogRoute.test(path)) parameters.set(...mediaDelivery);
+    const address = shopAddress(path, parameters);
+    // Held from here on: whatever else is remembered meanwhile, "not modified" can be answered.
+    const remembered = this._remembered.get(address);
+    const headers = {
+      Accept: 'application/json',
+      ...(remembered && { 'If-None-Match': remembered.etag }),
+      ...extraHeaders,
+    };
+    const { response, conditional } = StoreApiRoutes.matches(path)
+      ? await this._readListing(address, parameters, headers)
+      : await this._ask(address, headers);
+
+    const { status } = response;
+    if (status === 304 && conditional && remembered) return remembered.body;
+    if (status < 200 || status > 299) throw new StoreException(status);
+    const body = jsonBody(response.body);
+    if (body === null) throw new TypeError('Answer holds nothing');
+    const etag = response.headers.get('etag');
+    if (etag !== undefined && !run.stale) this._remember(address, etag, body);
+    return body;
+  }
+
+  /** Forgets the answers of some addresses, so that they are read afresh. */
+  forget(matches: (address: Uri) => boolean): void {
+    for (const text of this._remembered.keys()) {
+      const address = Uri.parse(text);
+      if (address && matches(address)) this._remembered.delete(text);
+    }
+  }
+
+  private async _ask(address: string, headers: Headers, signal?: AbortSignal): Promise<Answer> {
+    const response = await this._http.send('GET', address, headers, { signal });
+    return { response, conditional: 'If-None-Match' in headers };
+  }
+
+  private async _readListing(
+    address: string,
+    parameters: ReadonlyMap<string, string>,
+    headers: Headers,
+  ): Promise<Answer> {
+    const transport = this._transport;
+    if (!transport.offered) return this._ask(address, headers);
+    const intent = transport.newIntent();
+    const lease = transport.active ? transport.bindContext(headers) : undefined;
+    const checkLease = (status?: number) => {
+      if (!lease || transport.leaseIsCurrent(lease)) return;
+      throw status === 401 || status === 403 ? new StoreException(status) : new CatalogQueryCancelled();
+    };
+
+    const quick = await transport.products(parameters, headers, intent);
+    checkLease(quick?.status);
+    if (quick) return { response: quick, conditional: true };
+
+    for (let repeated = false; ; repeated = true) {
+      const context = transport.fallbackHeaders(intent, headers);
+      const sent = { ...transport.conditionalHeaders(headers), ...context };
+      const answer = await this._ask(address, sent, lease?.cancelled).catch((error: unknown) => {
+        checkLease();
+        throw error;
+      });
+      checkLease(answer.response.status);
+      const refused =
+        !repeated &&
+        'X-Zelvora-Catalog-Context' in context &&
+        transport.retireRejectedReadGrant(answer.response);
+      if (!refused) return answer;
+    }
+  }
+
+  private _remember(address: string, etag: string, body: JsonValue): void {
+    this._remembered.set(address, { etag, body });
+    const [oldest] = this._remembered.keys();
+    if (this._remembered.size > mostRemembered && oldest !== undefined) this._remembered.delete(oldest);
+  }
+}
