@@ -1,4 +1,4 @@
-import { intValue, type JsonObject, objectMap, textForm } from '../base/json.ts';
+import { intValue, isJsonObject, type JsonObject, objectMap, textForm } from '../base/json.ts';
 import { Uri } from '../base/uri.ts';
 import { catalogMediaUrl } from './catalog-media-url.ts';
 
@@ -35,8 +35,11 @@ export class ProductImage {
   readonly shareOwnerId: number;
 
   constructor(json: JsonObject) {
-    const renditions = objectMap(json.renditions);
-    const rendition = (name: string) => objectMap(renditions[name]);
+    const renditions = isJsonObject(json.renditions) ? json.renditions : {};
+    const rendition = (name: string) => {
+      const entry = renditions[name];
+      return isJsonObject(entry) ? entry : {};
+    };
 
     this.url = firstUsable(
       rendition('full').url,
@@ -46,19 +49,17 @@ export class ProductImage {
       json.fallback_url,
     );
     const isSamePhoto = samePhotoAs(this.url);
-    this.thumbnailUrl =
-      [
-        rendition('card').url,
-        rendition('fallback').url,
-        rendition('strip').url,
-        json.thumbnail,
-        json.thumbnail_url,
-        json.medium,
-      ]
-        .map((candidate) => firstUsable(candidate))
-        .find((address) => address !== '' && isSamePhoto(address)) ?? this.url;
-    const addresses = Object.values(renditions)
-      .map((entry) => textForm(objectMap(entry).url))
+    const smaller = [
+      rendition('card').url,
+      rendition('fallback').url,
+      rendition('strip').url,
+      json.thumbnail,
+      json.thumbnail_url,
+      json.medium,
+    ].find((candidate) => firstUsable(candidate) !== '' && isSamePhoto(firstUsable(candidate)));
+    this.thumbnailUrl = firstUsable(smaller, this.url);
+    const addresses = Object.keys(renditions)
+      .map((name) => textForm(rendition(name).url))
       .filter((address) => address !== '' && isSamePhoto(address));
     this.renditionUrls = [...new Set(addresses.map(catalogMediaUrl))];
 
@@ -115,8 +116,10 @@ function samePhotoAs(url: string): (address: string) => boolean {
   const uri = Uri.parse(url);
   const identity = uri && managedPath.exec(uri.path);
   if (!identity) return () => true;
+  // Nearly always all renditions stand in one folder, written alike.
+  const folder = url.slice(0, url.lastIndexOf(identity[0]) + identity[0].length);
   return (address) => {
-    if (address === url) return uri.hasAuthority;
+    if (address.startsWith(folder)) return uri.hasAuthority;
     const other = Uri.parse(address);
     if (!other || !uri.hasAuthority || !other.hasAuthority) return false;
     const match = managedPath.exec(other.path);
