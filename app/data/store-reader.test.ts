@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { FormatError } from '../base/errors.ts';
 import { Generation } from '../base/generation.ts';
 import { BoundedHttp } from './bounded-http.ts';
 import { CatalogQueryTransport } from './catalog-query-transport.ts';
+import { CatalogQueryCancelled } from './catalog-read-errors.ts';
 import { ScriptedShop } from './scripted-shop.ts';
 import { shopOrigin } from './shop-address.ts';
 import { StoreReader } from './store-reader.ts';
@@ -71,4 +72,64 @@ test.each([
   const { shop, reader } = setUp();
   shop.on('/a', { body });
   await expect(reader.get('/a')).rejects.toBeInstanceOf(failure);
+});
+
+describe('a listing that the websocket leaves to HTTP', () => {
+  const route = '/app-api/products';
+  const setUpOffered = () => {
+    const shop = new ScriptedShop();
+    const ticket = {
+      schema: 1,
+      protocol: 'zelvora.catalog.v1',
+      operations: ['products'],
+      actor_kind: 'guest',
+      context_revision: 'r',
+      ticket: 'x'.repeat(16),
+      url: 'wss://zelvora.example/wordpress-ws',
+      expires_at: Math.floor(Date.now() / 1000) + 600,
+    };
+    const requestTicket = async () => ({
+      status: 200,
+      headers: new Map(),
+      body: new TextEncoder().encode(JSON.stringify(ticket)),
+    });
+    const noSockets = { connect: () => Promise.reject(new Error('none')) };
+    const transport = new CatalogQueryTransport(requestTicket, shopOrigin, noSockets);
+    transport.configure({
+      enabled: true,
+      schema: 1,
+      protocol: 'zelvora.catalog.v1',
+      command: 'catalog.read',
+      operations: ['products'],
+      ticket_endpoint: '/api/catalog/transport',
+    });
+    const reader = new StoreReader(new BoundedHttp(shop), transport, new Generation());
+    return { shop, transport, reader, end: () => transport.dispose() };
+  };
+
+  test('carries its context, and is repeated once without it when the shop refuses that', async () => {
+    const { shop, reader, end } = setUpOffered();
+    const refused = { status: 409, body: { error: { code: 'catalog_context_changed' } } };
+    shop.on(route, ({ headers }) => ('X-Zelvora-Catalog-Context' in headers ? refused : { body: [1] }));
+    expect(await reader.get(route)).toEqual([1]);
+    const [first, second] = shop.requests.map(({ headers }) => headers);
+    expect(first?.['X-Zelvora-Catalog-Context']).toBe('x'.repeat(16));
+    expect(second).toEqual({
+      Accept: 'application/json',
+      'X-Zelvora-Catalog-Intent': first?.['X-Zelvora-Catalog-Intent'],
+    });
+    shop.on(route, refused);
+    await expect(reader.get(route)).rejects.toMatchObject({ statusCode: 409 });
+    expect(shop.requests).toHaveLength(4);
+    end();
+  });
+
+  test('ends when the shopper changes, and is no failure of the shop', async () => {
+    const { shop, transport, reader } = setUpOffered();
+    shop.on(route, () => new Promise(() => {}));
+    const reading = reader.get(route);
+    await vi.waitFor(() => expect(shop.requests).toHaveLength(1));
+    transport.invalidateContext();
+    await expect(reading).rejects.toBeInstanceOf(CatalogQueryCancelled);
+  });
 });
