@@ -1,0 +1,51 @@
+import { type ReactNode, useEffect, useRef } from 'react';
+import { usePageStack, useRoute } from '../page-stack-view.tsx';
+import styles from './app-bar.module.css';
+import { IconButton } from './icon-button.tsx';
+
+export interface AppBarProps {
+  readonly title?: ReactNode;
+  /** At the start, in place of the back button. */
+  readonly leading?: ReactNode;
+  readonly actions?: ReactNode;
+  /** Below the title and part of the bar, such as tabs. */
+  readonly bottom?: ReactNode;
+}
+
+/** The head of a page. Put it first in the page or in its scroller; it rises when content scrolls under it. */
+export function AppBar({ title, leading, actions, bottom }: AppBarProps) {
+  const bar = useRef<HTMLElement>(null);
+  useEffect(() => riseOnScroll(bar.current), []);
+  const { canPop } = useRoute();
+  return (
+    <header ref={bar} className={styles['bar']}>
+      <div className={styles['row']}>
+        {leading ?? (canPop && <BackButton />)}
+        <h1 className={styles['title']}>{title}</h1>
+        {actions}
+      </div>
+      {bottom}
+    </header>
+  );
+}
+
+/** Does what system back does. */
+export function BackButton() {
+  const stack = usePageStack();
+  return <IconButton icon="arrow_back" label="بازگشت" onClick={() => stack.maybePop()} />;
+}
+
+function riseOnScroll(bar: HTMLElement | null): (() => void) | undefined {
+  const page = bar?.parentElement;
+  if (!page) return undefined;
+  const onScroll = ({ target }: Event) => {
+    if (!(target instanceof Element)) return;
+    // Shelves and lists farther down scroll as well, but not under the bar.
+    const isUnder = target.getBoundingClientRect().top <= bar.getBoundingClientRect().bottom + 1;
+    if (isUnder && target.scrollHeight > target.clientHeight) {
+      bar.toggleAttribute('data-scrolled', target.scrollTop > 0);
+    }
+  };
+  page.addEventListener('scroll', onScroll, { capture: true, passive: true });
+  return () => page.removeEventListener('scroll', onScroll, { capture: true });
+}

@@ -1,0 +1,87 @@
+import type { ReactNode } from 'react';
+import { classNames } from '../class-names.ts';
+import styles from './field-frame.module.css';
+import { Icon } from './icon.tsx';
+import type { IconName } from './icon-names.ts';
+
+/** What stands around any field of a form. */
+export interface FieldTexts {
+  readonly label?: string;
+  /** Stays under the field until there is an `error`. */
+  readonly helper?: ReactNode;
+  readonly error?: ReactNode;
+  readonly prefix?: IconName | ReactNode;
+  readonly suffix?: ReactNode;
+  readonly disabled?: boolean;
+  readonly className?: string;
+}
+
+/** The box of a field with its name, icons and messages. The control inside takes `inputClass` and `describe`. */
+export function FieldFrame({
+  id,
+  label,
+  helper,
+  error,
+  prefix,
+  suffix,
+  count,
+  disabled,
+  filled,
+  className,
+  children,
+}: FieldTexts & {
+  readonly id: string;
+  readonly count?: string;
+  /** Something stands in the field, so its name makes room. */
+  readonly filled: boolean;
+  readonly children: ReactNode;
+}) {
+  const message = error || helper;
+  return (
+    <div
+      className={classNames(
+        styles['field'],
+        label && styles['named'],
+        Boolean(error) && styles['invalid'],
+        disabled && styles['disabled'],
+        className,
+      )}
+    >
+      <label className={styles['box']} htmlFor={id}>
+        {prefix && (
+          <span className={styles['affix']}>
+            {typeof prefix === 'string' ? <Icon name={prefix as IconName} /> : prefix}
+          </span>
+        )}
+        <span className={styles['middle']} data-filled={filled || undefined}>
+          {children}
+          {label && <span className={styles['label']}>{label}</span>}
+        </span>
+        {suffix && <span className={styles['affix']}>{suffix}</span>}
+      </label>
+      {(message || count) && (
+        <div className={styles['below']}>
+          <span id={messageId(id)} className={styles['message']} role={error ? 'alert' : undefined}>
+            {message}
+          </span>
+          {count && <span aria-hidden>{count}</span>}
+        </div>
+      )}
+    </div>
+  );
+}
+
+export const inputClass = styles['input'];
+
+/** Ties the control to the message below it. */
+export function describe(id: string, { helper, error }: FieldTexts) {
+  return {
+    id,
+    'aria-invalid': Boolean(error),
+    'aria-describedby': error || helper ? messageId(id) : undefined,
+  };
+}
+
+function messageId(id: string): string {
+  return `${id}-message`;
+}

@@ -1,0 +1,29 @@
+import type { ComponentProps, ReactNode } from 'react';
+import { classNames } from '../class-names.ts';
+import { tooltip } from '../tooltip.tsx';
+import { Icon } from './icon.tsx';
+import styles from './icon-button.module.css';
+import type { IconName } from './icon-names.ts';
+
+export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children' | 'aria-label'> {
+  readonly icon: IconName | ReactNode;
+  /** What it does, for screen readers and under a resting mouse. */
+  readonly label: string;
+  readonly variant?: 'plain' | 'filled' | 'tonal';
+  /** For a button that stays pressed until it is touched again. */
+  readonly pressed?: boolean;
+}
+
+export function IconButton({ icon, label, variant = 'plain', pressed, className, ...rest }: IconButtonProps) {
+  return (
+    <button
+      type="button"
+      {...tooltip(label)}
+      aria-pressed={pressed}
+      {...rest}
+      className={classNames(styles['button'], styles[variant], className)}
+    >
+      {typeof icon === 'string' ? <Icon name={icon as IconName} /> : icon}
+    </button>
+  );
+}

@@ -1,0 +1,43 @@
+import { type ReactNode, useId } from 'react';
+import { classNames } from '../class-names.ts';
+import { type MenuItem, showChoices } from '../menu.tsx';
+import { usePageStack } from '../page-stack-view.tsx';
+import { describe, FieldFrame, type FieldTexts, inputClass } from './field-frame.tsx';
+import { Icon } from './icon.tsx';
+import styles from './select.module.css';
+
+export interface SelectProps<T> extends Omit<FieldTexts, 'suffix'> {
+  readonly label: string;
+  readonly items: readonly MenuItem<T>[];
+  /** One of the items' values; any other leaves the field empty. */
+  readonly value: T | undefined;
+  readonly onChange: (value: T) => void;
+  /** How the chosen item looks in the closed field, when its label is not enough. */
+  readonly shown?: ReactNode;
+}
+
+/** Chooses one of several values from a menu under the field. */
+export function Select<T>({ items, value, onChange, shown, ...frame }: SelectProps<T>) {
+  const id = useId();
+  const stack = usePageStack();
+  const chosen = items.find((item) => item.value === value);
+  const open = async (field: Element) => {
+    const anchor = field.closest('label') ?? field;
+    const next = await showChoices(stack, { anchor, items, selected: value, label: frame.label });
+    if (next !== undefined && next !== value) onChange(next);
+  };
+  return (
+    <FieldFrame {...frame} id={id} filled={chosen !== undefined} suffix={<Icon name="keyboard_arrow_down" />}>
+      <button
+        type="button"
+        {...describe(id, frame)}
+        aria-haspopup="listbox"
+        className={classNames(inputClass, styles['select'])}
+        disabled={frame.disabled}
+        onClick={(event) => void open(event.currentTarget)}
+      >
+        <span className={styles['value']}>{shown ?? chosen?.label}</span>
+      </button>
+    </FieldFrame>
+  );
+}

@@ -1,0 +1,102 @@
+import { type ComponentProps, useId } from 'react';
+import { persianDigits } from '../../base/digits.ts';
+import { formatEdit } from '../format-edit.ts';
+import type { TextFormatter } from '../text-formatter.ts';
+import { describe, FieldFrame, type FieldTexts, inputClass } from './field-frame.tsx';
+
+interface TextProps extends FieldTexts {
+  readonly value: string;
+  readonly onChange: (text: string) => void;
+  /** Change each edit before it is shown, one after the other. */
+  readonly formatters?: readonly TextFormatter[];
+  /** Shows how much of `maxLength` is used. */
+  readonly counter?: boolean;
+}
+
+export interface TextFieldProps
+  extends TextProps,
+    Omit<ComponentProps<'input'>, keyof TextProps | 'id' | 'onKeyDown' | 'onSubmit'> {
+  /** The keyboard's own button, or Enter. */
+  readonly onSubmit?: () => void;
+}
+
+/** One line of text. Codes, addresses and phone numbers take `dir="ltr"`. */
+export function TextField({ onSubmit, ...props }: TextFieldProps) {
+  const id = useId();
+  const { frame, text, rest } = split(props);
+  return (
+    <FieldFrame {...frame} id={id} filled={text.value !== ''} count={countOf(text, rest.maxLength)}>
+      <input
+        {...rest}
+        {...describe(id, frame)}
+        {...editing(text)}
+        className={inputClass}
+        disabled={frame.disabled}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter' && !event.nativeEvent.isComposing) onSubmit?.();
+        }}
+      />
+    </FieldFrame>
+  );
+}
+
+export type TextAreaProps = TextProps & Omit<ComponentProps<'textarea'>, keyof TextProps | 'id'>;
+
+/** A longer text: `rows` lines high at first, then as high as its content. */
+export function TextArea(props: TextAreaProps) {
+  const id = useId();
+  const { frame, text, rest } = split(props);
+  return (
+    <FieldFrame {...frame} id={id} filled={text.value !== ''} count={countOf(text, rest.maxLength)}>
+      <textarea
+        {...rest}
+        {...describe(id, frame)}
+        {...editing(text)}
+        className={inputClass}
+        disabled={frame.disabled}
+      />
+    </FieldFrame>
+  );
+}
+
+function split<P extends TextProps>({
+  label,
+  helper,
+  error,
+  prefix,
+  suffix,
+  disabled,
+  className,
+  value,
+  onChange,
+  formatters,
+  counter,
+  ...rest
+}: P) {
+  return {
+    frame: { label, helper, error, prefix, suffix, disabled, className },
+    text: { value, onChange, formatters, counter },
+    rest,
+  };
+}
+
+function countOf({ value, counter }: TextProps, maxLength: number | undefined): string | undefined {
+  return counter ? persianDigits(`${value.length}/${maxLength}`) : undefined;
+}
+
+type TextControl = HTMLInputElement | HTMLTextAreaElement;
+
+function editing({ value, onChange, formatters = [] }: TextProps) {
+  return {
+    value,
+    onChange: ({ currentTarget, nativeEvent }: { currentTarget: TextControl; nativeEvent: Event }) => {
+      const isComposing = nativeEvent instanceof InputEvent && nativeEvent.isComposing;
+      onChange(formatEdit(currentTarget, formatters, isComposing));
+    },
+    // The last edit of a composition was still part of it.
+    onCompositionEnd: ({ currentTarget }: { currentTarget: TextControl }) => {
+      const text = formatEdit(currentTarget, formatters, false);
+      if (text !== value) onChange(text);
+    },
+  };
+}
