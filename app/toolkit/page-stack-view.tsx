@@ -18,6 +18,7 @@ import { PlaceContext } from './place.tsx';
 import { RouteFocus } from './route-focus.ts';
 import { RouteContext, RouteLayer } from './route-layer.tsx';
 import type { StackRoute } from './stack-route.ts';
+import { TooltipHost } from './tooltip.tsx';
 import { useListenable } from './use-listenable.tsx';
 
 interface Stacks {
@@ -89,7 +90,11 @@ export function PageStack({
         {drawn.map((route) => (
           <RouteLayer key={route.id} route={route} stack={element} focus={focus} />
         ))}
-        {around ? null : <div ref={setOwnTopLayer} className={styles['top']} />}
+        {around ? null : (
+          <div ref={setOwnTopLayer} className={styles['top']}>
+            <TooltipHost />
+          </div>
+        )}
       </div>
     </StacksContext>
   );

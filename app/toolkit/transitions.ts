@@ -4,21 +4,23 @@ import type { RouteKind, RouteTransition, TransitionStage } from './stack-route.
 const arriving = 'cubic-bezier(0.05, 0.7, 0.1, 1)';
 const leaving = 'cubic-bezier(0.3, 0, 0.8, 0.15)';
 
-/** A new page comes from where reading leads, and the old one gives way a little. */
+/** A new page comes from where reading leads, soon opaque, and the old one gives way a little. */
 const page: RouteTransition = {
   enter: (stage) => [
+    stage.layer.animate({ opacity: [0, 1] }, { duration: 100 }),
     stage.layer.animate(
-      { translate: [`${towardsEnd(stage, 14)}%`, '0'], opacity: [0, 1] },
+      { translate: [`${towardsEnd(stage, 20)}%`, '0'] },
       { duration: 280, easing: arriving },
     ),
-    ...moveBelow(stage, ['0', `${towardsEnd(stage, -5)}%`], { duration: 280, easing: arriving }),
+    ...moveBelow(stage, ['0', `${towardsEnd(stage, -6)}%`], { duration: 280, easing: arriving }),
   ],
   leave: (stage) => [
+    stage.layer.animate({ opacity: [1, 0] }, { duration: 90, delay: 90 }),
     stage.layer.animate(
-      { translate: ['0', `${towardsEnd(stage, 14)}%`], opacity: [1, 0] },
-      { duration: 200, easing: 'cubic-bezier(0.4, 0, 0.6, 1)' },
+      { translate: ['0', `${towardsEnd(stage, 20)}%`] },
+      { duration: 180, easing: 'ease-in' },
     ),
-    ...moveBelow(stage, [`${towardsEnd(stage, -5)}%`, '0'], { duration: 200, easing: 'ease-out' }),
+    ...moveBelow(stage, [`${towardsEnd(stage, -6)}%`, '0'], { duration: 180, easing: 'ease-out' }),
   ],
 };
 
