@@ -36,6 +36,8 @@ export interface CatalogStorage {
   remove(key: string): Promise<void>;
   /** One page of the active snapshot, counted from 1, exactly as it was stored. */
   readSnapshotPage(pointerKey: string, page: number): Promise<string | undefined>;
+  /** A short text that changes whenever the snapshot is replaced or the dirty mark changes. Fails when it can't be read. */
+  snapshotStamp(): Promise<string>;
   /** Pages of the active snapshot by their keys, as UTF-8 text; shorter than asked when one is missing. */
   readSnapshotPages(keys: readonly string[]): Promise<readonly Uint8Array[]>;
   /** Replaces the snapshot; the pages are UTF-8 texts in page order. False: refused or failed, the old one stays. */
@@ -149,6 +151,19 @@ export class SqliteCatalogStorage implements CatalogStorage {
       // A page that can't be read is a page that isn't there.
     }
     return undefined;
+  }
+
+  async snapshotStamp(): Promise<string> {
+    if (this._closed) return '';
+    // The pointer tells its revision and time at its beginning; the list of pages behind them is long.
+    const rows = await this._use(true, (database) =>
+      database.all(
+        'SELECT key, saved, bytes, substr(value,1,512) AS head FROM public_catalog WHERE key IN (?,?) ORDER BY key',
+        [snapshotPointerKey, dirtyMarkKey],
+      ),
+    );
+    if (!rows) throw unavailable();
+    return JSON.stringify(rows);
   }
 
   async readSnapshotPages(keys: readonly string[]): Promise<readonly Uint8Array[]> {

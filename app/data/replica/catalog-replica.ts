@@ -1,0 +1,288 @@
+import { type Clock, systemClock } from '../../base/clock.ts';
+import { FormatError } from '../../base/errors.ts';
+import { isInteger, type JsonObject, objectMap, parseJson } from '../../base/json.ts';
+import { SingleFlight } from '../../base/serial-chain.ts';
+import { CatalogQuery } from '../../domain/catalog-query.ts';
+import { PortableCatalog } from '../../domain/portable-catalog.ts';
+import { PortableProduct } from '../../domain/portable-product.ts';
+import { type CatalogStorage, snapshotPointerKey } from '../catalog-storage.ts';
+import { DirtyMark } from './dirty-mark.ts';
+import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica-outcome.ts';
+import { ReplicaRepairs } from './replica-repairs.ts';
+import { freshnessMs, isRevision, type ReplicaReaders, ReplicaRun } from './replica-run.ts';
+import { RunEnd } from './run-end.ts';
+import { SnapshotReader } from './snapshot-reader.ts';
+
+/** Asked whether a run may go on, in place of the application being in front. */
+export type Authorization = () => boolean | Promise<boolean>;
+
+/** What is stored: how much, since when, and whether it still counts as the shop's present catalog. */
+export interface VerifiedCatalogStatus {
+  readonly fresh: boolean;
+  readonly products: number;
+  readonly models: number;
+  /** Milliseconds since 1970. */
+  readonly savedAt: number;
+}
+
+const latestTime = 8_640_000_000_000_000;
+
+/**
+ * The whole public catalog on this phone, renewed as one piece. It knows when a renewal is due, allowed
+ * and worth another try; one run at a time does the work.
+ */
+export class CatalogReplica {
+  readonly storage: CatalogStorage;
+  private readonly _readers: ReplicaReaders;
+  private readonly _clock: Clock;
+  private readonly _repairs: ReplicaRepairs;
+  private readonly _dirtyMark: DirtyMark;
+  private readonly _flight = new SingleFlight<boolean>();
+  private readonly _snapshot: SnapshotReader;
+  private _eligible: boolean;
+  private _paused = false;
+  private _wakers: (() => void)[] = [];
+  private _observedRevision: string | undefined;
+  private _observedInvalid = false;
+  /** Rises with every known change of the catalog; work begun before it is stale. */
+  private _invalidationCount = 0;
+  private _disposed = false;
+
+  constructor(storage: CatalogStorage, readers: ReplicaReaders, eligible = true, clock: Clock = systemClock) {
+    this.storage = storage;
+    this._readers = readers;
+    this._eligible = eligible;
+    this._snapshot = new SnapshotReader(storage, clock);
+    this._clock = clock;
+    this._repairs = new ReplicaRepairs(clock);
+    this._dirtyMark = new DirtyMark(storage, clock);
+  }
+
+  get outcome(): CatalogReplicaOutcome {
+    return this._repairs.outcome;
+  }
+
+  get validation(): CatalogValidationIssue | undefined {
+    return this._repairs.validation;
+  }
+
+  get blocked(): boolean {
+    return this._repairs.blocked;
+  }
+
+  get disposed(): boolean {
+    return this._disposed;
+  }
+
+  /** A run waits for the application to come to the front. */
+  get paused(): boolean {
+    return this._paused;
+  }
+
+  get synchronizing(): boolean {
+    return this._flight.running !== undefined;
+  }
+
+  /** Whether runs may go on by themselves: the application is in front. */
+  get eligible(): boolean {
+    return this._eligible;
+  }
+
+  set eligible(eligible: boolean) {
+    if (this._eligible === eligible) return;
+    this._eligible = eligible;
+    if (!eligible) this._snapshot.release();
+    this._wake();
+  }
+
+  get repairable(): boolean {
+    return !this._disposed && this._repairs.repairable;
+  }
+
+  /** Milliseconds until the next try by itself. */
+  get retryAfter(): number | undefined {
+    return this._repairs.retryAfter;
+  }
+
+  /** Milliseconds until the shopper may begin a repair. */
+  get manualRetryAfter(): number | undefined {
+    return this._disposed ? undefined : this._repairs.manualRetryAfter;
+  }
+
+  /** Whether the shopper's own try may begin now; lifts the block that she sees. */
+  beginManualRepair(): boolean {
+    return !this._disposed && this._eligible && !this.synchronizing && this._repairs.begin();
+  }
+
+  /** Renews what is stored, or joins the run under way; true when the catalog on the phone is up to date. */
+  synchronize(authorized?: Authorization, force = false): Promise<boolean> {
+    return this._flight.run(() => this._synchronize(authorized, force));
+  }
+
+  /** Takes in the revision of a fresh answer seen elsewhere; true when a synchronisation is worth scheduling. */
+  async observeFreshRevision(revision: string | undefined): Promise<boolean> {
+    const isCurrent = this._watch();
+    const text = await this.storage.read(snapshotPointerKey).catch(() => undefined);
+    const pointer = objectMap(parseJson(text ?? ''));
+    if (!isCurrent()) return false;
+    if (!isRevision(revision)) {
+      if (!this._observedInvalid) {
+        this._observedInvalid = true;
+        this._invalidate({ keepObservation: true });
+      }
+      return true;
+    }
+    if (pointer.complete === true && pointer.revision === revision) return this._repairs.forgive(revision);
+    if (revision === this._observedRevision) this._repairs.forgive(revision);
+    else {
+      this._observedRevision = revision;
+      this._repairs.reset();
+      this._invalidate({ keepObservation: true });
+    }
+    return true;
+  }
+
+  /** The catalog has changed: runs under way end, and what is stored no longer counts as fresh. */
+  invalidate(): void {
+    this._repairs.reset();
+    this._invalidate();
+  }
+
+  /** A page of any listing as the JSON text of an answer; nothing when the stored catalog can't answer it exactly. */
+  async page(query: CatalogQuery, page: number): Promise<string | undefined> {
+    if (page < 1 || this._disposed) return undefined;
+    try {
+      if (query.key === CatalogQuery.all.key)
+        return await this.storage.readSnapshotPage(snapshotPointerKey, page);
+      const { search, orderBy, order, category, inStock, browsePhotos, filters } = query;
+      const { minPrice, maxPrice } = filters;
+      const features = [...filters.features].map((feature) => feature.parameter);
+      const question = {
+        page,
+        search,
+        orderBy,
+        order,
+        category,
+        inStock,
+        browsePhotos,
+        features,
+        minPrice,
+        maxPrice,
+      };
+      return await this._snapshot.ask(({ index }) => index.page(question));
+    } catch {
+      return undefined; // the caller has other copies, or says that the shop can't be reached
+    }
+  }
+
+  /** The stored models of a product, marked as a copy. */
+  async models(productId: number): Promise<JsonObject | undefined> {
+    if (productId <= 0 || this._disposed) return undefined;
+    try {
+      const text = await this._snapshot.ask(({ index }) => index.models(productId));
+      if (text === undefined) return undefined;
+      const marks = { snapshot_complete: true, complete: false, cached: true, catalog_replica_cached: true };
+      return { ...objectMap(parseJson(text)), ...marks };
+    } catch {
+      return undefined; // the same
+    }
+  }
+
+  /** What is stored, once all of it has been checked; fails only when the storage does. */
+  async verifiedStatus(): Promise<VerifiedCatalogStatus | undefined> {
+    const isCurrent = this._watch();
+    await this._dirtyMark.settled();
+    if (!isCurrent()) return undefined;
+    const status = await this._snapshot.ask(({ pointer, dirtyMark }) => {
+      const { total, model_count: models, at } = pointer;
+      if (pointer.models_complete !== true || !isInteger(total) || !isInteger(models)) return undefined;
+      if (!isInteger(at) || at < 1 || at > latestTime) return undefined;
+      const age = this._clock.now() - at;
+      const isUnchanged = !this._dirtyMark.failed && (pointer.dirty_token ?? '') === dirtyMark;
+      return { fresh: isUnchanged && age >= 0 && age < freshnessMs, products: total, models, savedAt: at };
+    });
+    return isCurrent() ? status : undefined;
+  }
+
+  /** An index of everything that is stored, to be handed to another phone. */
+  async portableIndex(): Promise<PortableCatalog | undefined> {
+    if (this._disposed) return undefined;
+    return this._snapshot.ask(async ({ index, pointer }) => {
+      const rows = await index.portableRows();
+      if (rows.length === 0) return undefined;
+      if (!isRevision(pointer.revision)) throw new FormatError('catalog revision');
+      return new PortableCatalog(
+        pointer.revision,
+        rows.map((row) => new PortableProduct(...row)),
+      );
+    });
+  }
+
+  dispose(): void {
+    this._disposed = true;
+    this._invalidationCount++;
+    this._snapshot.release();
+    this._wake();
+  }
+
+  private async _synchronize(authorized: Authorization | undefined, force: boolean): Promise<boolean> {
+    if (!this._disposed && (this.blocked || (this.retryAfter ?? 0) > 0)) return false;
+    const isCurrent = this._watch();
+    const run = new ReplicaRun({
+      storage: this.storage,
+      dirtyMark: this._dirtyMark,
+      readers: this._readers,
+      clock: this._clock,
+      isCurrent,
+      isReady: () => this._isReady(isCurrent, authorized),
+      isSupervised: authorized !== undefined,
+      onRevision: (revision) => {
+        this._observedRevision = revision;
+      },
+    });
+    try {
+      const outcome = await run.run(force);
+      if (outcome === 'committed') {
+        this._repairs.reset();
+        this._observedInvalid = false;
+      }
+      this._repairs.outcome = outcome;
+      return true;
+    } catch (error) {
+      const { outcome, validation } = error instanceof RunEnd ? error : new RunEnd('storageFailure');
+      if (outcome === 'superseded') this._repairs.outcome = outcome;
+      else this._repairs.fail(outcome, validation);
+      return false;
+    }
+  }
+
+  private async _isReady(isCurrent: () => boolean, authorized: Authorization | undefined): Promise<boolean> {
+    if (authorized) return isCurrent() && (await authorized()) && isCurrent();
+    while (isCurrent() && !this._eligible) {
+      this._paused = true;
+      await new Promise<void>((resolve) => this._wakers.push(resolve));
+    }
+    this._paused = false;
+    return isCurrent();
+  }
+
+  /** Tells from now on whether nothing has changed since. */
+  private _watch(): () => boolean {
+    const count = this._invalidationCount;
+    return () => !this._disposed && this._invalidationCount === count;
+  }
+
+  private _invalidate({ keepObservation = false } = {}): void {
+    this._invalidationCount++;
+    if (!keepObservation) {
+      this._observedRevision = undefined;
+      this._observedInvalid = false;
+    }
+    this._wake();
+    this._dirtyMark.renew(this._invalidationCount);
+  }
+
+  private _wake(): void {
+    for (const wake of this._wakers.splice(0)) wake();
+  }
+}

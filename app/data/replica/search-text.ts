@@ -1,0 +1,39 @@
+import { latinDigits } from '../../base/digits.ts';
+import { isJsonObject, textForm } from '../../base/json.ts';
+import type { Product } from '../../domain/product.ts';
+
+/** One spelling for letters and digits that Persian and Arabic keyboards write apart. */
+export function localText(text: string): string {
+  return latinDigits(text.toLowerCase().replaceAll('ي', 'ی').replaceAll('ك', 'ک'));
+}
+
+/** The same for searching, where 2/3 and 2٫3 are 2.3. */
+export function searchText(text: string): string {
+  return localText(text).replace(/([0-9])[/٫](?=[0-9])/g, '$1.');
+}
+
+/** Everything by which a product or model can be found. */
+export function searchableText(product: Product): string {
+  const texts = [product.name, product.sku, product.partNumber];
+  for (const attribute of product.attributes) {
+    if (typeof attribute.option === 'string') texts.push(attribute.option);
+    if (!Array.isArray(attribute.terms)) continue;
+    for (const term of attribute.terms) if (isJsonObject(term)) texts.push(textForm(term.name));
+  }
+  const { aliases } = product.json;
+  if (Array.isArray(aliases)) texts.push(...aliases.filter((alias) => typeof alias === 'string'));
+  return searchText(texts.join(' '));
+}
+
+/** The words of a query, each of which must occur. */
+export function searchTokens(search: string): string[] {
+  return searchText(search.trim())
+    .split(/\s+/)
+    .filter((token) => token !== '');
+}
+
+/** Finds a token that stands as a word of its own. */
+export function wordPattern(token: string): RegExp {
+  const escaped = token.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
+  return new RegExp(`(?:^|[^\\p{L}\\p{N}./])${escaped}(?=$|[^\\p{L}\\p{N}./])`, 'u');
+}

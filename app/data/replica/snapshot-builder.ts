@@ -1,0 +1,197 @@
+import type { JsonObject } from '../../base/json.ts';
+import { encodeUtf8 } from '../../base/utf8.ts';
+import type { CatalogPage } from '../../domain/catalog-page.ts';
+import { productsPerPage } from '../../domain/catalog-query.ts';
+import type { Product } from '../../domain/product.ts';
+import { publicCatalogProduct } from '../../domain/public-catalog-product.ts';
+import { maxSnapshotBytes, maxSnapshotPages, maxStoredBytes, snapshotPageKey } from '../catalog-storage.ts';
+import {
+  type CategoryTree,
+  categoryIdsOf,
+  maxPageMemberships,
+  projectCategoryTree,
+  readCategoryTree,
+} from './category-tree.ts';
+import { RunEnd } from './run-end.ts';
+import { completeModels } from './stored-models.ts';
+
+/** A page whose total and revision have been checked. */
+export interface ReplicaPage extends CatalogPage {
+  readonly total: number;
+  readonly revision: string;
+}
+
+/**
+ * Puts the pages of one catalog state together, in order, and refuses whatever does not add up.
+ * What is stored is written here and nowhere else.
+ */
+export class SnapshotBuilder {
+  readonly pages = new Map<string, Uint8Array>();
+  private readonly _revision: string;
+  private readonly _total: number;
+  private readonly _tree: CategoryTree | undefined;
+  private _taxonomyComplete: boolean;
+  private readonly _productIds = new Set<number>();
+  private readonly _modelIds = new Set<number>();
+  private _modelParents = 0;
+  private _storedBytes = 0;
+
+  constructor(first: ReplicaPage) {
+    if (first.total > productsPerPage * maxSnapshotPages) throw new RunEnd('capacityExceeded');
+    this._revision = first.revision;
+    this._total = first.total;
+    this._tree = readCategoryTree(first.taxonomySnapshot, first.revision);
+    this._taxonomyComplete = this._tree !== undefined;
+  }
+
+  /** Takes the next page; `readModels` is asked for each product that has models. */
+  async add(page: ReplicaPage, readModels: (product: Product) => Promise<JsonObject>): Promise<void> {
+    const number = this.pages.size + 1;
+    if (number > 1 && page.taxonomySnapshot !== undefined) this._taxonomyComplete = false;
+    this._takeProducts(page, number);
+
+    const size = new Size(this._storedBytes);
+    const items = size.add(JSON.stringify(page.products.map(({ json }) => publicCatalogProduct(json))));
+    const models: Uint8Array[] = [];
+    for (const product of page.products) {
+      if (product.type !== 'variable') continue;
+      const answer = this._takeModels(await readModels(product), product);
+      models.push(
+        encodeUtf8(`${models.length > 0 ? ',' : ''}"${product.id}":`),
+        size.add(JSON.stringify(answer)),
+      );
+      this._modelParents++;
+    }
+
+    const taxonomy = number === 1 ? `,"taxonomy_snapshot":${JSON.stringify(this._taxonomy)}` : '';
+    const pagination = {
+      page: number,
+      per_page: productsPerPage,
+      total: this._total,
+      has_more: productsPerPage * number < this._total,
+    };
+    const stored = joined([
+      encodeUtf8('{"items":'),
+      items,
+      encodeUtf8(`,"revision":${JSON.stringify(this._revision)}${taxonomy}`),
+      ...(models.length > 0 ? [encodeUtf8(',"models":{'), ...models, encodeUtf8('}')] : []),
+      encodeUtf8(`,"pagination":${JSON.stringify(pagination)}}`),
+    ]);
+    new Size(this._storedBytes).take(stored);
+    this._storedBytes += stored.length;
+    this.pages.set(snapshotPageKey(this._revision, number), stored);
+  }
+
+  /** After the last page: every product is there once, and none is another one's model. */
+  checkWhole(): void {
+    const overlaps = [...this._modelIds].some((id) => this._productIds.has(id));
+    if (overlaps || this._productIds.size !== this._total) throw new RunEnd('invalidResponse', 'overlap');
+  }
+
+  /** The categories were not the same when the first page was read again. */
+  distrustTaxonomy(): void {
+    this._taxonomyComplete = false;
+  }
+
+  pointer(at: number, dirtyToken: string): string {
+    return JSON.stringify({
+      revision: this._revision,
+      total: this._total,
+      complete: true,
+      models_complete: true,
+      taxonomy_requested: true,
+      taxonomy_complete: this._taxonomyComplete,
+      model_parent_count: this._modelParents,
+      model_count: this._modelIds.size,
+      at,
+      pages: [...this.pages.keys()],
+      dirty_token: dirtyToken,
+    });
+  }
+
+  private get _taxonomy(): JsonObject {
+    return projectCategoryTree(this._tree, this._revision);
+  }
+
+  private _takeProducts({ products, hasMore }: ReplicaPage, number: number): void {
+    let memberships = 0;
+    for (const product of products) {
+      if (!product.isPublicCatalogItem || this._productIds.has(product.id)) {
+        throw new RunEnd('invalidResponse', 'productIdentity');
+      }
+      this._productIds.add(product.id);
+      const categories = this._tree && categoryIdsOf(product.json, this._tree);
+      if (!categories) this._taxonomyComplete = false;
+      else memberships += categories.length;
+    }
+    if (memberships > maxPageMemberships) this._taxonomyComplete = false;
+    const expected = expectedItems(this._total, number);
+    if (products.length !== expected || hasMore !== productsPerPage * number < this._total) {
+      throw new RunEnd('invalidResponse', 'pagination');
+    }
+  }
+
+  private _takeModels(answer: JsonObject, product: Product): JsonObject {
+    const models = completeModels(answer, product, this._revision);
+    if (typeof models === 'string') throw new RunEnd('invalidResponse', models);
+    for (const { id } of models) {
+      if (this._modelIds.has(id)) throw new RunEnd('invalidResponse', 'modelIdentity');
+      this._modelIds.add(id);
+    }
+    return { ...answer, items: models.map(({ json }) => publicCatalogProduct(json)) };
+  }
+}
+
+/** How many products page `number` of a catalog has. */
+export function expectedItems(total: number, number: number): number {
+  return Math.min(productsPerPage, Math.max(0, total - productsPerPage * (number - 1)));
+}
+
+/** Counts the bytes of a page while it grows, and stops it at the limits of page and snapshot. */
+class Size {
+  private readonly _before: number;
+  private _bytes = 0;
+
+  constructor(storedBytes: number) {
+    this._before = storedBytes;
+  }
+
+  add(text: string): Uint8Array {
+    const bytes = encodeUtf8(text);
+    this.take(bytes);
+    return bytes;
+  }
+
+  take(bytes: Uint8Array): void {
+    this._bytes += bytes.length;
+    if (this._bytes > maxStoredBytes || this._before + this._bytes > maxSnapshotBytes) {
+      throw new RunEnd('capacityExceeded');
+    }
+  }
+}
+
+function joined(pieces: readonly Uint8Array[]): Uint8Array {
+  const whole = new Uint8Array(pieces.reduce((sum, piece) => sum + piece.length, 0));
+  let at = 0;
+  for (const piece of pieces) {
+    whole.set(piece, at);
+    at += piece.length;
+  }
+  return whole;
+}
+
+/** What must not change while the catalog is read: the first page's tree and its products' places in it. */
+export function categoryFingerprint(
+  { taxonomySnapshot, products }: CatalogPage,
+  revision: string,
+): string | undefined {
+  const tree = readCategoryTree(taxonomySnapshot, revision);
+  if (!tree) return undefined;
+  const memberships: JsonObject[] = [];
+  for (const { id, json } of products) {
+    const categories = categoryIdsOf(json, tree);
+    if (!categories) return undefined;
+    memberships.push({ id, category_ids: categories.toSorted((a, b) => a - b) });
+  }
+  return JSON.stringify({ tree: projectCategoryTree(tree, revision), memberships });
+}
