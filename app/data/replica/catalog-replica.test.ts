@@ -1,0 +1,152 @@
+import { afterEach, expect, test } from 'vitest';
+import { settle } from '../../base/fake-clock.ts';
+import type { CatalogPage } from '../../domain/catalog-page.ts';
+import { dirtyMarkKey } from '../catalog-storage.ts';
+import { StoreException } from '../store-exception.ts';
+import { createReplicaScene } from './replica-scene.ts';
+import { SampleCatalog } from './sample-catalog.ts';
+
+const second = 1000;
+const ends: (() => Promise<void>)[] = [];
+afterEach(async () => {
+  for (const end of ends.splice(0)) await end();
+});
+
+function setUp(count = 3) {
+  const shop = new SampleCatalog(count);
+  const scene = createReplicaScene(shop);
+  ends.push(scene.end);
+  const { clock, replica } = scene;
+  const busy = () => {
+    shop.spoilPage = () => Promise.reject(new StoreException(503));
+  };
+  const well = () => {
+    shop.spoilPage = (page) => page;
+  };
+  /** Fails until nothing more happens by itself. */
+  const exhaust = async () => {
+    busy();
+    for (let run = 0; run < 4; run++) {
+      clock.setWallClock(clock.now() + (replica.retryAfter ?? 0));
+      await replica.synchronize();
+    }
+  };
+  return { ...scene, shop, busy, well, exhaust };
+}
+
+test('a busy shop is tried again after 1, 5 and 15 minutes, then no more', async () => {
+  const { replica, clock, busy, shop } = setUp();
+  busy();
+  for (const wait of [60, 300, 900]) {
+    expect(await replica.synchronize()).toBe(false);
+    expect([replica.outcome, replica.retryAfter]).toEqual(['transientFailure', wait * second]);
+    clock.setWallClock(clock.now() + wait * second - 1);
+    const reads = shop.reads.length;
+    expect(await replica.synchronize()).toBe(false);
+    expect(shop.reads).toHaveLength(reads);
+    clock.setWallClock(clock.now() + 1);
+  }
+  expect(await replica.synchronize()).toBe(false);
+  expect([replica.outcome, replica.blocked, replica.retryAfter]).toEqual(['retryExhausted', true, undefined]);
+});
+
+test('the shopper may try after that, at growing distances', async () => {
+  const { replica, clock, exhaust, well } = setUp();
+  await exhaust();
+  for (const wait of [60, 300, 900, 900]) {
+    expect(replica.beginManualRepair()).toBe(true);
+    expect([replica.outcome, replica.blocked]).toEqual(['idle', false]);
+    expect(await replica.synchronize()).toBe(false);
+    expect([replica.outcome, replica.manualRetryAfter]).toEqual(['retryExhausted', wait * second]);
+    expect(replica.beginManualRepair()).toBe(false);
+    clock.setWallClock(clock.now() + wait * second);
+  }
+  well();
+  expect(replica.beginManualRepair()).toBe(true);
+  expect(await replica.synchronize()).toBe(true);
+  expect(replica.manualRetryAfter).toBeUndefined();
+});
+
+test('what a repair can lift: broken answers at once, a catalog too large never', async () => {
+  const { replica, shop, well } = setUp();
+  const spoil = (change: Partial<CatalogPage>) => {
+    shop.spoilPage = (page) => ({ ...page, ...change });
+  };
+  spoil({ hasMore: true });
+  await replica.synchronize();
+  expect([replica.blocked, replica.validation, replica.repairable]).toEqual([true, 'pagination', true]);
+  replica.eligible = false;
+  expect(replica.beginManualRepair()).toBe(false);
+  replica.eligible = true;
+  expect(replica.beginManualRepair()).toBe(true);
+  spoil({ total: 50_000 });
+  await replica.synchronize();
+  expect([replica.outcome, replica.repairable, replica.beginManualRepair()]).toEqual([
+    'capacityExceeded',
+    false,
+    false,
+  ]);
+  well();
+  expect(await replica.synchronize()).toBe(false);
+  replica.invalidate();
+  expect(await replica.synchronize()).toBe(true);
+});
+
+test('a new revision seen elsewhere makes the stored catalog stale once', async () => {
+  const { replica, storage, clock, exhaust } = setUp();
+  const observe = async (revision: string | undefined) => {
+    clock.setWallClock(clock.now() + 1);
+    const before = await storage.read(dirtyMarkKey);
+    const worthwhile = await replica.observeFreshRevision(revision);
+    await settle();
+    return [worthwhile, (await storage.read(dirtyMarkKey)) !== before];
+  };
+  await replica.synchronize();
+  expect(await observe('r1')).toEqual([false, false]);
+  expect(await observe('r2')).toEqual([true, true]);
+  expect(await observe('r2')).toEqual([true, false]);
+  expect(await observe('not valid')).toEqual([true, true]);
+  expect(await observe(undefined)).toEqual([true, false]);
+
+  // A shop that answers again is worth another try, once for each revision.
+  await exhaust();
+  expect(await observe('r1')).toEqual([true, false]);
+  expect([replica.blocked, replica.outcome]).toEqual([false, 'idle']);
+  await exhaust();
+  expect(await observe('r1')).toEqual([false, false]);
+  expect(replica.blocked).toBe(true);
+});
+
+test('a run waits while the application is in the background', async () => {
+  const { replica, shop } = setUp(30);
+  shop.spoilPage = (page, number) => {
+    if (number === 1 && shop.reads.length === 1) replica.eligible = false;
+    return page;
+  };
+  const first = replica.synchronize();
+  const second = replica.synchronize();
+  await expect.poll(() => replica.paused).toBe(true);
+  expect(shop.reads).toEqual([1]);
+  replica.eligible = true;
+  expect(await Promise.all([first, second])).toEqual([true, true]);
+  expect(shop.reads).toEqual([1, 2, 1]);
+
+  replica.eligible = false;
+  const waiting = replica.synchronize(undefined, true);
+  await expect.poll(() => replica.paused).toBe(true);
+  replica.dispose();
+  expect(await waiting).toBe(false);
+  expect([replica.paused, replica.outcome, await replica.verifiedStatus()]).toEqual([
+    false,
+    'superseded',
+    undefined,
+  ]);
+});
+
+test('with a permission the run asks that alone, and stops when it is withdrawn', async () => {
+  const { replica, shop } = setUp(100);
+  replica.eligible = false;
+  expect(await replica.synchronize(() => shop.reads.length < 3)).toBe(false);
+  expect([replica.outcome, shop.reads.length]).toEqual(['superseded', 3]);
+  expect(await replica.synchronize(() => true)).toBe(true);
+});
