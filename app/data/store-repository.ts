@@ -1,9 +1,11 @@
+import type { ValueNotifier } from '../base/change-notifier.ts';
 import { type Clock, systemClock } from '../base/clock.ts';
 import { Generation } from '../base/generation.ts';
 import type { JsonObject } from '../base/json.ts';
 import type { CatalogPage } from '../domain/catalog-page.ts';
-import type { CatalogQuery } from '../domain/catalog-query.ts';
+import { CatalogQuery } from '../domain/catalog-query.ts';
 import type { Category } from '../domain/category.ts';
+import type { PortableCatalog } from '../domain/portable-catalog.ts';
 import type { Product } from '../domain/product.ts';
 import type { PhotoActivities } from '../domain/product-photo-activities.ts';
 import type { StoreLink } from '../domain/store-link.ts';
@@ -18,6 +20,9 @@ import { LinkResolver } from './link-resolver.ts';
 import { type ListingOptions, ListingReader } from './listing-reader.ts';
 import { PhotoCaptureRequest } from './photo-capture-request.ts';
 import { type ModelOptions, ProductReader } from './product-reader.ts';
+import type { VerifiedCatalogStatus } from './replica/catalog-replica.ts';
+import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica/replica-outcome.ts';
+import { ReplicaFacade, type ReplicaSync } from './replica-facade.ts';
 import { shopOrigin } from './shop-address.ts';
 import { ShopReader, type ViewerPresenceReceipt } from './shop-reader.ts';
 import { StoreApiRoutes } from './store-api-routes.ts';
@@ -38,6 +43,7 @@ export class StoreRepository {
   private readonly _products: ProductReader;
   private readonly _links: LinkResolver;
   private readonly _shop: ShopReader;
+  private readonly _replica: ReplicaFacade;
 
   constructor(platform: Platform, clock: Clock = systemClock) {
     const { preferences } = platform;
@@ -71,11 +77,28 @@ export class StoreRepository {
       preferences,
       storage,
       catalogGeneration,
-      localPage: async () => undefined,
+      localPage: (query, page) => this._replica.page(query, page),
     });
-    this._products = new ProductReader(reader, apiRoutes, async () => undefined);
+    this._products = new ProductReader(reader, apiRoutes, (productId) => this._replica.models(productId));
     this._links = new LinkResolver(reader, apiRoutes, preferences);
     this._shop = new ShopReader(reader, http, apiRoutes);
+    this._replica = new ReplicaFacade({
+      reader,
+      storage,
+      catalogGeneration,
+      clock,
+      readers: {
+        readPage: (page, expectedRevision) =>
+          this.products(CatalogQuery.all, page, {
+            background: true,
+            cacheResult: false,
+            taxonomySnapshot: true,
+            expectedRevision,
+          }),
+        readModels: (product, expectedRevision, continueRead) =>
+          this.productModels(product, true, { continueRead, expectedRevision }),
+      },
+    });
   }
 
   /** Gives the headers by which the shop knows a signed-in shopper. */
@@ -147,13 +170,93 @@ export class StoreRepository {
     return this._shop.galleryReport(report);
   }
 
-  /** The catalog has changed: nothing that was asked for before may be kept. */
-  invalidateCatalog(): void {
+  /** The catalog has changed: what was asked for before is not kept, and the offline catalog is out of date. */
+  invalidateCatalog({ replica = true } = {}): void {
     this._catalogGeneration.end();
+    if (replica) this.invalidateReplica();
+  }
+
+  // The offline catalog
+
+  /** Rises whenever the offline catalog has something new to show. */
+  get catalogReplicaChanges(): ValueNotifier<number> {
+    return this._replica.changes;
+  }
+
+  /** Whether the offline catalog may be renewed by itself: the application is in front. */
+  get catalogReplicaEligible(): boolean {
+    return this._replica.eligible;
+  }
+
+  set catalogReplicaEligible(eligible: boolean) {
+    this._replica.eligible = eligible;
+  }
+
+  get catalogReplicaSyncing(): boolean {
+    return this._replica.syncing;
+  }
+
+  get catalogReplicaBlocked(): boolean {
+    return this._replica.blocked;
+  }
+
+  get catalogReplicaOutcome(): CatalogReplicaOutcome {
+    return this._replica.outcome;
+  }
+
+  get catalogValidationIssue(): CatalogValidationIssue | undefined {
+    return this._replica.validation;
+  }
+
+  /** Milliseconds until the next try by itself. */
+  get catalogReplicaRetryAfter(): number | undefined {
+    return this._replica.retryAfter;
+  }
+
+  /** Milliseconds until the shopper may begin a repair. */
+  get catalogReplicaManualRetryAfter(): number | undefined {
+    return this._replica.manualRetryAfter;
+  }
+
+  get catalogReplicaCanRepair(): boolean {
+    return this._replica.canRepair;
+  }
+
+  get replicaDisposed(): boolean {
+    return this._replica.disposed;
+  }
+
+  /** Renews the offline catalog, or joins the run under way; true when it is up to date. */
+  syncCatalogReplica(options?: ReplicaSync): Promise<boolean> {
+    return this._replica.sync(options);
+  }
+
+  /** Takes in the revision of a fresh answer; true when the offline catalog should be renewed. */
+  observeFreshCatalogRevision(revision: string | undefined): Promise<boolean> {
+    return this._replica.observeFreshRevision(revision);
+  }
+
+  invalidateReplica(): void {
+    this._replica.invalidate();
+  }
+
+  /** What the offline catalog holds, once all of it has been checked; nothing when there is none. */
+  verifiedCatalogStatus(): Promise<VerifiedCatalogStatus | undefined> {
+    return this._replica.verifiedStatus();
+  }
+
+  /** The offline catalog in the form in which phones hand it on. */
+  portableCatalog(): Promise<PortableCatalog | undefined> {
+    return this._replica.portableCatalog();
+  }
+
+  disposeReplica(): void {
+    this._replica.dispose();
   }
 
   dispose(): void {
     this.catalogQueryTransport.dispose();
+    this.disposeReplica();
     void this.storage.close();
     this.http.close();
   }
