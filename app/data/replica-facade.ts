@@ -22,20 +22,15 @@ export interface ReplicaSync {
 
 const passingStatuses = [408, 409, 425, 429];
 
-/** What the rest of the application sees of the offline catalog, which is made when it is first needed. */
+/** The offline catalog as the rest of the application sees it. */
 export class ReplicaFacade {
   /** Rises whenever there is something new to show. */
   readonly changes = new ValueNotifier(0);
   private readonly _reader: StoreReader;
-  private readonly _storage: CatalogStorage;
   private readonly _catalogGeneration: Generation;
-  private readonly _readers: Omit<ReplicaReaders, 'isTransient'>;
-  private readonly _clock: Clock;
-  private _made: CatalogReplica | undefined;
-  private _eligible = true;
+  private readonly _replica: CatalogReplica;
   /** What is stored may be older than what is known of the shop: the next run takes nothing for fresh. */
   private _dirty = false;
-  private _disposed = false;
 
   constructor(parts: {
     reader: StoreReader;
@@ -45,80 +40,62 @@ export class ReplicaFacade {
     clock: Clock;
   }) {
     this._reader = parts.reader;
-    this._storage = parts.storage;
     this._catalogGeneration = parts.catalogGeneration;
-    this._readers = parts.readers;
-    this._clock = parts.clock;
-  }
-
-  private get _replica(): CatalogReplica {
-    if (!this._made) {
-      this._made = new CatalogReplica(
-        this._storage,
-        { ...this._readers, isTransient },
-        this._eligible,
-        this._clock,
-      );
-      if (this._disposed) this._made.dispose();
-    }
-    return this._made;
+    this._replica = new CatalogReplica(parts.storage, { ...parts.readers, isTransient }, true, parts.clock);
   }
 
   get disposed(): boolean {
-    return this._disposed;
+    return this._replica.disposed;
   }
 
   /** Whether runs may go on by themselves: the application is in front. */
   get eligible(): boolean {
-    return this._eligible;
+    return this._replica.eligible;
   }
 
   set eligible(eligible: boolean) {
-    if (eligible === this._eligible) return;
-    this._eligible = eligible;
-    if (this._made) this._made.eligible = eligible;
+    if (eligible === this._replica.eligible) return;
+    this._replica.eligible = eligible;
     this._notify();
   }
 
   get syncing(): boolean {
-    return this._made?.synchronizing ?? false;
+    return this._replica.synchronizing;
   }
 
   get blocked(): boolean {
-    return this._made?.blocked ?? false;
+    return this._replica.blocked;
   }
 
   get outcome(): CatalogReplicaOutcome {
-    if (this._made?.paused) return 'paused';
-    return this._made?.outcome ?? 'idle';
+    return this._replica.paused ? 'paused' : this._replica.outcome;
   }
 
   get validation(): CatalogValidationIssue | undefined {
-    return this._made?.validation;
+    return this._replica.validation;
   }
 
   get retryAfter(): number | undefined {
-    return this._made?.retryAfter;
+    return this._replica.retryAfter;
   }
 
   get manualRetryAfter(): number | undefined {
-    return this._made?.manualRetryAfter;
+    return this._replica.manualRetryAfter;
   }
 
   get canRepair(): boolean {
-    return !this._disposed && (this._made?.repairable ?? true);
+    return this._replica.repairable;
   }
 
   /** Renews the offline catalog, or joins the run under way; true when it is up to date. */
   async sync({ authorized, repair = false }: ReplicaSync = {}): Promise<boolean> {
     const generation = this._catalogGeneration.join();
-    const { _replica: replica } = this;
-    const joins = replica.synchronizing;
+    const joins = this._replica.synchronizing;
     if (repair) {
-      if (!replica.beginManualRepair()) return false;
+      if (!this._replica.beginManualRepair()) return false;
       this._reader.forget(belongsToReplica);
     }
-    const run = replica.synchronize(authorized, repair || this._dirty);
+    const run = this._replica.synchronize(authorized, repair || this._dirty);
     if (!joins) this._notify();
     try {
       const isCurrent = await run;
@@ -155,7 +132,7 @@ export class ReplicaFacade {
   }
 
   async verifiedStatus(): Promise<VerifiedCatalogStatus | undefined> {
-    return this._disposed ? undefined : this._replica.verifiedStatus();
+    return this.disposed ? undefined : this._replica.verifiedStatus();
   }
 
   portableCatalog(): Promise<PortableCatalog | undefined> {
@@ -163,14 +140,13 @@ export class ReplicaFacade {
   }
 
   dispose(): void {
-    if (this._disposed) return;
-    this._disposed = true;
-    this._made?.dispose();
+    if (this.disposed) return;
+    this._replica.dispose();
     this.changes.dispose();
   }
 
   private _notify(): void {
-    if (!this._disposed) this.changes.value++;
+    if (!this.disposed) this.changes.value++;
   }
 }
 
