@@ -72,7 +72,7 @@ export function PageStack({
     // For a page Escape means nothing here.
     if (controller.top.kind === 'page' || !controller.top.isCurrent || place.offstage) return;
     event.preventDefault();
-    controller.maybePop();
+    if (!event.repeat) controller.maybePop();
   });
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => closeByKey(event);

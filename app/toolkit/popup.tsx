@@ -59,10 +59,10 @@ export function PopupFrame({
       const beside =
         anchor instanceof Element ? anchor.getBoundingClientRect() : { ...anchor, width: 0, height: 0 };
       if (asWideAsAnchor) panel.style.minInlineSize = `${beside.width}px`;
-      panel.style.maxBlockSize = '';
       const { x, y, maxHeight, origin } = placeBeside(
         beside,
-        { width: panel.offsetWidth, height: panel.offsetHeight },
+        // Its whole height, whatever it was held to before.
+        { width: panel.offsetWidth, height: panel.scrollHeight + panel.offsetHeight - panel.clientHeight },
         room,
         { rightToLeft: getComputedStyle(layer).direction === 'rtl' },
       );

@@ -1,0 +1,139 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { AlertDialog, showDialog } from './dialog.tsx';
+import { showChoices, showMenu } from './menu.tsx';
+import type { PageStackController } from './page-stack.ts';
+import { showSheet } from './sheet.tsx';
+import { renderPage } from './test-page.tsx';
+
+const ask = (stack: PageStackController, title: string, dismissible?: boolean) =>
+  showDialog<boolean>(stack, {
+    dismissible,
+    view: (route) => (
+      <AlertDialog
+        title={title}
+        actions={
+          <button type="button" onClick={() => route.close(true)}>
+            {`تأیید ${title}`}
+          </button>
+        }
+      >
+        متن
+      </AlertDialog>
+    ),
+  });
+
+test('a dialog is named by its title, holds the focus, gives its answer and hands the focus back', async () => {
+  const { screen, stack } = await renderPage(<button type="button">خرید</button>);
+  screen.getByText('خرید').element().focus();
+  const answer = ask(stack, 'حذف');
+  await expect.element(screen.getByRole('dialog', { name: 'حذف' })).toHaveFocus();
+  await userEvent.keyboard('{Tab}{Enter}');
+  expect(await answer).toBe(true);
+  await expect.element(screen.getByText('خرید')).toHaveFocus();
+});
+
+test('Escape, back and a touch beside it close the topmost dialog alone', async () => {
+  const { screen, stack, device } = await renderPage(<p>خانه</p>);
+  const dialogs = ['یک', 'دو', 'سه'].map((title) => ask(stack, title));
+  await expect.element(screen.getByRole('dialog', { name: 'سه' })).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  expect([await dialogs[2], stack.routes.length]).toEqual([undefined, 3]);
+  device.back();
+  expect([await dialogs[1], stack.routes.length]).toEqual([undefined, 2]);
+  await expect.element(screen.getByRole('dialog', { name: 'یک' })).toHaveFocus();
+  (document.elementFromPoint(5, 5) as HTMLElement).click();
+  expect([await dialogs[0], stack.routes.length]).toEqual([undefined, 1]);
+
+  void ask(stack, 'لازم', false);
+  await expect.element(screen.getByRole('dialog', { name: 'لازم' })).toHaveFocus();
+  (document.elementFromPoint(5, 5) as HTMLElement).click();
+  expect(stack.canPop).toBe(true);
+});
+
+test('the arrows and first letters lead through a menu, past what cannot be chosen', async () => {
+  const { screen, stack } = await renderPage(<button type="button">گزینه‌ها</button>);
+  const anchor = screen.getByText('گزینه‌ها').element();
+  const items = ['مشاهده', 'مقایسه', 'کپی', 'QR'].map((label, value) => ({
+    label,
+    value,
+    disabled: value === 1,
+  }));
+  const open = async (keys: string) => {
+    const choice = showMenu(stack, { anchor, items });
+    await expect.element(screen.getByRole('menuitem', { name: 'مشاهده' })).toHaveFocus();
+    await userEvent.keyboard(keys);
+    return choice;
+  };
+  expect(await open('{ArrowDown}{Enter}')).toBe(2);
+  expect(await open('{ArrowUp}{Enter}')).toBe(3);
+  expect(await open('{End}{ArrowDown}{ArrowDown}{Enter}')).toBe(2);
+  expect(await open('q{Enter}')).toBe(3);
+  expect(await open('{Escape}')).toBeUndefined();
+});
+
+test('a drop-down opens on the present value and stays on the screen, however long it is', async () => {
+  const { screen, stack } = await renderPage(
+    <button type="button" style={{ position: 'absolute', insetBlockStart: 600, inlineSize: 300 }}>
+      استان
+    </button>,
+  );
+  const anchor = screen.getByText('استان').element();
+  const items = Array.from({ length: 40 }, (_, value) => ({ value, label: `استان ${value}` }));
+  const choice = showChoices(stack, { anchor, items, selected: 30, label: 'استان' });
+  const selected = screen.getByRole('option', { name: 'استان 30' });
+  await expect.element(selected).toHaveFocus();
+  await expect.element(selected).toBeInViewport({ ratio: 1 });
+  const list = screen.getByRole('listbox', { name: 'استان' }).element().getBoundingClientRect();
+  expect(list.width).toBeGreaterThan(295);
+  await selected.click();
+  expect(await choice).toBe(30);
+});
+
+/** A finger on the screen, moved in steps of 10 ms. */
+function swipe(target: Element, distance: number, steps = 5, stepMs = 10): boolean {
+  const { x, y } = target.getBoundingClientRect();
+  let prevented = false;
+  const send = (type: string, moved: number, at: number) => {
+    const touch = new Touch({ identifier: 1, target, clientX: x + 20, clientY: y + 5 + moved });
+    const event = new TouchEvent(type, {
+      touches: type === 'touchend' ? [] : [touch],
+      changedTouches: [touch],
+      bubbles: true,
+      cancelable: true,
+    });
+    Object.defineProperty(event, 'timeStamp', { value: at });
+    prevented = !target.dispatchEvent(event) || prevented;
+  };
+  send('touchstart', 0, 0);
+  for (let step = 1; step <= steps; step++) send('touchmove', (distance * step) / steps, step * stepMs);
+  send('touchend', distance, (steps + 1) * stepMs);
+  return prevented;
+}
+
+test('a finger pushes a sheet away, unless it is hesitant or still scrolls what is inside', async () => {
+  const { screen, stack } = await renderPage(<p>خانه</p>);
+  const sheet = showSheet(stack, {
+    name: '#filters',
+    label: 'فیلترها',
+    view: () => (
+      <div data-testid="scroller" style={{ overflowY: 'auto', blockSize: 400 }}>
+        <p data-testid="text">فیلتر</p>
+        <div style={{ blockSize: 900 }} />
+      </div>
+    ),
+  });
+  await expect.poll(() => stack.top.isSettled).toBe(true);
+  const text = screen.getByTestId('text').element();
+  const scroller = screen.getByTestId('scroller').element();
+
+  expect(swipe(text, 60, 5, 100)).toBe(true);
+  expect(stack.canPop).toBe(true);
+  expect(swipe(text, -60)).toBe(false);
+  scroller.scrollTop = 30;
+  expect(swipe(text, 200)).toBe(false);
+  expect(stack.canPop).toBe(true);
+  scroller.scrollTop = 0;
+  swipe(text, 200);
+  expect([await sheet, stack.canPop]).toEqual([undefined, false]);
+});
