@@ -40,7 +40,8 @@ function importsOf(file: string): string[] {
 const faults: string[] = [];
 for (const entry of readdirSync(app, { recursive: true, withFileTypes: true })) {
   const file = join(entry.parentPath, entry.name);
-  if (!entry.isFile() || !/\.tsx?$/.test(file) || /\.test\.tsx?$/.test(file)) continue;
+  // Tests and the scenes that they share may use the real host and the sample shop.
+  if (!entry.isFile() || !/\.tsx?$/.test(file) || /(\.test|-scene)\.tsx?$/.test(file)) continue;
   const isLogic = file.endsWith('.ts');
   for (const target of importsOf(file)) {
     const name = relative(root, file);
