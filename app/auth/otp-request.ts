@@ -1,0 +1,28 @@
+/** One issued code. Instants are milliseconds since 1970. */
+export interface OtpChallenge {
+  readonly id: string;
+  readonly phone: string;
+  readonly deliveryStatus: string;
+  /** Seconds between two messages. */
+  readonly retryAfter: number;
+  readonly expiresAt: number;
+  readonly resendAt: number;
+}
+
+/**
+ * The code that the shopper asked for. One id serves all repetitions for one phone, so that the shop
+ * knows a repeated request whose answer was lost.
+ */
+export class OtpRequest {
+  phone: string | undefined;
+  requestId: string | undefined;
+  /** The message is written so that the phone can read the code by itself. */
+  androidSms = false;
+  challenge: OtpChallenge | undefined;
+
+  forget(): void {
+    this.phone = undefined;
+    this.requestId = undefined;
+    this.challenge = undefined;
+  }
+}

@@ -1,0 +1,44 @@
+import type { AccountData } from './account-data.ts';
+import type { AuthSession } from './auth-session.ts';
+import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
+import type { NativeAccountAccess } from './native-account-access.ts';
+import type { RegistrationFlow } from './registration-flow.ts';
+import { readSessionRecord } from './session-record.ts';
+
+/** Takes up the session of the last run, unless it has expired or somebody signs in meanwhile. */
+export async function restoreSession(parts: {
+  readonly session: AuthSession;
+  readonly access: NativeAccountAccess;
+  readonly registration: RegistrationFlow;
+  readonly google: GooglePhoneContinuation;
+  readonly data: AccountData;
+}): Promise<void> {
+  const { session, access, registration, google, data } = parts;
+  const { merges, generation, signInGeneration } = session;
+  await merges.restore();
+  const record = readSessionRecord((await session.store((storage) => storage.read())) ?? '{}');
+  const isOvertaken =
+    session.disposed || session.generation !== generation || session.signInGeneration !== signInGeneration;
+  if (isOvertaken) return;
+
+  if (record.signedOutMergeOperation !== undefined) {
+    try {
+      await merges.discardAuthority();
+      await session.store((storage) => storage.clear());
+    } catch {
+      merges.signedOutMergeMarker = true;
+    }
+    return;
+  }
+  session.takeRecord(record);
+  access.bind({ messenger: record.messenger, restriction: record.restriction });
+  merges.holdRestored(session.accountId);
+  if (session.expiresAt === undefined || session.expiresAt <= session.clock.now()) {
+    await session.clear();
+    return;
+  }
+  session.scheduleExpiry();
+  if (google.held || registration.grant) await google.cancel();
+  session.changed();
+  if (!merges.unfinished) await data.refreshProfile();
+}

@@ -1,0 +1,40 @@
+import { type Channels, HostError, type HostValue, NoHandlerError } from '../platform/platform.ts';
+
+export type SmsAutofillMode = 'retriever' | 'consent' | 'webOtp' | 'manual';
+
+const channel = 'zelvora/auth';
+
+/** Lets the phone watch for the message with a sign-in code. */
+export class SmsAutofill {
+  private readonly _channels: Channels;
+
+  constructor(channels: Channels) {
+    this._channels = channels;
+  }
+
+  /** Starts the way that needs no consent when it is wanted, else the one that asks, else none. */
+  async start(retriever: boolean): Promise<SmsAutofillMode> {
+    if (retriever && (await this._start('startSmsRetriever'))) return 'retriever';
+    return (await this._start('startSmsConsent')) ? 'consent' : 'manual';
+  }
+
+  stop(): void {
+    this._channels.invoke(channel, 'stopSmsConsent').catch(() => undefined); // nothing to stop, then
+  }
+
+  /** Hears every code that arrives, from now until the returned function is called. */
+  codes(listener: (code: string) => void): () => void {
+    return this._channels.listen('zelvora/otp', (event: HostValue) => {
+      if (typeof event === 'string') listener(event);
+    });
+  }
+
+  private async _start(method: string): Promise<boolean> {
+    try {
+      return (await this._channels.invoke(channel, method, { codeLength: 6 })) === true;
+    } catch (error) {
+      if (error instanceof HostError || error instanceof NoHandlerError) return false;
+      throw error;
+    }
+  }
+}
