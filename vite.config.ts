@@ -1,7 +1,8 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import { iconSprite } from './tools/icon-sprite.ts';
 
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), iconSprite()],
   build: { target: 'chrome111', modulePreload: { polyfill: false } },
 });

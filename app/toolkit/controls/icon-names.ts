@@ -5,18 +5,32 @@
  */
 export const iconNames = [
   'add',
+  'add_shopping_cart',
   'arrow_back',
   'arrow_forward',
+  'call',
   'check',
   'chevron_right',
   'close',
-  'error',
+  'download',
+  'favorite',
+  'favorite-fill',
   'home',
   'home-fill',
   'keyboard_arrow_down',
+  'mobile_vibrate',
   'more_horiz',
+  'notifications',
   'outlined/image',
+  'person',
+  'person-fill',
+  'refresh',
   'search',
+  'shopping_bag',
+  'shopping_bag-fill',
+  'tune',
+  'view_agenda',
+  'wifi',
 ] as const;
 
 export type IconName = (typeof iconNames)[number];

@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react';
 import { classNames } from '../class-names.ts';
+import { progressRole } from '../progress-role.ts';
 import styles from './linear-progress.module.css';
 
 export interface LinearProgressProps {
@@ -17,13 +18,7 @@ export function LinearProgress({ value, height = 4, color, label, className }: L
   const share = value === undefined ? undefined : Math.min(1, Math.max(0, value));
   return (
     <span
-      {...(label === undefined
-        ? { 'aria-hidden': true }
-        : {
-            role: 'progressbar',
-            'aria-label': label,
-            'aria-valuenow': share === undefined ? undefined : Math.round(share * 100),
-          })}
+      {...progressRole(label, value)}
       className={classNames(styles['track'], className)}
       style={{ '--bar': color ?? 'var(--primary)', blockSize: height } as CSSProperties}
     >

@@ -19,7 +19,7 @@ export function SegmentedButton<T>({
 }: {
   /** The question, for screen readers. */
   label: string;
-  segments: readonly Segment<T>[];
+  segments: readonly Segment<NoInfer<T>>[];
   value: T;
   onChange: (value: T) => void;
   disabled?: boolean;

@@ -1,4 +1,4 @@
-import type { KeyboardEvent } from 'react';
+import { type KeyboardEvent, useEffect, useRef } from 'react';
 import styles from './tabs.module.css';
 
 export interface Tab<T> {
@@ -19,8 +19,11 @@ export function Tabs<T>({
   value: T;
   onChange: (value: T) => void;
 }) {
+  const strip = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the chosen tab comes into sight whenever it changes
+  useEffect(() => showSelected(strip.current), [value]);
   return (
-    <div role="tablist" aria-label={label} className={styles['tabs']} onKeyDown={moveFocus}>
+    <div ref={strip} role="tablist" aria-label={label} className={styles['tabs']} onKeyDown={moveFocus}>
       {tabs.map((tab) => (
         <button
           key={tab.label}
@@ -36,6 +39,14 @@ export function Tabs<T>({
       ))}
     </div>
   );
+}
+
+/** Puts the chosen tab in the middle of a strip that is longer than the screen. */
+function showSelected(strip: HTMLElement | null): void {
+  const tab = strip?.querySelector('[aria-selected=true]')?.getBoundingClientRect();
+  if (!strip || !tab) return;
+  const room = strip.getBoundingClientRect();
+  strip.scrollLeft += tab.x + tab.width / 2 - (room.x + room.width / 2);
 }
 
 /** Arrows choose the neighbour in the direction in which they point. */

@@ -1,4 +1,4 @@
-import { type ComponentProps, useId } from 'react';
+import { type ComponentProps, type CSSProperties, useId } from 'react';
 import { persianDigits } from '../../base/digits.ts';
 import { formatEdit } from '../format-edit.ts';
 import type { TextFormatter } from '../text-formatter.ts';
@@ -53,6 +53,7 @@ export function TextArea(props: TextAreaProps) {
         {...describe(id, frame)}
         {...editing(text)}
         className={inputClass}
+        style={{ '--rows': rest.rows ?? 2 } as CSSProperties}
         disabled={frame.disabled}
       />
     </FieldFrame>

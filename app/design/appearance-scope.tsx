@@ -1,0 +1,26 @@
+import { createContext, type ReactNode, use, useLayoutEffect } from 'react';
+import { ChangeNotifier } from '../base/change-notifier.ts';
+import { useDeviceSettings } from '../toolkit/device.tsx';
+import { useListenable } from '../toolkit/use-listenable.tsx';
+import type { ZvAppearance } from './appearance.ts';
+import { showTheme } from './show-theme.ts';
+
+const AppearanceContext = createContext<ZvAppearance | undefined>(undefined);
+const nobody = new ChangeNotifier();
+
+/** Shows the page in the look that the shopper chose, and lets the views inside ask for it. */
+export function ZvAppearanceScope({ notifier, children }: { notifier: ZvAppearance; children: ReactNode }) {
+  const settings = useDeviceSettings();
+  const theme = useListenable(notifier, ({ effectiveMode }) =>
+    notifier.themeFor(effectiveMode === 'system' ? (settings.dark ? 'dark' : 'light') : effectiveMode),
+  );
+  useLayoutEffect(() => showTheme(document.documentElement, theme, settings), [theme, settings]);
+  return <AppearanceContext value={notifier}>{children}</AppearanceContext>;
+}
+
+/** The appearance of the application, or none in views that stand alone. Redraws the view when it changes. */
+export function useAppearance(): ZvAppearance | undefined {
+  const appearance = use(AppearanceContext);
+  useListenable(appearance ?? nobody);
+  return appearance;
+}

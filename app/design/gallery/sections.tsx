@@ -1,0 +1,24 @@
+import { BlocksSection } from './blocks-section.tsx';
+import { ButtonsSection } from './buttons-section.tsx';
+import { ChoicesSection } from './choices-section.tsx';
+import { ColorsSection } from './colors-section.tsx';
+import { FieldsSection } from './fields-section.tsx';
+import { IconsSection } from './icons-section.tsx';
+import { ListsSection } from './lists-section.tsx';
+import { LoadingSection } from './loading-section.tsx';
+import { NavigationSection } from './navigation-section.tsx';
+import type { GallerySection } from './section.tsx';
+import { TextSection } from './text-section.tsx';
+
+export const sections: readonly GallerySection[] = [
+  { id: 'buttons', title: 'دکمه‌ها', view: ButtonsSection },
+  { id: 'fields', title: 'ورودی‌ها', view: FieldsSection },
+  { id: 'choices', title: 'انتخاب‌ها', view: ChoicesSection },
+  { id: 'lists', title: 'فهرست و کارت', view: ListsSection },
+  { id: 'navigation', title: 'راهبری', view: NavigationSection },
+  { id: 'blocks', title: 'بلوک‌ها', view: BlocksSection },
+  { id: 'loading', title: 'بارگذاری', view: LoadingSection },
+  { id: 'text', title: 'متن', view: TextSection },
+  { id: 'colors', title: 'رنگ‌ها', view: ColorsSection },
+  { id: 'icons', title: 'آیکن‌ها', view: IconsSection },
+];

@@ -1,0 +1,97 @@
+import type { ComponentProps, CSSProperties, ReactNode } from 'react';
+import { classNames } from '../toolkit/class-names.ts';
+import { Button } from '../toolkit/controls/button.tsx';
+import { Icon } from '../toolkit/controls/icon.tsx';
+import type { IconName } from '../toolkit/controls/icon-names.ts';
+import { useScaledText } from '../toolkit/device.tsx';
+import styles from './layout.module.css';
+
+/** Keeps texts and forms readable on wide screens. */
+export function ZvReadableColumn({ maxWidth, children }: { maxWidth?: number; children: ReactNode }) {
+  return (
+    <div
+      className={styles['column']}
+      style={maxWidth ? ({ '--widest': `${maxWidth}px` } as CSSProperties) : undefined}
+    >
+      {children}
+    </div>
+  );
+}
+
+/** The rounded surface on which cards and tiles stand. */
+export function ZvRaisedSurface({
+  selected = false,
+  className,
+  ...rest
+}: ComponentProps<'div'> & { selected?: boolean }) {
+  return (
+    <div
+      {...rest}
+      className={classNames(styles['raised'], className)}
+      data-selected={selected || undefined}
+    />
+  );
+}
+
+/** Heads a section of a page; its action moves below the title where both do not fit side by side. */
+export function ZvSectionTitle({
+  title,
+  actionLabel,
+  onAction,
+}: {
+  title: string;
+  actionLabel?: string;
+  onAction?: () => void;
+}) {
+  const isLarge = useScaledText(14) > 21;
+  return (
+    <div className={classNames(styles['section'], isLarge && styles['stacked'])}>
+      <h2 className={styles['title']}>{title}</h2>
+      {actionLabel && onAction && (
+        <Button variant="text" className={styles['action']} onClick={onAction}>
+          {actionLabel}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+/** Says why there is nothing here, and what one can do. */
+export function ZvEmpty({
+  icon,
+  title,
+  message,
+  actionLabel,
+  onAction,
+  messageLines = 0,
+  actionWidth,
+}: {
+  icon: IconName;
+  title: string;
+  message?: string;
+  actionLabel?: string;
+  onAction?: () => void;
+  /** Room for so many lines, so that a changing message moves nothing. */
+  messageLines?: number;
+  /** The least width of the button, in points. */
+  actionWidth?: number;
+}) {
+  return (
+    <div className={styles['empty']}>
+      <div className={styles['emptyIcon']}>
+        <Icon name={icon} size={40} />
+      </div>
+      <h2 className={styles['emptyTitle']}>{title}</h2>
+      {message !== undefined && (
+        <p className={styles['message']} style={{ '--lines': messageLines } as CSSProperties}>
+          {message}
+        </p>
+      )}
+      {actionLabel && onAction && (
+        <Button className={styles['emptyAction']} style={{ minInlineSize: actionWidth }} onClick={onAction}>
+          {actionLabel}
+        </Button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,15 @@
+import { mixedTextRuns } from './mixed-text-runs.ts';
+
+/** A Persian text whose Latin words are drawn in a Latin face. */
+export function zvMixedTextSpan(text: string, { latinFontFamily = 'sans-serif' } = {}) {
+  return mixedTextRuns(text).map((run, index) =>
+    run.isLatin ? (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a run is known by its place alone
+      <span key={index} style={{ fontFamily: latinFontFamily }}>
+        {run.text}
+      </span>
+    ) : (
+      run.text
+    ),
+  );
+}

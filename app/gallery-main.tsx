@@ -1,0 +1,7 @@
+import { createRoot } from 'react-dom/client';
+import { Gallery } from './design/gallery/gallery.tsx';
+import './design/theme.css';
+import './toolkit/base.css';
+
+const root = document.getElementById('root');
+if (root) createRoot(root).render(<Gallery />);
