@@ -1,14 +1,22 @@
+import { ConnectionError } from '../base/errors.ts';
 import { FakeClock } from '../base/fake-clock.ts';
 import { instantText } from '../base/instant.ts';
 import type { JsonObject } from '../base/json.ts';
 import { BoundedHttp } from '../data/bounded-http.ts';
-import { ScriptedShop } from '../data/scripted-shop.ts';
+import { type ScriptedAnswer, ScriptedShop } from '../data/scripted-shop.ts';
 import { shopOrigin } from '../data/shop-address.ts';
 import type { Platform } from '../platform/platform.ts';
 import { AuthController, type AuthOptions } from './auth-controller.ts';
 import { PendingSessionStorage } from './session-storage.ts';
 
 export const phone = '+989121234567';
+
+interface HeldAnswer {
+  /** The question has come. */
+  readonly asked: Promise<void>;
+  give(body: JsonObject, status?: number): void;
+  fail(): void;
+}
 
 /** A session controller for tests, with a shop that answers as told. `restart` is the next run of the application. */
 export class AuthScene {
@@ -56,6 +64,21 @@ export class AuthScene {
   async signIn(more: JsonObject = {}): Promise<AuthController> {
     await this.auth.acceptPhoneAuthentication(this.session(more));
     return this.auth;
+  }
+
+  /** Makes the shop wait with its answer to a path until the test gives one. */
+  hold(path: string): HeldAnswer {
+    const asked = Promise.withResolvers<void>();
+    const answer = Promise.withResolvers<ScriptedAnswer>();
+    this.shop.on(path, () => {
+      asked.resolve();
+      return answer.promise;
+    });
+    return {
+      asked: asked.promise,
+      give: (body, status = 200) => answer.resolve({ status, body }),
+      fail: () => answer.reject(new ConnectionError('Connection lost')),
+    };
   }
 
   /** The stored record of the session. */
