@@ -72,6 +72,19 @@ test('the arrows and first letters lead through a menu, past what cannot be chos
   expect(await open('{Escape}')).toBeUndefined();
 });
 
+test('after a menu and the dialog that it led to, the focus is back on the button', async () => {
+  const { screen, stack } = await renderPage(<button type="button">گزینه‌ها</button>);
+  const button = screen.getByText('گزینه‌ها');
+  button.element().focus();
+  const choice = showMenu(stack, { anchor: button.element(), items: [{ value: 'delete', label: 'حذف' }] });
+  const answer = choice.then((title) => ask(stack, title ?? ''));
+  await screen.getByRole('menuitem', { name: 'حذف' }).click();
+  await expect.element(screen.getByRole('dialog', { name: 'delete' })).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await answer;
+  await expect.element(button).toHaveFocus();
+});
+
 test('a drop-down opens on the present value and stays on the screen, however long it is', async () => {
   const { screen, stack } = await renderPage(
     <button type="button" style={{ position: 'absolute', insetBlockStart: 600, inlineSize: 300 }}>
@@ -136,4 +149,20 @@ test('a finger pushes a sheet away, unless it is hesitant or still scrolls what 
   scroller.scrollTop = 0;
   swipe(text, 200);
   expect([await sheet, stack.canPop]).toEqual([undefined, false]);
+});
+
+test('a sheet with a least height is lowered to it before it can be pushed away', async () => {
+  const { screen, stack } = await renderPage(<p>خانه</p>);
+  void showSheet(stack, { label: 'دسته‌ها', height: 0.8, leastHeight: 0.5, view: () => <p>دسته</p> });
+  await expect.poll(() => stack.top.isSettled).toBe(true);
+  const text = screen.getByText('دسته').element();
+  const share = () => screen.getByRole('dialog').element().clientHeight / innerHeight;
+  expect(share()).toBeCloseTo(0.8, 1);
+  swipe(text, 700);
+  expect(share()).toBeCloseTo(0.5, 1);
+  swipe(text, -200);
+  expect(share()).toBeGreaterThan(0.7);
+  swipe(text, 700);
+  swipe(text, 200);
+  expect(stack.canPop).toBe(false);
 });

@@ -3,34 +3,35 @@ import type { StackRoute } from './stack-route.ts';
 
 /** Moves the focus into a route that opens, and gives it back to where it was when the route has left. */
 export class RouteFocus {
-  private readonly _left = new WeakMap<StackRoute, Element>();
+  private readonly _layers = new WeakMap<StackRoute, HTMLElement>();
+  private readonly _left = new WeakMap<StackRoute, HTMLElement>();
 
   /** Notes where the focus is just before another route covers it. */
   watch(stack: PageStackController): () => void {
     return stack.observe({
       topChanged: (_top, previous) => {
         const focused = document.activeElement;
-        if (previous?.isActive && focused) this._left.set(previous, focused);
+        if (!previous?.isActive || !(focused instanceof HTMLElement)) return;
+        // Right after a menu has closed, the focus may still be on its way back from there.
+        if (this._layers.get(previous)?.contains(focused)) this._left.set(previous, focused);
       },
     });
   }
 
-  enter(layer: HTMLElement): void {
-    if (layer.contains(document.activeElement)) return;
-    const target = layer.querySelector<HTMLElement>('[data-autofocus]') ?? surface(layer);
-    target.focus({ preventScroll: true });
-  }
-
-  restore(route: StackRoute, layer: HTMLElement): void {
+  /** A route has come to the top: for the first time, or again. */
+  enter(route: StackRoute, layer: HTMLElement): void {
+    const isNew = !this._layers.has(route);
+    this._layers.set(route, layer);
     const focused = document.activeElement;
-    // Somebody outside the stack, such as a message with a button, keeps what they have.
-    if (focused && focused !== document.body && !layer.parentElement?.contains(focused)) return;
+    // A view may have taken the focus by itself; and somebody outside the stack, such as a message with a
+    // button, keeps what they have.
+    if (layer.contains(focused)) return;
+    if (!isNew && focused !== document.body && !layer.parentElement?.contains(focused)) return;
     const before = this._left.get(route);
-    const target = before instanceof HTMLElement && layer.contains(before) ? before : surface(layer);
-    target.focus({ preventScroll: true });
+    const target =
+      before && layer.contains(before) ? before : layer.querySelector<HTMLElement>('[data-autofocus]');
+    (target ?? layer.querySelector<HTMLElement>('[data-part=surface]') ?? layer).focus({
+      preventScroll: true,
+    });
   }
-}
-
-function surface(layer: HTMLElement): HTMLElement {
-  return layer.querySelector<HTMLElement>('[data-part=surface]') ?? layer;
 }

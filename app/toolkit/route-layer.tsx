@@ -45,14 +45,9 @@ export const RouteLayer = memo(function RouteLayer({
   const layer = useRef<HTMLDivElement>(null);
   useMotion(route, phase, stack, layer);
 
-  const drawnAs = useRef({ phase, isTop });
   useLayoutEffect(() => {
-    const before = drawnAs.current;
-    drawnAs.current = { phase, isTop };
-    if (!layer.current || !isTop) return;
-    if (!before.isTop) focus.restore(route, layer.current);
-    else if (phase === 'entering') focus.enter(layer.current);
-  }, [phase, isTop, route, focus]);
+    if (isTop && layer.current) focus.enter(route, layer.current);
+  }, [isTop, route, focus]);
 
   return (
     <RouteContext value={route}>

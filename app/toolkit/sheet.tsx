@@ -1,4 +1,5 @@
 import { type CSSProperties, type ReactNode, useEffect, useRef } from 'react';
+import { useDeviceSettings } from './device.tsx';
 import { ModalFrame } from './modal-frame.tsx';
 import type { PageStackController } from './page-stack.ts';
 import styles from './sheet.module.css';
@@ -18,6 +19,8 @@ export interface SheetOptions<T> {
   readonly width?: number;
   /** A fixed height as a share of the screen; otherwise as high as its content. */
   readonly height?: number;
+  /** With a fixed height: a finger may lower it to this share of the screen, and raise it again. */
+  readonly leastHeight?: number;
 }
 
 /** Slides a sheet over everything on the stack and waits for its answer; none when it was pushed away. */
@@ -35,6 +38,7 @@ export function sheetRoute<T>(options: SheetOptions<T>): RouteOptions<T> {
 }
 
 function SheetFrame<T>({ options, route }: { options: SheetOptions<T>; route: StackRoute<T> }) {
+  const { leastHeight } = options;
   const {
     label,
     dismissible = true,
@@ -42,6 +46,7 @@ function SheetFrame<T>({ options, route }: { options: SheetOptions<T>; route: St
     width = edge === 'bottom' ? 640 : 320,
     height,
   } = options;
+  const reducedMotion = useDeviceSettings((settings) => settings.reducedMotion);
   const surface = useRef<HTMLDivElement>(null);
   useEffect(() => {
     const sheet = surface.current;
@@ -50,13 +55,15 @@ function SheetFrame<T>({ options, route }: { options: SheetOptions<T>; route: St
     const scrim = sheet.parentElement?.querySelector<HTMLElement>('[data-part=scrim]');
     return dragSheet(sheet, {
       towards: edge === 'bottom' ? 'down' : (edge === 'start') === isRightToLeft ? 'right' : 'left',
+      leastHeight: leastHeight ? () => leastHeight * (sheet.parentElement?.clientHeight ?? 0) : undefined,
+      animated: !reducedMotion,
       close: () => {
         route.stack.maybePop();
         return !route.isActive;
       },
       moved: (share) => scrim?.style.setProperty('opacity', `${1 - share}`),
     });
-  }, [route, edge, dismissible]);
+  }, [route, edge, dismissible, leastHeight, reducedMotion]);
   return (
     <ModalFrame
       route={route}
@@ -68,7 +75,7 @@ function SheetFrame<T>({ options, route }: { options: SheetOptions<T>; route: St
       style={{ '--widest': `${width}px`, blockSize: height && `${height * 100}%` } as CSSProperties}
     >
       {edge === 'bottom' ? <div className={styles['handle']} aria-hidden /> : null}
-      {options.view(route)}
+      <div className={styles['inside']}>{options.view(route)}</div>
     </ModalFrame>
   );
 }

@@ -51,13 +51,14 @@ export function TooltipHost() {
 function watchControls(show: (shown: Shown | undefined) => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let present: Element | undefined;
+  let isHeld = false;
 
   const hide = () => {
     clearTimeout(timer);
     if (present) show(undefined);
     present = undefined;
   };
-  const showAfter = (delay: number, control: Element, stay?: number) => {
+  const showAfter = (delay: number, control: Element, shown?: () => void) => {
     hide();
     timer = setTimeout(() => {
       const text = control.getAttribute('data-tooltip');
@@ -65,40 +66,46 @@ function watchControls(show: (shown: Shown | undefined) => void): () => void {
       if (!text || !control.isConnected || control.closest('[inert]')) return;
       present = control;
       show({ text, control });
-      if (stay) timer = setTimeout(hide, stay);
+      shown?.();
     }, delay);
   };
   const controlOf = ({ target }: Event) =>
     target instanceof Element ? target.closest('[data-tooltip]') : null;
 
   const stop = new AbortController();
-  const options = { capture: true, passive: true, signal: stop.signal };
-  const on = <K extends keyof DocumentEventMap>(
-    types: K[],
-    listener: (event: DocumentEventMap[K]) => void,
-  ) => {
-    for (const type of types) document.addEventListener(type, listener, options);
-  };
-  on(['pointerover'], (event) => {
+  const on = <K extends keyof DocumentEventMap>(type: K, listener: (event: DocumentEventMap[K]) => void) =>
+    document.addEventListener(type, listener, { capture: true, signal: stop.signal });
+  on('pointerover', (event) => {
     if (event.pointerType !== 'mouse') return;
     const control = controlOf(event);
     if (!control) hide();
     else if (control !== present) showAfter(hoverMs, control);
   });
-  on(['pointerdown'], (event) => {
+  on('pointerdown', (event) => {
+    isHeld = false;
     const control = controlOf(event);
-    if (control && event.pointerType !== 'mouse') showAfter(pressMs, control, stayMs);
-    else hide();
+    if (!control || event.pointerType === 'mouse') hide();
+    else {
+      showAfter(pressMs, control, () => {
+        isHeld = true;
+        timer = setTimeout(hide, stayMs);
+      });
+    }
   });
   // A finger that moves or leaves in time wanted something else.
-  on(['pointerup', 'pointercancel'], () => {
-    if (!present) hide();
+  for (const type of ['pointerup', 'pointercancel'] as const) on(type, () => present ?? hide());
+  // One that asked for the name did not mean to press the button.
+  on('click', (event) => {
+    if (!isHeld) return;
+    isHeld = false;
+    event.preventDefault();
+    event.stopPropagation();
   });
-  on(['focusin'], (event) => {
+  on('focusin', (event) => {
     const control = controlOf(event);
     if (control?.matches(':focus-visible')) showAfter(0, control);
   });
-  on(['focusout', 'scroll', 'keydown'], hide);
+  for (const type of ['focusout', 'scroll', 'keydown'] as const) on(type, hide);
   return () => {
     hide();
     stop.abort();
