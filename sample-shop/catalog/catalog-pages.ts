@@ -1,0 +1,73 @@
+import { buildSettings } from '../../app/base/build-settings.ts';
+import type { JsonObject } from '../../app/base/json.ts';
+import type { Shop } from '../shop.ts';
+import { categories, type ShopCategory } from './category-tree.ts';
+import { pageSize, readPageQuery } from './listing-query.ts';
+import { hexDigest } from './photos.ts';
+import { listingRow, modelRow } from './product-json.ts';
+import { matchedModel } from './search-index.ts';
+import type { ShopProduct } from './shop-product.ts';
+
+/** One page of the catalog. The HTTP route and the catalog socket both give exactly this. */
+export function listingPage(shop: Shop, query: URLSearchParams): JsonObject {
+  const { page, listing, filters, withTree } = readPageQuery(query);
+  const found = shop.listing.find(listing);
+  const revision = shop.catalog.revision;
+  return {
+    items: found
+      .slice((page - 1) * pageSize, page * pageSize)
+      .map((product) => row(shop, product, listing.search)),
+    revision,
+    pagination: { page, per_page: pageSize, total: found.length, has_more: page * pageSize < found.length },
+    ...(filters && { applied_filters: { ...filters } }),
+    ...(listing.features.includes('has_images') && {
+      photo_filter: { coverage: shop.switches.take('photo_filter_partial') ? 'partial' : 'complete' },
+    }),
+    // Later pages must not repeat it: clients take a second tree for a changed one.
+    ...(withTree && page === 1 && { taxonomy_snapshot: categoryTree(revision) }),
+  };
+}
+
+function row(shop: Shop, product: ShopProduct, search: string): JsonObject {
+  const matched = search ? matchedModel(product, search) : undefined;
+  return { ...listingRow(shop.catalog, product), ...(matched && { matched_variation_id: matched.id }) };
+}
+
+/** One page of a variable product's models, lowest id first. */
+export function modelsPage(shop: Shop, product: ShopProduct, page: number): JsonObject {
+  const total = product.models.length;
+  return {
+    revision: shop.catalog.revision,
+    parent_id: product.id,
+    pagination: { page, per_page: pageSize, total, total_pages: Math.ceil(total / pageSize) },
+    items: product.models
+      .slice((page - 1) * pageSize, page * pageSize)
+      .map((model) => modelRow(product, model)),
+  };
+}
+
+export function categoryTree(revision: string): JsonObject {
+  return {
+    schema: 'zelvora.product-category-tree.v1',
+    revision,
+    complete: true,
+    terms: categories.map(({ id, parent }) => ({ id, parent })),
+  };
+}
+
+export function categoryList(shop: Shop): JsonObject[] {
+  const counts = shop.listing.counts();
+  return categories.map((category) => ({
+    id: category.id,
+    name: category.name,
+    slug: category.slug,
+    count: counts.get(category.id) ?? 0,
+    parent: category.parent,
+    image: { src: `https://${buildSettings.mediaHost}/2024/05/${categoryPicture(category)}` },
+  }));
+}
+
+/** The file name tells the picture's version, so that a client can know it already holds the same one. */
+export function categoryPicture({ id, look }: ShopCategory): string {
+  return `zelvora-category-${id}-${hexDigest('category', look).slice(0, 12)}.webp`;
+}

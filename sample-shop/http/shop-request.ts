@@ -1,0 +1,78 @@
+import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
+import { decodeUtf8, isJsonObject, type JsonObject, parseJson } from '../../app/base/json.ts';
+
+/** Which of the shop's names was asked: its pages and API, its pictures, or its web application. */
+export type ShopHost = 'store' | 'media' | 'web-app';
+
+/** A request that cannot be served as it came; answered with its status. */
+export class BadRequest extends Error {
+  readonly status: number;
+  readonly code: string;
+
+  constructor(status: number, code: string) {
+    super(code);
+    this.status = status;
+    this.code = code;
+  }
+}
+
+/** One request, as routes read it. */
+export class ShopRequest {
+  readonly method: string;
+  readonly host: ShopHost;
+  readonly path: string;
+  readonly query: URLSearchParams;
+  readonly headers: IncomingHttpHeaders;
+  readonly remoteAddress: string;
+  /** The values of the route's named path parts. */
+  params: Readonly<Record<string, string>> = {};
+  private readonly _message: IncomingMessage;
+
+  constructor(message: IncomingMessage, host: ShopHost, path: string, query: URLSearchParams) {
+    this.method = message.method ?? 'GET';
+    this.host = host;
+    this.path = path;
+    this.query = query;
+    this.headers = message.headers;
+    this.remoteAddress = message.socket.remoteAddress ?? '';
+    this._message = message;
+  }
+
+  header(name: string): string {
+    const value = this.headers[name];
+    return typeof value === 'string' ? value : (value?.join(', ') ?? '');
+  }
+
+  /** The bearer token, empty without one. */
+  get bearer(): string {
+    return /^Bearer ([\x21-\x7e]+)$/.exec(this.header('authorization'))?.[1] ?? '';
+  }
+
+  /** A named path part that holds an id; anything else is a page that does not exist. */
+  id(name = 'id'): number {
+    const text = this.params[name] ?? '';
+    if (!/^[1-9][0-9]{0,11}$/.test(text)) throw new BadRequest(404, 'not_found');
+    return Number(text);
+  }
+
+  async bytes(limit = 1_048_576): Promise<Uint8Array> {
+    const chunks: Uint8Array[] = [];
+    let size = 0;
+    for await (const chunk of this._message as AsyncIterable<Uint8Array>) {
+      size += chunk.length;
+      if (size > limit) throw new BadRequest(413, 'body_too_large');
+      chunks.push(chunk);
+    }
+    return Buffer.concat(chunks);
+  }
+
+  async json(limit?: number): Promise<JsonObject> {
+    const value = parseJson(decodeUtf8(await this.bytes(limit)) ?? '');
+    if (!isJsonObject(value)) throw new BadRequest(400, 'invalid_json');
+    return value;
+  }
+
+  async form(limit?: number): Promise<URLSearchParams> {
+    return new URLSearchParams(decodeUtf8(await this.bytes(limit)) ?? '');
+  }
+}

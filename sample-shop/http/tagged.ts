@@ -1,0 +1,25 @@
+import { createHash } from 'node:crypto';
+import type { JsonValue } from '../../app/base/json.ts';
+import { type Answer, emptyAnswer, jsonAnswer } from './answer.ts';
+
+/** A strong entity tag of exactly these bytes. */
+export function entityTag(bytes: Uint8Array | string): string {
+  return `"${createHash('sha1').update(bytes).digest('base64url')}"`;
+}
+
+/** Whether the asker already holds the version with this tag. */
+export function holdsVersion(ifNoneMatch: string, tag: string): boolean {
+  return ifNoneMatch.split(',').some((held) => held.trim() === tag || held.trim() === '*');
+}
+
+/** A JSON answer with its entity tag, or "not modified" for an asker who holds it. */
+export function taggedJson(
+  ifNoneMatch: string,
+  value: JsonValue,
+  headers: Record<string, string> = {},
+): Answer {
+  const answer = jsonAnswer(value);
+  const tagged = { 'cache-control': 'no-cache', etag: entityTag(answer.body), ...headers };
+  if (ifNoneMatch && holdsVersion(ifNoneMatch, tagged.etag)) return emptyAnswer(304, tagged);
+  return { ...answer, headers: { ...answer.headers, ...tagged } };
+}

@@ -1,0 +1,95 @@
+import { isJsonObject, type JsonObject } from '../../app/base/json.ts';
+import type { Offer } from '../catalog/shop-product.ts';
+import { jsonAnswer, refusal } from '../http/answer.ts';
+import { BadRequest, type ShopRequest } from '../http/shop-request.ts';
+import type { Shop } from '../shop.ts';
+import type { Fault } from '../state/faults.ts';
+
+/**
+ * The shop's back room, for a person or a script on this machine: faults, switches, events and changes.
+ * `GET /_shop` tells what there is. Only a request to the loopback address itself is served, and a write
+ * only as JSON, which no foreign web page can send without being asked first.
+ */
+export function controlRoutes(shop: Shop): void {
+  const change = (path: string, act: (body: JsonObject, request: ShopRequest) => void) =>
+    shop.router.add('POST', path, async (request) => {
+      if (!isLocal(request) || !request.header('content-type').startsWith('application/json'))
+        return refusal(404, 'not_found');
+      act(await request.json(), request);
+      return jsonAnswer({ revision: shop.catalog.revision, cursor: shop.events.cursor });
+    });
+
+  shop.router.add('GET', '/_shop', (request) =>
+    isLocal(request)
+      ? jsonAnswer({
+          revision: shop.catalog.revision,
+          cursor: shop.events.cursor,
+          products: shop.catalog.list.length,
+          examples: shop.catalog.examples,
+          switches: shop.switches.all.map(({ name, meaning, left }) => ({ name, meaning, on: left > 0 })),
+          routes: {
+            'POST /_shop/switches': '{"name": …, "times"?: n}; without times until turned off with 0',
+            'POST /_shop/faults':
+              '{"target": "POST /app-api/…*", "fault": {"kind": "delay", "ms": …} | {"kind": "refuse", "status": …} | {"kind": "drop-answer"} | {"kind": "break"} | {"kind": "cut-body", "bytes": …}, "times"?: n}',
+            'POST /_shop/events': '{"kind": "product.updated", "data"?: {…}}',
+            'POST /_shop/products/<id>':
+              '{"price"?, "regularPrice"?, "stock"?, "name"?, "photoRevision"?} or {"removed": true}',
+            'POST /_shop/reset': '{}: no faults and no switches',
+          },
+        })
+      : refusal(404, 'not_found'),
+  );
+
+  change('/_shop/switches', ({ name, times }) => {
+    if (typeof name !== 'string' || !shop.switches.all.some((known) => known.name === name))
+      throw new BadRequest(400, 'unknown_switch');
+    shop.switches.set(name, typeof times === 'number' ? times : undefined);
+  });
+  change('/_shop/faults', ({ target, fault, times }) => {
+    if (typeof target !== 'string' || !/^([A-Z]+ )?\//.test(target) || !isFault(fault))
+      throw new BadRequest(400, 'invalid_fault');
+    shop.faults.plan(target, fault, typeof times === 'number' ? times : 1);
+  });
+  change('/_shop/events', ({ kind, data }) => {
+    if (typeof kind !== 'string') throw new BadRequest(400, 'invalid_event');
+    shop.events.publish(kind, isJsonObject(data) ? data : {});
+  });
+  change('/_shop/products/:id', (body, request) => {
+    const id = request.id();
+    if (!shop.catalog.product(id) && !shop.catalog.models.has(id))
+      throw new BadRequest(404, 'product_not_found');
+    if (body['removed'] === true) shop.catalog.remove(id);
+    else shop.catalog.change(id, readOffer(body));
+  });
+  change('/_shop/reset', () => {
+    shop.faults.clear();
+    shop.switches.clear();
+  });
+}
+
+function isLocal(request: ShopRequest): boolean {
+  return /^(127\.0\.0\.1|localhost)(:[0-9]+)?$/.test(request.header('host'));
+}
+
+function isFault(value: unknown): value is Fault {
+  if (!isJsonObject(value)) return false;
+  const { kind } = value;
+  if (kind === 'delay') return typeof value['ms'] === 'number';
+  if (kind === 'refuse') return typeof value['status'] === 'number';
+  if (kind === 'cut-body') return typeof value['bytes'] === 'number';
+  return kind === 'drop-answer' || kind === 'break';
+}
+
+function readOffer(body: JsonObject): Partial<Offer> {
+  const offer: Partial<Offer> = {};
+  if (typeof body['name'] === 'string') offer.name = body['name'];
+  if (typeof body['stock'] === 'number') offer.stock = body['stock'];
+  if (typeof body['photoRevision'] === 'number') offer.photoRevision = body['photoRevision'];
+  for (const name of ['price', 'regularPrice'] as const) {
+    const price = body[name];
+    if (typeof price === 'number') offer[name] = price;
+    else if (price === null) offer[name] = undefined;
+  }
+  if (Object.keys(offer).length === 0) throw new BadRequest(400, 'nothing_to_change');
+  return offer;
+}

@@ -1,0 +1,37 @@
+import { folder, ownerOfFile } from '../catalog/product-files.ts';
+import { programs } from '../catalog/sample-programs.ts';
+import { refusal } from '../http/answer.ts';
+import { fileAnswer } from '../http/file-answer.ts';
+import { dataSheet } from '../media/data-sheet.ts';
+import { photoLayers } from '../media/photo-svg.ts';
+import { renderPicture } from '../media/render.ts';
+import { zipFile } from '../media/zip-file.ts';
+import type { Shop } from '../shop.ts';
+
+const sheetDate = new Date(Date.UTC(2026, 0, 1));
+
+/** Data sheets and sample programs, as files that a download can take up again. */
+export function fileRoutes(shop: Shop): void {
+  shop.router.add('GET', `${folder}:name`, async (request) => {
+    const name = request.params['name'] ?? '';
+    const product = ownerOfFile(shop.catalog.list, name);
+    if (!product) return refusal(404, 'file_not_found');
+    const { article } = product;
+    if (name.endsWith('.pdf')) {
+      const sheet = await shop.pictures.get(`${name}.sheet`, async () => {
+        const drawings = await Promise.all(
+          ([1, 2] as const).map((slot) =>
+            renderPicture(photoLayers(article.look, article.part, slot), 600, 'jpeg'),
+          ),
+        );
+        return dataSheet(article.part, `Item ${product.sku}`, drawings);
+      });
+      return fileAnswer(request, sheet, 'application/pdf');
+    }
+    const program = programs[article.code ?? ''];
+    const script = program?.language === 'language-arduino' ? 'sketch.ino' : 'main.py';
+    const wiring = program?.wiring.map(([part, board]) => `${part} -> ${board}`).join('\r\n') ?? '';
+    const files = { [script]: program?.code ?? '', 'README.txt': `${article.part}\r\n\r\n${wiring}\r\n` };
+    return fileAnswer(request, zipFile(files, sheetDate), 'application/zip');
+  });
+}

@@ -1,0 +1,67 @@
+import { type JsonObject, objectMap } from '../../app/base/json.ts';
+import { hexDigest } from '../catalog/photos.ts';
+import { taggedJson } from '../http/tagged.ts';
+import type { Shop } from '../shop.ts';
+
+export interface Rates {
+  /** Toman for one unit. */
+  readonly dollar: number;
+  readonly yuan: number;
+  /** "yyyy-mm-dd" */
+  readonly dollarDate: string;
+  readonly yuanDate: string;
+}
+
+const setting = 'rates';
+const first: Rates = { dollar: 129_500, yuan: 18_150, dollarDate: '2026-12-21', yuanDate: '2026-12-21' };
+
+/** The exchange rates that prices follow, for the bootstrap and for the storefront's own document. */
+export function rateRoutes(shop: Shop): void {
+  shop.offer(() => ({ members: { currency: ratesJson(ratesOf(shop)) } }));
+  shop.router.add('GET', '/wp-json/zelvora/v1/events/search-freshness', (request) =>
+    taggedJson(request.header('if-none-match'), {
+      revision: shop.catalog.revision,
+      cursor: shop.events.cursor,
+      currency: ratesJson(ratesOf(shop)),
+    }),
+  );
+}
+
+export function ratesOf(shop: Shop): Rates {
+  return { ...first, ...(objectMap(shop.settings.get(setting)) as Partial<Rates>) };
+}
+
+/** New rates hold at once and everybody hears of them. */
+export function setRates(shop: Shop, change: Partial<Rates>): void {
+  shop.settings.set(setting, { ...ratesOf(shop), ...change });
+  shop.events.publish('currency.updated');
+}
+
+export function ratesJson(rates: Rates): JsonObject {
+  return {
+    unit: 'IRT',
+    state_revision: `sha256:${hexDigest('rates', JSON.stringify(rates))}`,
+    dollar_price: rates.dollar,
+    usd_effective_date: rates.dollarDate,
+    usd_display_date: persianDate(rates.dollarDate),
+    yuan_price: rates.yuan,
+    cny_effective_date: rates.yuanDate,
+    cny_display_date: persianDate(rates.yuanDate),
+    freshness: { usd: { stale: false }, cny: { stale: false } },
+  };
+}
+
+const calendar = new Intl.DateTimeFormat('en-u-ca-persian-nu-latn', {
+  year: 'numeric',
+  month: '2-digit',
+  day: '2-digit',
+  timeZone: 'UTC',
+});
+
+/** "2026-12-21" in the solar Hijri calendar: "1405/09/30" */
+function persianDate(date: string): string {
+  const parts = new Map(
+    calendar.formatToParts(new Date(`${date}T00:00:00Z`)).map(({ type, value }) => [type, value]),
+  );
+  return `${parts.get('year')}/${parts.get('month')}/${parts.get('day')}`;
+}

@@ -1,0 +1,221 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { parseArgs } from 'node:util';
+import { buildSettings } from '../app/base/build-settings.ts';
+import { type Clock, delay, systemClock } from '../app/base/clock.ts';
+import type { SpecialCaseName } from './catalog/special-cases.ts';
+import { type Answer, emptyAnswer, refusal } from './http/answer.ts';
+import { BadRequest, type ShopHost, ShopRequest } from './http/shop-request.ts';
+import { bootstrapRoutes } from './routes/bootstrap.ts';
+import { catalogSocket } from './routes/catalog-socket.ts';
+import { controlRoutes } from './routes/control.ts';
+import { fileRoutes } from './routes/files.ts';
+import { galleryReportRoutes } from './routes/gallery-report.ts';
+import { homeShelves } from './routes/home.ts';
+import { linkRoutes } from './routes/links.ts';
+import { mediaRoutes } from './routes/media.ts';
+import { photoRequestRoutes } from './routes/photo-requests.ts';
+import { productRoutes } from './routes/products.ts';
+import { rateRoutes } from './routes/rates.ts';
+import { sitePages } from './routes/site-pages.ts';
+import { viewerPresenceRoutes } from './routes/viewer-presence.ts';
+import { Shop } from './shop.ts';
+import { RequestIdReused } from './state/answered-requests.ts';
+import type { Fault } from './state/faults.ts';
+
+/** Every feature of the shop. A new one has a file of its own in `routes/` and a place in this list. */
+const features: readonly ((shop: Shop) => void)[] = [
+  bootstrapRoutes,
+  homeShelves,
+  productRoutes,
+  catalogSocket,
+  mediaRoutes,
+  rateRoutes,
+  linkRoutes,
+  viewerPresenceRoutes,
+  galleryReportRoutes,
+  photoRequestRoutes,
+  fileRoutes,
+  controlRoutes,
+  sitePages,
+];
+
+export interface SampleShopOptions {
+  /** 0 takes a free one. */
+  readonly port?: number;
+  /** How many products stand on the shelves. */
+  readonly products?: number;
+  readonly seed?: string;
+  readonly clock?: Clock;
+  /** SQLite file for the shop's state; without one it ends with the process. */
+  readonly file?: string;
+  /** Folder that keeps rendered pictures over a restart. */
+  readonly pictures?: string;
+}
+
+export interface SampleShop {
+  readonly port: number;
+  /** The names under which clients know the shop; all of them lead to `port`. */
+  readonly hosts: readonly string[];
+  /** Ids of the products that show the rare states. */
+  readonly examples: Readonly<Record<SpecialCaseName, number>>;
+  /** The shop itself: its catalog, events, faults and switches. */
+  readonly shop: Shop;
+  close(): Promise<void>;
+}
+
+const hostNames: Readonly<Record<string, ShopHost>> = {
+  [buildSettings.storeHost]: 'store',
+  [buildSettings.secondStoreHost]: 'store',
+  [buildSettings.mediaHost]: 'media',
+  [buildSettings.webAppHost]: 'web-app',
+  // For a person with a browser on this machine.
+  localhost: 'store',
+  '127.0.0.1': 'store',
+};
+
+/** Opens the shop on one loopback port, for HTTP and websockets alike. */
+export async function startSampleShop(options: SampleShopOptions = {}): Promise<SampleShop> {
+  const shop = new Shop({
+    clock: options.clock ?? systemClock,
+    products: options.products ?? 2000,
+    seed: options.seed ?? 'shop',
+    file: options.file,
+    pictures: options.pictures,
+  });
+  for (const install of features) install(shop);
+
+  const server = createServer((message, response) => {
+    serve(shop, message, response).catch((error: unknown) => {
+      console.error('sample shop:', error);
+      response.destroy();
+    });
+  });
+  server.on('upgrade', (message, stream, head) => {
+    stream.on('error', () => stream.destroy());
+    const address = addressOf(message);
+    if (!address || shop.faults.strike('GET', address.path).some((fault) => fault.kind === 'break'))
+      stream.destroy();
+    else shop.sockets.upgrade(message, stream, head, address.path);
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(options.port ?? 0, '127.0.0.1', resolve);
+  });
+
+  return {
+    port: (server.address() as AddressInfo).port,
+    hosts: [
+      buildSettings.storeHost,
+      buildSettings.secondStoreHost,
+      buildSettings.mediaHost,
+      buildSettings.webAppHost,
+    ],
+    examples: shop.catalog.examples,
+    shop,
+    async close() {
+      const closed = new Promise<void>((resolve) => server.close(() => resolve()));
+      shop.close();
+      server.closeAllConnections();
+      await closed;
+    },
+  };
+}
+
+/** Which of the shop's hosts is asked for which path; nothing for a name that is not the shop's. */
+function addressOf(
+  message: IncomingMessage,
+): { host: ShopHost; path: string; query: URLSearchParams } | undefined {
+  const host = hostNames[(message.headers.host ?? '').toLowerCase().replace(/:[0-9]+$/, '')];
+  const [, raw = '', query = ''] = /^([^?#]*)\??([^#]*)/.exec(message.url ?? '') ?? [];
+  try {
+    // A slash that arrives encoded is no path step.
+    return host && !/%2f/i.test(raw)
+      ? { host, path: decodeURIComponent(raw), query: new URLSearchParams(query) }
+      : undefined;
+  } catch {
+    return undefined; // an escape that is not UTF-8
+  }
+}
+
+async function serve(shop: Shop, message: IncomingMessage, response: ServerResponse): Promise<void> {
+  const address = addressOf(message);
+  if (!address) {
+    send(response, refusal(421, 'unknown_host'), false);
+    return;
+  }
+  const request = new ShopRequest(message, address.host, address.path, address.query);
+  const faults = shop.faults.strike(request.method, request.path);
+  const fault = <Kind extends Fault['kind']>(kind: Kind) =>
+    faults.find((planned): planned is Extract<Fault, { kind: Kind }> => planned.kind === kind);
+  const late = fault('delay');
+  if (late) await delay(shop.clock, late.ms);
+  if (fault('break')) {
+    message.socket.destroy();
+    return;
+  }
+  const refused = fault('refuse');
+  const answer = refused ? refuse(refused) : await answerTo(shop, request);
+  if (fault('drop-answer')) {
+    message.socket.destroy();
+    return;
+  }
+  send(response, answer, request.method === 'HEAD', fault('cut-body')?.bytes);
+}
+
+function refuse({ status, body, reason, headers }: Extract<Fault, { kind: 'refuse' }>): Answer {
+  const answer = body
+    ? {
+        ...emptyAnswer(status),
+        headers: { 'content-type': 'application/json' },
+        body: Buffer.from(JSON.stringify(body)),
+      }
+    : refusal(status, 'refused');
+  return { ...answer, headers: { ...answer.headers, ...headers }, ...(reason && { reason }) };
+}
+
+async function answerTo(shop: Shop, request: ShopRequest): Promise<Answer> {
+  try {
+    const handler = shop.router.find(request);
+    if (typeof handler === 'number') return refusal(handler, handler === 405 ? 'wrong_method' : 'not_found');
+    return await handler(request);
+  } catch (error) {
+    if (error instanceof BadRequest) return refusal(error.status, error.code);
+    if (error instanceof RequestIdReused) return refusal(409, 'request_id_reused');
+    console.error('sample shop:', request.method, request.path, error);
+    return refusal(500, 'internal_error');
+  }
+}
+
+function send(response: ServerResponse, answer: Answer, headOnly: boolean, cutAfter?: number): void {
+  const length: Record<string, string | number> =
+    answer.stream || answer.status === 304 ? {} : { 'content-length': answer.body.length };
+  response.writeHead(answer.status, answer.reason, { ...answer.headers, ...length });
+  if (answer.stream) {
+    response.flushHeaders();
+    answer.stream(response);
+  } else if (cutAfter !== undefined)
+    response.write(answer.body.subarray(0, cutAfter), () => response.destroy());
+  else response.end(headOnly ? undefined : answer.body);
+}
+
+if (import.meta.main) {
+  const { values } = parseArgs({
+    options: {
+      port: { type: 'string', default: '8787' },
+      products: { type: 'string', default: '2000' },
+      data: { type: 'string' },
+      pictures: { type: 'string' },
+    },
+  });
+  const started = await startSampleShop({
+    port: Number(values.port),
+    products: Number(values.products),
+    ...(values.data && { file: values.data }),
+    ...(values.pictures && { pictures: values.pictures }),
+  });
+  console.log(`The sample shop is open: http://127.0.0.1:${started.port}/`);
+  const end = () => void started.close().then(() => process.exit());
+  process.once('SIGINT', end);
+  process.once('SIGTERM', end);
+}

@@ -1,0 +1,93 @@
+import type { Clock } from '../app/base/clock.ts';
+import type { JsonObject } from '../app/base/json.ts';
+import { Catalog } from './catalog/catalog.ts';
+import { Listing } from './catalog/listing.ts';
+import { Router } from './http/router.ts';
+import { SocketGate } from './http/socket-gate.ts';
+import { Pictures } from './media/pictures.ts';
+import { AnsweredRequests } from './state/answered-requests.ts';
+import { Faults } from './state/faults.ts';
+import { Settings } from './state/settings.ts';
+import { ShopDatabase } from './state/shop-database.ts';
+import { ShopEvents } from './state/shop-events.ts';
+import { Switches } from './state/switches.ts';
+import { Viewers } from './state/viewers.ts';
+
+export interface ShopSettings {
+  readonly clock: Clock;
+  readonly products: number;
+  readonly seed: string;
+  /** SQLite file for the shop's state; without one it ends with the process. */
+  readonly file: string | undefined;
+  /** Folder that keeps rendered pictures over a restart. */
+  readonly pictures: string | undefined;
+}
+
+/** What a feature adds to the bootstrap document. */
+export interface Offer {
+  readonly capabilities?: JsonObject;
+  readonly endpoints?: JsonObject;
+  /** Members of the document itself. */
+  readonly members?: JsonObject;
+}
+
+/**
+ * Everything that a feature builds on. A feature is a function that takes the shop and adds its routes,
+ * sockets, switches and offers; `server.ts` lists them.
+ */
+export class Shop {
+  readonly clock: Clock;
+  readonly database: ShopDatabase;
+  readonly settings: Settings;
+  readonly answered: AnsweredRequests;
+  readonly events: ShopEvents;
+  readonly catalog: Catalog;
+  readonly listing: Listing;
+  readonly pictures: Pictures;
+  readonly viewers: Viewers;
+  readonly router = new Router();
+  readonly sockets = new SocketGate();
+  readonly faults = new Faults();
+  readonly switches = new Switches();
+  private readonly _offers: (() => Offer)[] = [];
+  private readonly _endings: (() => void)[] = [];
+
+  constructor({ clock, products, seed, file, pictures }: ShopSettings) {
+    this.clock = clock;
+    this.database = new ShopDatabase(file);
+    this.settings = new Settings(this.database);
+    this.answered = new AnsweredRequests(this.database);
+    this.events = new ShopEvents(this.database, clock);
+    this.catalog = new Catalog(seed, products, this.database, this.events);
+    this.listing = new Listing(this.catalog);
+    this.pictures = new Pictures(pictures);
+    this.viewers = new Viewers(clock);
+  }
+
+  /** Adds to the bootstrap document; the function is asked for every document. */
+  offer(offer: () => Offer): void {
+    this._offers.push(offer);
+  }
+
+  /** The bootstrap document: what every feature offers, put together. */
+  get bootstrap(): JsonObject {
+    const offers = this._offers.map((offer) => offer());
+    return {
+      capabilities: Object.assign({}, ...offers.map((offer) => offer.capabilities)) as JsonObject,
+      endpoints: Object.assign({}, ...offers.map((offer) => offer.endpoints)) as JsonObject,
+      ...(Object.assign({}, ...offers.map((offer) => offer.members)) as JsonObject),
+    };
+  }
+
+  /** Runs when the shop closes: ends timers and open streams. */
+  atEnd(end: () => void): void {
+    this._endings.push(end);
+  }
+
+  close(): void {
+    for (const end of this._endings) end();
+    this.viewers.close();
+    this.sockets.close();
+    this.database.close();
+  }
+}

@@ -1,0 +1,53 @@
+import { DatabaseSync, type SQLInputValue, type SQLOutputValue } from 'node:sqlite';
+
+export type Row = Record<string, SQLOutputValue>;
+
+/** The shop's memory: one SQLite database, in a file or gone with the process. Each feature makes its own tables. */
+export class ShopDatabase {
+  private readonly _database: DatabaseSync;
+  private _inside = false;
+
+  constructor(file = ':memory:') {
+    this._database = new DatabaseSync(file);
+    this._database.exec('PRAGMA journal_mode = WAL; PRAGMA busy_timeout = 3000; PRAGMA foreign_keys = ON');
+  }
+
+  /** Runs statements that create tables (write them with `IF NOT EXISTS`). */
+  define(sql: string): void {
+    this._database.exec(sql);
+  }
+
+  run(sql: string, ...values: SQLInputValue[]): { changes: number; lastId: number } {
+    const result = this._database.prepare(sql).run(...values);
+    return { changes: Number(result.changes), lastId: Number(result.lastInsertRowid) };
+  }
+
+  one(sql: string, ...values: SQLInputValue[]): Row | undefined {
+    return this._database.prepare(sql).get(...values);
+  }
+
+  all(sql: string, ...values: SQLInputValue[]): Row[] {
+    return this._database.prepare(sql).all(...values);
+  }
+
+  /** All or nothing; a transaction inside another joins it. */
+  transaction<T>(work: () => T): T {
+    if (this._inside) return work();
+    this._database.exec('BEGIN IMMEDIATE');
+    this._inside = true;
+    try {
+      const result = work();
+      this._database.exec('COMMIT');
+      return result;
+    } catch (error) {
+      this._database.exec('ROLLBACK');
+      throw error;
+    } finally {
+      this._inside = false;
+    }
+  }
+
+  close(): void {
+    this._database.close();
+  }
+}
