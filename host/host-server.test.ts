@@ -9,7 +9,6 @@ import { createInterface } from 'node:readline';
 import { afterEach, expect, test } from 'vitest';
 import { WebSocket as Socket } from 'ws';
 import type { PageDocument } from '../app/platform/page-platform.ts';
-import type { Platform } from '../app/platform/platform.ts';
 import { createPortPlatform } from '../app/platform/port-platform.ts';
 import { SocketWire } from '../app/platform/socket-wire.ts';
 import { sendCommand } from './application.ts';
@@ -46,7 +45,7 @@ async function startServer(names = {}) {
 }
 
 /** Opens the port as a page in a browser does. */
-function openPage(port: number, page: PageDocument): Platform {
+function openPage(port: number, page: PageDocument): ReturnType<typeof createPortPlatform> {
   const socket = new Socket(
     `ws://127.0.0.1:${port}${page.socket?.path}`,
     ['zelvora-host', `${page.socket?.token}`],
@@ -55,21 +54,36 @@ function openPage(port: number, page: PageDocument): Platform {
     },
   );
   endings.push(() => socket.terminate());
-  return createPortPlatform(new SocketWire(socket as unknown as WebSocket), page).platform;
+  return createPortPlatform(new SocketWire(socket as unknown as WebSocket), page);
 }
 
 test('a page served from here has the whole phone over its websocket', async () => {
-  const shop = createServer((_, response) => response.end(Buffer.alloc(3e6, 7)));
+  const shop = createServer((request, response) =>
+    response.end(Buffer.alloc(Number(request.url?.slice(1)), 7)),
+  );
   await new Promise<void>((ready) => shop.listen(0, '127.0.0.1', ready));
   endings.push(() => shop.close());
   const { port, page, host } = await startServer({ 'zelvora.example': (shop.address() as AddressInfo).port });
-  const platform = openPage(port, page);
-  const { body } = await platform.http.send({ url: 'https://zelvora.example/' });
+  const { platform, port: phone } = openPage(port, page);
+  const { body } = await platform.http.send({ url: 'https://zelvora.example/700000' });
   let bytes = 0;
   for await (const piece of body) bytes += piece.length;
-  expect(bytes).toBe(3e6);
+  expect(bytes).toBe(700_000);
   await host.device.change({ state: 'inactive' });
   expect(platform.device.state).toBe('inactive');
+
+  // A long body waits at an address of its own, once.
+  const url = 'https://zelvora.example/3000000';
+  const { address } = await phone.remote.http.send({
+    transfer: 99,
+    method: 'GET',
+    url,
+    headers: [],
+    body: null,
+  });
+  const fetched = await fetch(`http://127.0.0.1:${port}${address}`);
+  expect((await fetched.bytes()).length).toBe(3_000_000);
+  expect((await fetch(`http://127.0.0.1:${port}${address}`)).status).toBe(404);
 });
 
 test('nobody else gets through the door', async () => {
@@ -116,7 +130,8 @@ test('a killed host has lost nothing that it acknowledged', async () => {
   const [address] = (await once(createInterface(child.stdout), 'line')) as [string];
   const html = await (await fetch(address)).text();
   const [, json = ''] = /id="page-start">(.*?)<\/script>/.exec(html) ?? [];
-  const { preferences, secureStore, files } = openPage(Number(new URL(address).port), JSON.parse(json));
+  const page = openPage(Number(new URL(address).port), JSON.parse(json));
+  const { preferences, secureStore, files } = page.platform;
 
   const acknowledged = { preference: 0, secret: 0, file: 0 };
   const file = join(files.directories.support, 'list.json');

@@ -7,6 +7,7 @@ import type { PageDocument } from '../app/platform/page-platform.ts';
 import { SocketWire } from '../app/platform/socket-wire.ts';
 import { Door } from './door.ts';
 import type { Host } from './host.ts';
+import { LongBodies } from './long-bodies.ts';
 
 const portPath = '/host-port';
 const commandPath = '/host-command';
@@ -22,6 +23,7 @@ export class HostServer {
   readonly door = new Door();
   readonly server: Server;
   private readonly _host: Host;
+  private readonly _longBodies = new LongBodies();
   private readonly _sockets = new WebSocketServer({
     noServer: true,
     perMessageDeflate: false,
@@ -36,6 +38,7 @@ export class HostServer {
       response.setHeader('Content-Security-Policy', "frame-ancestors 'self'");
       response.setHeader('X-Content-Type-Options', 'nosniff');
       if (!this.door.knows(request)) refuse(response);
+      else if (this._longBodies.answer(request, response)) return;
       else if (request.url !== commandPath) page(request, response);
       else if (this.door.admitsCommand(request)) void run(command, request, response);
       else refuse(response);
@@ -78,7 +81,7 @@ export class HostServer {
       return;
     }
     this._sockets.handleUpgrade(request, socket, head, (page) => {
-      this._host.connect(new SocketWire(page as unknown as WebSocket));
+      this._host.connect(new SocketWire(page as unknown as WebSocket), this._longBodies);
     });
   }
 }

@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { type AddressInfo, connect } from 'node:net';
 import { gzipSync } from 'node:zlib';
 import { afterEach, expect, test } from 'vitest';
 import { WebSocketServer } from 'ws';
@@ -194,6 +194,38 @@ test('a websocket reports its subprotocol, keeps the order and tells a farewell 
   );
 });
 
+test('the proxy carries every connection from the moment it is set', async () => {
+  const { platform, server } = await serve((_, response) => response.end('ok'));
+  new WebSocketServer({ server }).on('connection', (socket) => socket.close(1000));
+  const carried: string[] = [];
+  const proxy = createServer().on('connect', (request, client, head) => {
+    carried.push(String(request.url));
+    const way = connect(Number(new URL(`http://${request.url}`).port), '127.0.0.1', () => {
+      client.write('HTTP/1.1 200 OK\r\n\r\n');
+      way.write(head);
+      way.pipe(client).pipe(way);
+    });
+    client.on('error', () => way.destroy());
+    way.on('error', () => client.destroy());
+  });
+  await new Promise<void>((ready) => proxy.listen(0, '127.0.0.1', ready));
+  endings.push(() => proxy.close());
+
+  const ask = async () => text((await platform.http.send({ url: 'https://zelvora.example/' })).body);
+  const talk = async (url: string) => all((await platform.sockets.connect({ url })).messages);
+  const { port } = server.address() as AddressInfo;
+  expect(await ask()).toBe('ok');
+  await platform.http.setProxy(`127.0.0.1:${(proxy.address() as AddressInfo).port}`);
+  expect([await ask(), await talk('wss://zelvora.example/')]).toEqual(['ok', []]);
+  expect(carried).toEqual([`127.0.0.1:${port}`, `127.0.0.1:${port}`]);
+  // A device beside this one is never spoken to through a proxy.
+  await talk(`ws://127.0.0.1:${port}/`);
+  await platform.http.setProxy(null);
+  await ask();
+  expect(carried.length).toBe(2);
+  await expect(platform.http.setProxy('no port')).rejects.toThrow(HostError);
+});
+
 test('two connections to one database take turns', async () => {
   const { platform } = start();
   const options = {
@@ -305,4 +337,23 @@ test('the device tells its state, its settings and its back', async () => {
   stop();
   await host.device.back();
   expect(order).toEqual(['new', 'old', 'old']);
+});
+
+test('the reception can fail in the middle, and an answer can be lost after the shop has acted', async () => {
+  let orders = 0;
+  const { platform, host } = await serve((request, response) => {
+    if (request.url === '/order') response.end(`${++orders}`);
+    else response.write('begun');
+  });
+  const order = async () => text((await platform.http.send({ url: 'https://zelvora.example/order' })).body);
+  host.network.loseNextAnswer('/order');
+  await expect(order()).rejects.toThrow(ConnectionError);
+  expect(await order()).toBe('2');
+  const open = await platform.http.send({ url: 'https://zelvora.example/stream' });
+  const reading = text(open.body);
+  host.network.online = false;
+  await expect(reading).rejects.toThrow(ConnectionError);
+  await expect(order()).rejects.toThrow(ConnectionError);
+  host.network.online = true;
+  expect(await order()).toBe('3');
 });

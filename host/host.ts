@@ -7,6 +7,7 @@ import { createFilesService } from './files-service.ts';
 import { HostChannels, type Page } from './host-channels.ts';
 import { HostDevice } from './host-device.ts';
 import { HttpService } from './http-service.ts';
+import type { LongBodies } from './long-bodies.ts';
 import { type NameTable, Network } from './network.ts';
 import { SocketsService } from './sockets-service.ts';
 import { standIns } from './stand-ins.ts';
@@ -64,10 +65,10 @@ export class Host {
     };
   }
 
-  /** Serves the page at the other end until the connection closes. */
-  connect(wire: Wire): Page {
+  /** Serves the page at the other end until the connection closes; long bodies may take the side door. */
+  connect(wire: Wire, longBodies?: LongBodies): Page {
     const page: Page = new Port(wire, pageCallNames);
-    const http = new HttpService(this.network, this.folder, page.remote.http);
+    const http = new HttpService(this.network, this.folder, page.remote.http, longBodies);
     const sockets = new SocketsService(this.network);
     const databases = new DatabasesService(this.folder);
     const calls: HostCalls = {

@@ -10,16 +10,18 @@ import type {
   TransferHead,
   TransferId,
   TransferRequest,
+  TransferSave,
 } from '../app/platform/contract.ts';
 import { HostError } from '../app/platform/platform.ts';
+import { Body } from './body.ts';
 import type { DataFolder } from './data-folder.ts';
 import { attempt } from './files-service.ts';
+import type { LongBodies } from './long-bodies.ts';
 import { type Network, readTarget } from './network.ts';
 
 interface Transfer {
-  readonly url: string;
   readonly abort: () => void;
-  body?: Readable;
+  body?: () => Body;
 }
 
 const decoders = {
@@ -30,6 +32,7 @@ const decoders = {
   zstd: createZstdDecompress,
 } as const;
 
+const longBodyBytes = 2 ** 20;
 const progressStepMs = 50;
 
 /** The page's HTTP requests; all of them end with the page. */
@@ -37,36 +40,29 @@ export class HttpService {
   private readonly _network: Network;
   private readonly _folder: DataFolder;
   private readonly _page: PageCalls['http'];
+  private readonly _longBodies: LongBodies | undefined;
   private readonly _transfers = new Map<TransferId, Transfer>();
 
-  constructor(network: Network, folder: DataFolder, page: PageCalls['http']) {
+  constructor(network: Network, folder: DataFolder, page: PageCalls['http'], longBodies?: LongBodies) {
     this._network = network;
     this._folder = folder;
     this._page = page;
+    this._longBodies = longBodies;
   }
 
   readonly calls: HostCalls['http'] = {
     send: (request) => this._send(request),
     read: async (id) => {
-      const { body, url } = this._transfer(id);
-      const bytes = await nextPiece(body, url);
-      const done = body.readableEnded;
-      if (done) this._transfers.delete(id);
-      return { bytes, done };
+      const piece = await this._body(id).take();
+      if (piece.done) this._transfers.delete(id);
+      return piece;
     },
-    save: async ({ transfer: id, path, offset, limit }) => {
-      const { body, url } = this._transfer(id);
+    save: async (request) => {
+      const body = this._body(request.transfer);
       try {
-        return await this._save(
-          id,
-          body,
-          url,
-          this._folder.open(path),
-          offset,
-          limit ?? Number.POSITIVE_INFINITY,
-        );
+        return await this._save(body, { ...request, path: this._folder.open(request.path) });
       } finally {
-        this._end(id);
+        this._end(request.transfer);
       }
     },
     cancel: async (id) => this._end(id),
@@ -90,17 +86,19 @@ export class HttpService {
         setHost: false,
         maxHeaderSize: 1 << 18,
       });
-      const state: Transfer = { url, abort: () => request.destroy() };
+      const state: Transfer = { abort: () => request.destroy() };
       this._transfers.set(transfer, state);
       request.on('response', (answer) => {
         if (this._network.losesAnswer(url)) {
           request.destroy(new Error('The answer was lost'));
           return;
         }
-        state.body = decoded(answer, method, headers);
-        // Heard by whoever reads; a body that nobody reads any more may break in silence.
-        state.body.on('error', () => undefined);
+        const stream = decoded(answer, method, headers);
+        let body: Body | undefined;
+        state.body = () => (body ??= new Body(stream, url));
+        const long = Number(answer.headers['content-length']) >= longBodyBytes;
         resolve({
+          address: long ? (this._longBodies?.offer(stream) ?? null) : null,
           status: answer.statusCode ?? 0,
           reason: answer.statusMessage ?? '',
           headerList: pairs(answer.rawHeaders),
@@ -118,23 +116,18 @@ export class HttpService {
     });
   }
 
-  private async _save(
-    id: TransferId,
-    body: Readable,
-    url: string,
-    path: string,
-    offset: number,
-    limit: number,
-  ): Promise<number> {
+  private async _save(body: Body, { transfer, path, offset, limit }: TransferSave): Promise<number> {
     await attempt(() => mkdir(dirname(path), { recursive: true }));
     const file = await attempt(() => open(path, offset > 0 ? 'r+' : 'w', 0o600));
     let written = 0;
     let reported = 0;
     try {
       await attempt(() => file.truncate(offset));
-      while (!body.readableEnded) {
-        const bytes = await nextPiece(body, url);
-        if (written + bytes.byteLength > limit) {
+      for (let done = false; !done; ) {
+        const piece = await body.take();
+        done = piece.done;
+        const { bytes } = piece;
+        if (limit !== null && written + bytes.byteLength > limit) {
           throw new HostError('too_long', `The body is longer than ${limit} bytes`);
         }
         await attempt(() => file.write(bytes, 0, bytes.byteLength, offset + written));
@@ -142,7 +135,7 @@ export class HttpService {
         if (performance.now() - reported < progressStepMs) continue;
         reported = performance.now();
         // Waiting for the page keeps it from drowning in news.
-        await this._page.progress({ transfer: id, written });
+        await this._page.progress({ transfer, written });
       }
       return written;
     } finally {
@@ -150,10 +143,10 @@ export class HttpService {
     }
   }
 
-  private _transfer(id: TransferId): { body: Readable; url: string } {
-    const { body, url } = this._transfers.get(id) ?? {};
+  private _body(id: TransferId): Body {
+    const body = this._transfers.get(id)?.body?.();
     if (!body) throw new ConnectionError('This transfer has ended', { aborted: true });
-    return { body, url: url ?? '' };
+    return body;
   }
 
   private _end(id: TransferId): void {
@@ -173,26 +166,6 @@ function decoded(answer: IncomingMessage, method: string, headers: TransferReque
   if (accepted === 'identity' || empty || !Object.hasOwn(decoders, encoding)) return answer;
   const decoder = decoders[encoding as keyof typeof decoders]();
   return pipeline(answer, decoder, () => undefined);
-}
-
-/** Waits for the next bytes; none at the end of the body. */
-function nextPiece(body: Readable, url: string): Promise<Uint8Array> {
-  return new Promise((resolve, reject) => {
-    const look = () => {
-      const bytes: Uint8Array | null = body.read();
-      if (bytes) settle(() => resolve(bytes));
-      else if (body.errored || (body.destroyed && !body.readableEnded)) fail();
-      else if (body.readableEnded) settle(() => resolve(new Uint8Array()));
-    };
-    const fail = () =>
-      settle(() => reject(new ConnectionError(body.errored?.message ?? 'Broken off', { url })));
-    const settle = (end: () => void) => {
-      body.off('readable', look).off('end', look).off('close', look);
-      end();
-    };
-    body.on('readable', look).on('end', look).on('close', look);
-    look();
-  });
 }
 
 function pairs(raw: readonly string[]): [string, string][] {

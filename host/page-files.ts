@@ -29,14 +29,14 @@ export interface PageFiles {
 }
 
 /** The page as `npm run build` left it. */
-export function builtPage(server: () => HostServer): PageFiles {
+export function builtPage(server: () => HostServer, folder = built): PageFiles {
   return {
     handler: (request, response) => void serve(request.url ?? '/', response),
     close: async () => undefined,
   };
 
   async function serve(url: string, response: ServerResponse): Promise<void> {
-    const file = fileOf(url, built);
+    const file = fileOf(url, folder);
     const found = file ? await stat(file).catch(() => undefined) : undefined;
     if (!file || !found?.isFile()) {
       response.writeHead(404).end();

@@ -42,6 +42,8 @@ export interface TransferHead {
   readonly status: number;
   readonly reason: string;
   readonly headerList: readonly (readonly [string, string])[];
+  /** Where a browser window can fetch a long body from its host: many times faster than in messages. */
+  readonly address: string | null;
 }
 
 export interface TransferSave {

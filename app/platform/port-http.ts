@@ -5,6 +5,8 @@ import { ignoreLostHost } from './port-channels.ts';
 
 type DownloadOptions = NonNullable<Parameters<HttpClient['download']>[2]>;
 
+const mostPiecesAhead = 8;
+
 export class PortHttp implements HttpClient {
   private readonly _host: HostCalls['http'];
   private readonly _progress = new Map<TransferId, (bytes: number) => void>();
@@ -66,6 +68,7 @@ class Transfer implements AsyncIterable<Uint8Array> {
   private readonly _host: HostCalls['http'];
   private readonly _url: string;
   private readonly _signal: AbortSignal | undefined;
+  private _address: string | null = null;
   private _open = true;
   private _interrupt: (error: ConnectionError) => void = () => undefined;
 
@@ -76,10 +79,10 @@ class Transfer implements AsyncIterable<Uint8Array> {
     this._signal = request.signal;
   }
 
-  start(request: HttpRequest): Promise<TransferHead> {
-    if (this._signal?.aborted) return Promise.reject(this._aborted());
+  async start(request: HttpRequest): Promise<TransferHead> {
+    if (this._signal?.aborted) throw this._aborted();
     this._signal?.addEventListener('abort', this.cancel);
-    return this._whileOpen(
+    const head = await this._whileOpen(
       this._host.send({
         transfer: this.id,
         method: request.method ?? 'GET',
@@ -88,6 +91,8 @@ class Transfer implements AsyncIterable<Uint8Array> {
         body: request.body ?? null,
       }),
     );
+    this._address = head.address;
+    return head;
   }
 
   async save(path: string, offset: number, limit: number | null): Promise<number> {
@@ -96,17 +101,44 @@ class Transfer implements AsyncIterable<Uint8Array> {
     return written;
   }
 
-  async *[Symbol.asyncIterator](): AsyncIterator<Uint8Array> {
+  [Symbol.asyncIterator](): AsyncIterator<Uint8Array> {
+    return this._address === null ? this._pieces() : this._download(this._address);
+  }
+
+  /** A long body, fetched from the host like a file of its own. */
+  private async *_download(address: string): AsyncGenerator<Uint8Array> {
     try {
-      let next = this._read();
+      const { ok, body } = await this._whileOpen(fetch(address));
+      if (!ok || !body) throw new ConnectionError('The body is gone', { url: this._url });
+      const reader = body.getReader();
       for (;;) {
+        const { value } = await this._whileOpen(reader.read());
+        if (!value) break;
+        yield value;
+      }
+      this._close();
+    } catch (error) {
+      if (error instanceof ConnectionError) throw error;
+      throw new ConnectionError('The transfer broke', { url: this._url });
+    } finally {
+      this.cancel();
+    }
+  }
+
+  private async *_pieces(): AsyncGenerator<Uint8Array> {
+    // Pieces that are on their way while the caller works on the last: few at first, so that a slow
+    // caller slows the sender, more the longer the body proves to be.
+    const coming = [this._read()];
+    let most = 1;
+    try {
+      for (let next = coming.shift(); next; next = coming.shift()) {
         const { bytes, done } = await this._whileOpen(next);
-        // One piece is on its way while the caller works on the last; a slow caller thus slows the sender.
-        if (!done) next = this._read();
+        if (done) this._close();
+        else if (most < mostPiecesAhead) most++;
+        while (!done && coming.length < most) coming.push(this._read());
         if (bytes.byteLength > 0) yield bytes;
         if (done) break;
       }
-      this._close();
     } finally {
       this.cancel();
     }

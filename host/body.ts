@@ -1,0 +1,61 @@
+import type { Readable } from 'node:stream';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { ConnectionError } from '../app/base/errors.ts';
+import { SerialChain } from '../app/base/serial-chain.ts';
+
+/** As much as is read ahead of a slow reader. */
+const aheadLimit = 2 ** 20;
+
+/** The body of an answer, piece by piece. */
+export class Body {
+  private readonly _stream: Readable;
+  private readonly _url: string;
+  private readonly _takers = new SerialChain();
+  private readonly _pieces: Buffer[] = [];
+  private _bytes = 0;
+  private _ended = false;
+  private _failure: Error | undefined;
+  private _wake: () => void = () => undefined;
+
+  constructor(stream: Readable, url: string) {
+    this._stream = stream;
+    this._url = url;
+    stream.on('data', (piece: Buffer) => {
+      this._pieces.push(piece);
+      this._bytes += piece.length;
+      if (this._bytes >= aheadLimit) stream.pause();
+      this._wake();
+    });
+    stream.on('end', () => {
+      this._ended = true;
+      this._wake();
+    });
+    stream.on('error', (error) => this._fail(error));
+    stream.on('close', () => {
+      if (!this._ended) this._fail(new Error('Broken off'));
+    });
+  }
+
+  /** Waits for the next bytes; `done` comes with the last ones, or with none. Several takers wait in line. */
+  take(): Promise<{ bytes: Uint8Array; done: boolean }> {
+    return this._takers.run(async () => {
+      while (this._pieces.length === 0 && !this._ended) {
+        if (this._failure) throw new ConnectionError(this._failure.message, { url: this._url });
+        const { promise, resolve } = Promise.withResolvers<void>();
+        this._wake = resolve;
+        await promise;
+      }
+      const bytes = this._pieces.shift() ?? new Uint8Array();
+      this._bytes -= bytes.length;
+      if (this._bytes < aheadLimit) this._stream.resume();
+      // The end is told a moment after the last bytes: taken together they spare the page a call.
+      if (this._pieces.length === 0 && !this._ended) await nextTurn();
+      return { bytes, done: this._ended && this._pieces.length === 0 };
+    });
+  }
+
+  private _fail(error: Error): void {
+    this._failure ??= error;
+    this._wake();
+  }
+}
