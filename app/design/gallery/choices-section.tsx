@@ -17,13 +17,13 @@ export function ChoicesSection() {
   return (
     <>
       <Specimen title="کلید و کادر" row>
-        <Switch label="نمونه" checked={on} onChange={setOn} />
-        <Switch label="نمونه" checked={!on} onChange={(value) => setOn(!value)} />
-        <Switch label="نمونه" checked disabled onChange={setOn} />
-        <Checkbox label="نمونه" checked={on} onChange={setOn} />
-        <Checkbox label="نمونه" checked={!on} onChange={(value) => setOn(!value)} />
-        <Checkbox label="نمونه" checked={false} invalid onChange={setOn} />
-        <Checkbox label="نمونه" checked disabled onChange={setOn} />
+        <Switch aria-label="نمونه" checked={on} onChange={setOn} />
+        <Switch aria-label="نمونه" checked={!on} onChange={(value) => setOn(!value)} />
+        <Switch aria-label="نمونه" checked disabled onChange={setOn} />
+        <Checkbox aria-label="نمونه" checked={on} onChange={setOn} />
+        <Checkbox aria-label="نمونه" checked={!on} onChange={(value) => setOn(!value)} />
+        <Checkbox aria-label="نمونه" checked={false} invalid onChange={setOn} />
+        <Checkbox aria-label="نمونه" checked disabled onChange={setOn} />
       </Specimen>
       <Specimen title="ردیف‌های انتخاب">
         <SwitchTile

@@ -1,20 +1,18 @@
 import styles from './checkbox.module.css';
 import type { ToggleProps } from './switch.tsx';
 
-export function Checkbox({
-  checked,
-  onChange,
-  disabled,
-  label,
-  invalid,
-}: ToggleProps & { readonly invalid?: boolean }) {
+export interface CheckboxProps extends ToggleProps {
+  /** It must be ticked, and is not. */
+  readonly invalid?: boolean;
+}
+
+export function Checkbox({ checked, onChange, invalid, ...rest }: CheckboxProps) {
   return (
     <input
+      {...rest}
       type="checkbox"
       className={styles['checkbox']}
       checked={checked}
-      disabled={disabled}
-      aria-label={label}
       aria-invalid={invalid}
       onChange={(event) => onChange(event.target.checked)}
     />

@@ -1,11 +1,11 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useId } from 'react';
 import { classNames } from '../class-names.ts';
-import { Checkbox } from './checkbox.tsx';
+import { Checkbox, type CheckboxProps } from './checkbox.tsx';
 import { Icon } from './icon.tsx';
 import type { IconName } from './icon-names.ts';
 import styles from './list-tile.module.css';
-import { Radio } from './radio.tsx';
-import { Switch, type ToggleProps } from './switch.tsx';
+import { Radio, type RadioProps } from './radio.tsx';
+import { type ControlName, Switch, type ToggleProps } from './switch.tsx';
 
 interface TileContent {
   readonly title: ReactNode;
@@ -43,49 +43,73 @@ export function ListTile({ onPress, disabled, selected, ...content }: ListTilePr
   );
 }
 
-type ToggleTileProps = Omit<TileContent, 'trailing'> & Omit<ToggleProps, 'label'>;
+type TileTexts = Pick<TileContent, 'title' | 'subtitle'>;
 
 /** A row that can be switched on and off, wherever it is touched. */
-export function SwitchTile({ checked, onChange, disabled, ...content }: ToggleTileProps) {
-  return labelled({
-    ...content,
-    trailing: <Switch checked={checked} onChange={onChange} disabled={disabled} />,
-  });
+export function SwitchTile({
+  title,
+  subtitle,
+  leading,
+  ...toggle
+}: TileTexts & Pick<TileContent, 'leading'> & ToggleProps) {
+  return (
+    <ControlTile
+      title={title}
+      subtitle={subtitle}
+      leading={leading}
+      trailing={(name) => <Switch {...name} {...toggle} />}
+    />
+  );
 }
 
 /** A row with a box to tick at its start. */
-export function CheckboxTile({
-  checked,
-  onChange,
-  disabled,
-  invalid,
-  ...content
-}: Omit<ToggleTileProps, 'leading'> & { readonly invalid?: boolean }) {
-  return labelled({
-    ...content,
-    leading: <Checkbox checked={checked} onChange={onChange} disabled={disabled} invalid={invalid} />,
-  });
+export function CheckboxTile({ title, subtitle, ...checkbox }: TileTexts & CheckboxProps) {
+  return (
+    <ControlTile title={title} subtitle={subtitle} leading={(name) => <Checkbox {...name} {...checkbox} />} />
+  );
 }
 
 /** One of the choices of a `RadioGroup`. */
 export function RadioTile({
-  value,
-  disabled,
-  ...content
-}: Omit<TileContent, 'leading'> & { readonly value: unknown; readonly disabled?: boolean }) {
-  return labelled({ ...content, leading: <Radio value={value} disabled={disabled} /> });
+  title,
+  subtitle,
+  trailing,
+  ...radio
+}: TileTexts & Pick<TileContent, 'trailing'> & RadioProps) {
+  return (
+    <ControlTile
+      title={title}
+      subtitle={subtitle}
+      trailing={trailing}
+      leading={(name) => <Radio {...name} {...radio} />}
+    />
+  );
 }
 
-function labelled(content: TileContent) {
+type Side = TileContent['leading'] | ((name: ControlName) => ReactNode);
+
+/** A row that belongs to the control inside: its title is the control's name, the rest explains it. */
+function ControlTile({
+  title,
+  subtitle,
+  leading,
+  trailing,
+}: TileTexts & { readonly leading?: Side; readonly trailing?: Side }) {
+  const id = useId();
+  const name = {
+    'aria-labelledby': `${id}-title`,
+    'aria-describedby': subtitle ? `${id}-subtitle` : undefined,
+  };
+  const draw = (side: Side) => (typeof side === 'function' ? side(name) : side);
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the control is part of the content
-    <label className={classNames(styles['tile'], Boolean(content.subtitle) && styles['twoLines'])}>
-      {contentOf(content)}
+    <label className={classNames(styles['tile'], Boolean(subtitle) && styles['twoLines'])}>
+      {contentOf({ title, subtitle, leading: draw(leading), trailing: draw(trailing) }, id)}
     </label>
   );
 }
 
-function contentOf({ title, subtitle, leading, trailing }: TileContent) {
+function contentOf({ title, subtitle, leading, trailing }: TileContent, id?: string) {
   return (
     <>
       {leading && (
@@ -94,8 +118,14 @@ function contentOf({ title, subtitle, leading, trailing }: TileContent) {
         </span>
       )}
       <span className={styles['texts']}>
-        <span className={styles['title']}>{title}</span>
-        {subtitle && <span className={styles['subtitle']}>{subtitle}</span>}
+        <span id={id && `${id}-title`} className={styles['title']}>
+          {title}
+        </span>
+        {subtitle && (
+          <span id={id && `${id}-subtitle`} className={styles['subtitle']}>
+            {subtitle}
+          </span>
+        )}
       </span>
       {trailing && <span className={styles['trailing']}>{trailing}</span>}
     </>

@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, use, useId } from 'react';
 import styles from './checkbox.module.css';
+import type { ControlName } from './switch.tsx';
 
 interface Group {
   readonly name: string;
@@ -34,16 +35,20 @@ export function RadioGroup<T>({
   );
 }
 
-export function Radio({ value, disabled, label }: { value: unknown; disabled?: boolean; label?: string }) {
+export interface RadioProps extends ControlName {
+  readonly value: unknown;
+  readonly disabled?: boolean;
+}
+
+export function Radio({ value, ...rest }: RadioProps) {
   const group = use(GroupContext);
   return (
     <input
+      {...rest}
       type="radio"
       className={styles['radio']}
       name={group?.name}
       checked={group?.value === value}
-      disabled={disabled}
-      aria-label={label}
       onChange={() => group?.choose(value)}
     />
   );

@@ -1,4 +1,4 @@
-import { type ReactNode, useId } from 'react';
+import { type ReactNode, useId, useState } from 'react';
 import { classNames } from '../class-names.ts';
 import { type MenuItem, showChoices } from '../menu.tsx';
 import { usePageStack } from '../page-stack-view.tsx';
@@ -21,9 +21,12 @@ export function Select<T>({ items, value, onChange, shown, ...frame }: SelectPro
   const id = useId();
   const stack = usePageStack();
   const chosen = items.find((item) => item.value === value);
+  const [isOpen, setIsOpen] = useState(false);
   const open = async (field: Element) => {
     const anchor = field.closest('label') ?? field;
+    setIsOpen(true);
     const next = await showChoices(stack, { anchor, items, selected: value, label: frame.label });
+    setIsOpen(false);
     if (next !== undefined && next !== value) onChange(next);
   };
   return (
@@ -31,7 +34,9 @@ export function Select<T>({ items, value, onChange, shown, ...frame }: SelectPro
       <button
         type="button"
         {...describe(id, frame)}
+        role="combobox"
         aria-haspopup="listbox"
+        aria-expanded={isOpen}
         className={classNames(inputClass, styles['select'])}
         disabled={frame.disabled}
         onClick={(event) => void open(event.currentTarget)}

@@ -1,23 +1,27 @@
 import styles from './switch.module.css';
 
-/** A control that is on or off, without its name: that comes from the label around it, or from `label`. */
-export interface ToggleProps {
+/** How a control without a text of its own gets its name, unless a label stands around it. */
+export interface ControlName {
+  readonly 'aria-label'?: string;
+  readonly 'aria-labelledby'?: string;
+  readonly 'aria-describedby'?: string;
+}
+
+export interface ToggleProps extends ControlName {
   readonly checked: boolean;
   readonly onChange: (checked: boolean) => void;
   readonly disabled?: boolean;
-  readonly label?: string;
 }
 
-export function Switch({ checked, onChange, disabled, label }: ToggleProps) {
+export function Switch({ checked, onChange, ...rest }: ToggleProps) {
   return (
     <input
+      {...rest}
       type="checkbox"
       role="switch"
       aria-checked={checked}
       className={styles['switch']}
       checked={checked}
-      disabled={disabled}
-      aria-label={label}
       onChange={(event) => onChange(event.target.checked)}
     />
   );
