@@ -169,9 +169,10 @@ export class SqliteCatalogStorage implements CatalogStorage {
   async readSnapshotPages(keys: readonly string[]): Promise<readonly Uint8Array[]> {
     if (this._closed || keys.length === 0) return [];
     const marks = keys.map(() => '?').join(',');
+    // The plus keeps SQLite from walking through the whole snapshot by its owner.
     const rows = await this._use(false, (database) =>
       database.all(
-        `SELECT key, CAST(value AS BLOB) AS value FROM public_catalog WHERE key IN (${marks}) AND snapshot_owner=?`,
+        `SELECT key, CAST(value AS BLOB) AS value FROM public_catalog WHERE key IN (${marks}) AND +snapshot_owner=?`,
         [...keys, snapshotPointerKey],
       ),
     );

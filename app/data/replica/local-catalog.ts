@@ -1,29 +1,23 @@
-import { type JsonObject, objectMap, parseJson } from '../../base/json.ts';
+import { type JsonObject, objectList, objectMap, parseJson } from '../../base/json.ts';
 import { CatalogFeature } from '../../domain/catalog-feature.ts';
 import { CatalogFilters } from '../../domain/catalog-filters.ts';
 import { CatalogQuery, productsPerPage } from '../../domain/catalog-query.ts';
 import { PortableProduct } from '../../domain/portable-product.ts';
 import { Product } from '../../domain/product.ts';
-import { publicCatalogProduct } from '../../domain/public-catalog-product.ts';
 import { withDescendants } from './category-tree.ts';
 import { DocumentSet } from './document-set.ts';
 import { filterFacts } from './filter-facts.ts';
-import { localText, searchableText, searchTokens, wordPattern } from './search-text.ts';
-import { type CheckedProduct, SnapshotCheck } from './snapshot-check.ts';
+import { ModelMatch, type SearchableModel } from './model-match.ts';
+import { localText, searchableText, searchableTexts, searchTokens } from './search-text.ts';
+import { type CheckedProduct, SnapshotCheck, storedModels } from './snapshot-check.ts';
 import type { PageQuestion, PortableRow, SnapshotIndex } from './snapshot-index.ts';
-import { TextStore } from './text-store.ts';
+import { StoredPages } from './stored-pages.ts';
 import { WordIndex } from './word-index.ts';
 
 const longestSearch = 256;
 const mostTokens = 16;
 /** The sorts for which the stored order stands; it is the shop's own. */
 const shopSorts: readonly string[] = ['auto', 'explore', 'relevance'];
-
-interface Model {
-  readonly id: number;
-  readonly code: string;
-  readonly text: string;
-}
 
 /**
  * Answers listings from the stored catalog as the shop would, or not at all. Products are numbered in the
@@ -32,19 +26,19 @@ interface Model {
 export class LocalCatalog implements SnapshotIndex {
   private _check: SnapshotCheck | undefined;
   private _productCount = 0;
-  private readonly _products = new TextStore();
+  private readonly _pages = new StoredPages();
   private readonly _facts: Product[] = [];
-  private readonly _titles: string[] = [];
+  private readonly _names: string[] = [];
   private readonly _words = new WordIndex();
   private readonly _inStock: number[] = [];
   private readonly _byCategory = new Map<number, number[]>();
-  private readonly _models: Model[] = [];
+  private readonly _models: SearchableModel[] = [];
   /** For each product the number of models before its own. */
   private readonly _modelStarts: number[] = [0];
   private readonly _parents: number[] = [];
   private readonly _modelFacts = new Map<number, readonly Product[]>();
-  private readonly _modelAnswers = new TextStore();
-  private readonly _modelAnswerOf = new Map<number, number>();
+  /** Products with models, by their ids. */
+  private readonly _families = new Map<number, number>();
   /** Products that make some questions unanswerable: without texts, without a word on their stock, without sound models. */
   private readonly _textless: number[] = [];
   private readonly _stockless: number[] = [];
@@ -63,6 +57,7 @@ export class LocalCatalog implements SnapshotIndex {
     for (const page of pages) {
       const products = this._check?.next(page);
       if (!products) return false;
+      this._pages.add(page);
       for (const product of products) this._add(product);
     }
     return true;
@@ -96,35 +91,46 @@ export class LocalCatalog implements SnapshotIndex {
 
     const end = page * productsPerPage;
     const shown = this._ordered(rows, isTitleSort, query.order === 'asc', end).slice(end - productsPerPage);
+    const match = new ModelMatch(query.search, tokens);
     const items = shown.map((product) => {
-      const matched = own && !own.has(product) ? this._matchedModel(product, tokens, query) : undefined;
-      return this._row(product, matched);
+      const byModel = own && !own.has(product);
+      return this._row(product, byModel ? match.meant(this._modelsOf(product, query.inStock)) : undefined);
     });
     return this._answer(items, page, rows.count, filters);
   }
 
   models(productId: number): string | undefined {
-    const answer = this._modelAnswerOf.get(productId);
-    return answer === undefined ? undefined : this._modelAnswers.at(answer);
+    const product = this._families.get(productId);
+    if (product === undefined) return undefined;
+    const models = storedModels(
+      new Product(this._json(product)),
+      this._pages.pageOf(product),
+      this._revision,
+    );
+    return models && JSON.stringify(models.answer);
   }
 
   portableRows(): readonly PortableRow[] {
     const rows: PortableRow[] = [];
-    const add = (json: JsonObject) => {
-      const { id, code, name } = PortableProduct.fromProduct(new Product(json));
-      rows.push([id, code, name]);
-    };
-    for (let product = 0; product < this._productCount; product++) {
-      const json = this._json(product);
-      add(json);
-      const models = objectMap(parseJson(this.models(new Product(json).id) ?? '')).items;
-      if (Array.isArray(models)) for (const model of models) add(model as JsonObject);
+    for (let index = 0; index < this._pages.count; index++) {
+      const page = this._pages.page(index);
+      for (const item of objectList(page.items)) {
+        const product = new Product(item);
+        for (const each of [product, ...(storedModels(product, page, this._revision)?.products ?? [])]) {
+          const { id, code, name } = PortableProduct.fromProduct(each);
+          rows.push([id, code, name]);
+        }
+      }
     }
     return rows;
   }
 
   dispose(): void {
     // Nothing outlives the object itself.
+  }
+
+  private get _revision(): string {
+    return this._check?.revision ?? '';
   }
 
   private get _size(): number {
@@ -134,10 +140,9 @@ export class LocalCatalog implements SnapshotIndex {
   private _add({ product, categories, models }: CheckedProduct): void {
     const { json } = product;
     const number = this._facts.length;
-    this._products.add(JSON.stringify(publicCatalogProduct(json)));
     this._facts.push(filterFacts(product));
-    this._titles.push(localText(product.name));
-    this._words.add(number, searchableText(product));
+    this._names.push(product.name);
+    this._words.add(number, searchableTexts(product));
     if (product.inStock) this._inStock.push(number);
     if (!hasTexts(json)) this._textless.push(number);
     if (typeof json.is_in_stock !== 'boolean') this._stockless.push(number);
@@ -146,24 +151,24 @@ export class LocalCatalog implements SnapshotIndex {
       if (members) members.push(number);
       else this._byCategory.set(category, [number]);
     }
-    if (product.type === 'variable' && !models?.products.every((model) => hasTexts(model.json))) {
+    if (product.type === 'variable' && !models?.every((model) => hasTexts(model.json))) {
       this._modelless.push(number);
     }
-    if (models) this._addModels(number, product.id, models);
+    if (models) {
+      this._families.set(product.id, number);
+      this._addModels(number, models);
+    }
     this._modelStarts.push(this._models.length);
   }
 
-  private _addModels(parent: number, parentId: number, models: NonNullable<CheckedProduct['models']>): void {
-    for (const model of models.products) {
-      const text = searchableText(model);
-      this._words.add(this._size, text);
+  private _addModels(parent: number, models: readonly Product[]): void {
+    for (const model of models) {
+      this._words.add(this._size, searchableTexts(model));
       if (model.inStock) this._inStock.push(this._size);
       this._parents.push(parent);
-      this._models.push({ id: model.id, code: localText(model.sku.trim()), text });
+      this._models.push({ id: model.id, code: localText(model.sku.trim()), text: searchableText(model) });
     }
-    this._modelFacts.set(parent, models.products.map(filterFacts));
-    this._modelAnswerOf.set(parentId, this._modelAnswers.size);
-    this._modelAnswers.add(JSON.stringify(models.answer));
+    this._modelFacts.set(parent, models.map(filterFacts));
   }
 
   /** Everything that the query would show if nothing were searched; nothing when that can't be told. */
@@ -240,11 +245,14 @@ export class LocalCatalog implements SnapshotIndex {
   }
 
   private get _titleOrder(): Uint32Array {
-    this._byTitle ??= Uint32Array.from(this._titles.keys()).sort((a, b) => {
-      const [first = '', second = ''] = [this._titles[a], this._titles[b]];
-      if (first !== second) return first < second ? -1 : 1;
-      return (this._facts[a]?.id ?? 0) - (this._facts[b]?.id ?? 0);
-    });
+    if (!this._byTitle) {
+      const titles = this._names.map(localText);
+      this._byTitle = Uint32Array.from(titles.keys()).sort((a, b) => {
+        const [first = '', second = ''] = [titles[a], titles[b]];
+        if (first !== second) return first < second ? -1 : 1;
+        return (this._facts[a]?.id ?? 0) - (this._facts[b]?.id ?? 0);
+      });
+    }
     return this._byTitle;
   }
 
@@ -259,36 +267,25 @@ export class LocalCatalog implements SnapshotIndex {
     return this._withPhoto;
   }
 
-  /** The one model that the shopper must have meant, when there is one. */
-  private _matchedModel(product: number, tokens: readonly string[], query: CatalogQuery): number | undefined {
-    const code = localText(query.search.trim());
-    const patterns = tokens.map(wordPattern);
-    const exact: number[] = [];
-    const words: number[] = [];
-    const end = this._modelStarts[product + 1] ?? 0;
-    for (let number = this._modelStarts[product] ?? 0; number < end; number++) {
-      const model = this._models[number];
-      if (!model || (query.inStock && !this._stocked.has(this._productCount + number))) continue;
-      if (!tokens.every((token) => model.text.includes(token))) continue;
-      if (model.code === code) exact.push(model.id);
-      if (patterns.every((pattern) => pattern.test(model.text))) words.push(model.id);
-    }
-    const matches = exact.length > 0 ? exact : words;
-    return matches.length === 1 ? matches[0] : undefined;
+  private _modelsOf(product: number, inStock: boolean): readonly SearchableModel[] {
+    const start = this._modelStarts[product] ?? 0;
+    const models = this._models.slice(start, this._modelStarts[product + 1]);
+    if (!inStock) return models;
+    return models.filter((_, at) => this._stocked.has(this._productCount + start + at));
   }
 
   private _json(product: number): JsonObject {
-    return objectMap(parseJson(this._products.at(product)));
+    return objectMap(parseJson(this._pages.product(product)));
   }
 
   private _row(product: number, matchedModel: number | undefined): string {
-    if (matchedModel === undefined) return this._products.at(product);
+    if (matchedModel === undefined) return this._pages.product(product);
     return JSON.stringify({ ...this._json(product), matched_variation_id: matchedModel });
   }
 
   private _answer(items: readonly string[], page: number, total: number, filters: CatalogFilters): string {
     const rest = {
-      revision: this._check?.revision,
+      revision: this._revision,
       local_query: true,
       applied_filters: filters.active ? Object.fromEntries(filters.parameters) : undefined,
       pagination: { page, per_page: productsPerPage, total, has_more: productsPerPage * page < total },

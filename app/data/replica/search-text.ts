@@ -12,8 +12,8 @@ export function searchText(text: string): string {
   return localText(text).replace(/([0-9])[/٫](?=[0-9])/g, '$1.');
 }
 
-/** Everything by which a product or model can be found. */
-export function searchableText(product: Product): string {
+/** Everything by which a product or model can be found, as the shop wrote it. */
+export function searchableTexts(product: Product): readonly string[] {
   const texts = [product.name, product.sku, product.partNumber];
   for (const attribute of product.attributes) {
     if (typeof attribute.option === 'string') texts.push(attribute.option);
@@ -22,7 +22,12 @@ export function searchableText(product: Product): string {
   }
   const { aliases } = product.json;
   if (Array.isArray(aliases)) texts.push(...aliases.filter((alias) => typeof alias === 'string'));
-  return searchText(texts.join(' '));
+  return texts;
+}
+
+/** The same in one text, folded. */
+export function searchableText(product: Product): string {
+  return searchText(searchableTexts(product).join(' '));
 }
 
 /** The words of a query, each of which must occur. */

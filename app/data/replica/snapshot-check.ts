@@ -19,8 +19,8 @@ export interface CheckedProduct {
   readonly product: Product;
   /** Nothing when the category tree is not complete. */
   readonly categories: readonly number[] | undefined;
-  /** The stored answer and its models; nothing for a product without, or whose models are not all there. */
-  readonly models: { readonly answer: JsonObject; readonly products: readonly Product[] } | undefined;
+  /** Nothing for a product without models, or whose models are not all there. */
+  readonly models: readonly Product[] | undefined;
 }
 
 /** Holds a stored snapshot against the rules under which it was written, page by page. */
@@ -119,11 +119,11 @@ export class SnapshotCheck {
     const isNew = !this._productIds.has(product.id) && !this._modelIds.has(product.id);
     if (!isNew || !product.isPublicCatalogItem || (this._tree && !categories)) return undefined;
     this._productIds.add(product.id);
-    const models = product.type === 'variable' ? storedModels(product, page, this.revision) : undefined;
+    const models = storedModels(product, page, this.revision)?.products;
     if (this._pointer.models_complete === true && product.type === 'variable') {
       if (!models) return undefined;
       this._modelParents++;
-      for (const { id } of models.products) {
+      for (const { id } of models) {
         if (this._modelIds.has(id) || this._productIds.has(id)) return undefined;
         this._modelIds.add(id);
       }
@@ -132,7 +132,13 @@ export class SnapshotCheck {
   }
 }
 
-function storedModels(product: Product, page: JsonObject, revision: string): CheckedProduct['models'] {
+/** The stored answer with all models of a product; nothing when it has none, or not all of them are there. */
+export function storedModels(
+  product: Product,
+  page: JsonObject,
+  revision: string,
+): { readonly answer: JsonObject; readonly products: readonly Product[] } | undefined {
+  if (product.type !== 'variable') return undefined;
   const answer = objectMap(objectMap(page.models)[product.id]);
   const models = completeModels(answer, product, revision);
   if (typeof models === 'string') return undefined;

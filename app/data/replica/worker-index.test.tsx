@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { SampleCatalog, sampleModel } from './sample-catalog.ts';
+import { type ReplicaPage, SnapshotBuilder } from './snapshot-builder.ts';
+import type { PageQuestion } from './snapshot-index.ts';
+import { WorkerIndex } from './worker-index.ts';
+
+test('a worker checks the stored catalog and answers from it', async () => {
+  const shop = new SampleCatalog(10).addModels(2, [sampleModel(2, 100)]);
+  const page = (await shop.readPage(1)) as ReplicaPage;
+  const snapshot = new SnapshotBuilder(page);
+  await snapshot.add(page, (product) => shop.readModels(product, 'r1'));
+  const question: PageQuestion = {
+    page: 1,
+    search: 'model',
+    orderBy: 'auto',
+    order: 'desc',
+    category: undefined,
+    inStock: false,
+    browsePhotos: false,
+    features: [],
+    minPrice: undefined,
+    maxPrice: undefined,
+  };
+
+  const index = new WorkerIndex();
+  expect(await index.begin(snapshot.pointer(1, ''))).toBe(true);
+  expect(await index.add([...snapshot.pages.values()])).toBe(true);
+  expect(await index.finish()).toBe(true);
+  expect(JSON.parse((await index.page(question)) ?? '').items).toMatchObject([
+    { id: 2, matched_variation_id: 100 },
+  ]);
+  expect(await index.models(3)).toBeUndefined();
+  const late = index.models(2);
+  index.dispose();
+  await expect(late).rejects.toThrow();
+
+  const other = new WorkerIndex();
+  expect(await other.begin('{}')).toBe(false);
+  await expect(other.page(question)).rejects.toThrow();
+  other.dispose();
+});
