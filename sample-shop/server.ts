@@ -6,6 +6,8 @@ import { type Clock, delay, systemClock } from '../app/base/clock.ts';
 import type { SpecialCaseName } from './catalog/special-cases.ts';
 import { type Answer, emptyAnswer, refusal } from './http/answer.ts';
 import { BadRequest, type ShopHost, ShopRequest } from './http/shop-request.ts';
+import { accountRoutes } from './routes/account.ts';
+import { accountEventRoutes } from './routes/account-events.ts';
 import { bootstrapRoutes } from './routes/bootstrap.ts';
 import { catalogSocket } from './routes/catalog-socket.ts';
 import { controlRoutes } from './routes/control.ts';
@@ -17,13 +19,17 @@ import { mediaRoutes } from './routes/media.ts';
 import { photoRequestRoutes } from './routes/photo-requests.ts';
 import { productRoutes } from './routes/products.ts';
 import { rateRoutes } from './routes/rates.ts';
+import { signInRoutes } from './routes/sign-in.ts';
 import { sitePages } from './routes/site-pages.ts';
 import { viewerPresenceRoutes } from './routes/viewer-presence.ts';
 import { Shop } from './shop.ts';
 import { RequestIdReused } from './state/answered-requests.ts';
 import type { Fault } from './state/faults.ts';
 
-/** Every feature of the shop. A new one has a file of its own in `routes/` and a place in this list. */
+/**
+ * Every feature of the shop. A new one has a file of its own in `routes/` and a place in this list.
+ * The first route that fits a path takes it, so the site's pages, which fit nearly all, stand last.
+ */
 const features: readonly ((shop: Shop) => void)[] = [
   bootstrapRoutes,
   homeShelves,
@@ -36,6 +42,9 @@ const features: readonly ((shop: Shop) => void)[] = [
   galleryReportRoutes,
   photoRequestRoutes,
   fileRoutes,
+  signInRoutes,
+  accountRoutes,
+  accountEventRoutes,
   controlRoutes,
   sitePages,
 ];
@@ -47,10 +56,8 @@ export interface SampleShopOptions {
   readonly products?: number;
   readonly seed?: string;
   readonly clock?: Clock;
-  /** SQLite file for the shop's state; without one it ends with the process. */
-  readonly file?: string;
-  /** Folder that keeps rendered pictures over a restart. */
-  readonly pictures?: string;
+  /** Keeps the shop's state and its rendered pictures over a restart; without one they end with the process. */
+  readonly folder?: string;
 }
 
 export interface SampleShop {
@@ -80,8 +87,7 @@ export async function startSampleShop(options: SampleShopOptions = {}): Promise<
     clock: options.clock ?? systemClock,
     products: options.products ?? 2000,
     seed: options.seed ?? 'shop',
-    file: options.file,
-    pictures: options.pictures,
+    folder: options.folder,
   });
   for (const install of features) install(shop);
 
@@ -205,14 +211,12 @@ if (import.meta.main) {
       port: { type: 'string', default: '8787' },
       products: { type: 'string', default: '2000' },
       data: { type: 'string' },
-      pictures: { type: 'string' },
     },
   });
   const started = await startSampleShop({
     port: Number(values.port),
     products: Number(values.products),
-    ...(values.data && { file: values.data }),
-    ...(values.pictures && { pictures: values.pictures }),
+    ...(values.data && { folder: values.data }),
   });
   console.log(`The sample shop is open: http://127.0.0.1:${started.port}/`);
   const end = () => void started.close().then(() => process.exit());

@@ -1,3 +1,5 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Clock } from '../app/base/clock.ts';
 import type { JsonObject } from '../app/base/json.ts';
 import { Catalog } from './catalog/catalog.ts';
@@ -5,22 +7,22 @@ import { Listing } from './catalog/listing.ts';
 import { Router } from './http/router.ts';
 import { SocketGate } from './http/socket-gate.ts';
 import { Pictures } from './media/pictures.ts';
+import { Accounts } from './state/accounts.ts';
 import { AnsweredRequests } from './state/answered-requests.ts';
 import { Faults } from './state/faults.ts';
 import { Settings } from './state/settings.ts';
 import { ShopDatabase } from './state/shop-database.ts';
 import { ShopEvents } from './state/shop-events.ts';
 import { Switches } from './state/switches.ts';
+import { TextMessages } from './state/text-messages.ts';
 import { Viewers } from './state/viewers.ts';
 
 export interface ShopSettings {
   readonly clock: Clock;
   readonly products: number;
   readonly seed: string;
-  /** SQLite file for the shop's state; without one it ends with the process. */
-  readonly file: string | undefined;
-  /** Folder that keeps rendered pictures over a restart. */
-  readonly pictures: string | undefined;
+  /** Keeps state and pictures over a restart. */
+  readonly folder: string | undefined;
 }
 
 /** What a feature adds to the bootstrap document. */
@@ -43,24 +45,28 @@ export class Shop {
   readonly events: ShopEvents;
   readonly catalog: Catalog;
   readonly listing: Listing;
+  readonly accounts: Accounts;
   readonly pictures: Pictures;
   readonly viewers: Viewers;
   readonly router = new Router();
   readonly sockets = new SocketGate();
   readonly faults = new Faults();
   readonly switches = new Switches();
+  readonly textMessages = new TextMessages();
   private readonly _offers: (() => Offer)[] = [];
   private readonly _endings: (() => void)[] = [];
 
-  constructor({ clock, products, seed, file, pictures }: ShopSettings) {
+  constructor({ clock, products, seed, folder }: ShopSettings) {
     this.clock = clock;
-    this.database = new ShopDatabase(file);
+    if (folder) mkdirSync(folder, { recursive: true });
+    this.database = new ShopDatabase(folder && join(folder, 'shop.db'));
     this.settings = new Settings(this.database);
     this.answered = new AnsweredRequests(this.database);
     this.events = new ShopEvents(this.database, clock);
     this.catalog = new Catalog(seed, products, this.database, this.events);
     this.listing = new Listing(this.catalog);
-    this.pictures = new Pictures(pictures);
+    this.accounts = new Accounts(this.database, clock);
+    this.pictures = new Pictures(folder && join(folder, 'pictures'));
     this.viewers = new Viewers(clock);
   }
 

@@ -65,6 +65,19 @@ describe('the next start', () => {
     expect(await scene.record()).toMatchObject({ access_token: 'new' });
   });
 
+  test('knows a session that was stored just before the application ended', async () => {
+    const write = scene.storage.write.bind(scene.storage);
+    vi.spyOn(scene.storage, 'write').mockImplementationOnce(async (text) => {
+      await write(text);
+      await new Promise(() => undefined);
+    });
+    void scene.signIn();
+    await settle();
+    expect(scene.auth.signedIn).toBe(false);
+    await scene.restart().restore();
+    expect(scene.auth.signedIn).toBe(true);
+  });
+
   test('lets no account change while the journal of a merge lies there', async () => {
     await scene.signIn();
     await scene.mergeStorage.write('{"version":1}');
@@ -119,6 +132,19 @@ describe('a session ends', () => {
     await Promise.all([orders, scene.auth.logout()]);
     expect(await scene.record()).toBeUndefined();
   });
+});
+
+test('what the former account still saves never replaces the new one', async () => {
+  await scene.signIn();
+  const { session } = scene.auth['_duties'];
+  const write = scene.storage.write.bind(scene.storage);
+  vi.spyOn(scene.storage, 'write').mockImplementationOnce(async (text) => {
+    void session.save(); // while the new session is on its way into the store
+    await write(text);
+  });
+  await scene.signIn({ access_token: 'two', session_id: 'two' });
+  await settle();
+  expect(await scene.record()).toMatchObject({ access_token: 'two' });
 });
 
 test('one failed write keeps no later one from the store', async () => {

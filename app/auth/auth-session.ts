@@ -124,16 +124,16 @@ export class AuthSession {
     return this._writes.run(() => action(this._storage));
   }
 
-  /** Writes the session as it is now, unless it has ended before its turn comes. */
+  /** Writes the session as it is now, unless it has ended or been replaced before its turn comes. */
   save(): Promise<void> {
-    const { generation } = this;
+    const isCurrent = this.watch();
     const text = JSON.stringify({
       ...sessionMembers(this),
       ...this._listener.recordMarks(),
       orders: Object.fromEntries(this.orderPages),
     });
     return this.store(async (storage) => {
-      if (generation === this.generation && this.hasAccount) await storage.write(text);
+      if (isCurrent() && this.hasAccount) await storage.write(text);
     });
   }
 

@@ -134,13 +134,8 @@ export class PhoneSignIn {
       }
       const accepted = await this._options.accept(answer);
       if (registration.grant && google.held) registration.linkConsent = linkConsent;
-      await record?.outcome(
-        accepted && session.hasAccount
-          ? 'authenticated'
-          : registration.grant
-            ? 'registration_required'
-            : 'response_unusable',
-      );
+      const unfinished = registration.grant ? 'registration_required' : 'response_unusable';
+      await record?.outcome(accepted && session.hasAccount ? 'authenticated' : unfinished);
       steps.end();
       return accepted;
     } catch (error) {

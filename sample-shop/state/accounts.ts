@@ -1,0 +1,193 @@
+import { createHash, randomBytes, randomUUID } from 'node:crypto';
+import type { Clock } from '../../app/base/clock.ts';
+import { instantText } from '../../app/base/instant.ts';
+import { type JsonObject, objectMap } from '../../app/base/json.ts';
+import { BadRequest, type ShopRequest } from '../http/shop-request.ts';
+import { type SampleAccount, sampleAccounts } from './sample-accounts.ts';
+import type { Row, ShopDatabase } from './shop-database.ts';
+
+/** Whose token a request carries. */
+export interface SignedIn {
+  readonly accountId: number;
+  readonly sessionId: string;
+}
+
+const sessionDays = 90;
+
+/** The shop's customers and the devices on which they are signed in. Of a token only its digest is kept. */
+export class Accounts {
+  private readonly _database: ShopDatabase;
+  private readonly _clock: Clock;
+
+  constructor(database: ShopDatabase, clock: Clock) {
+    this._database = database;
+    this._clock = clock;
+    database.define(`
+      CREATE TABLE IF NOT EXISTS accounts (
+        id INTEGER PRIMARY KEY, phone TEXT UNIQUE, profile TEXT NOT NULL, capabilities TEXT NOT NULL, state TEXT NOT NULL);
+      CREATE TABLE IF NOT EXISTS account_sessions (
+        id TEXT PRIMARY KEY, token_digest TEXT NOT NULL UNIQUE, account INTEGER NOT NULL REFERENCES accounts (id),
+        device_name TEXT NOT NULL, expires_at INTEGER NOT NULL) WITHOUT ROWID`);
+    if (!database.one('SELECT id FROM accounts')) for (const account of sampleAccounts) this._add(account);
+  }
+
+  /** Whose request it is, or nothing for a guest and for a token that is no longer good. */
+  find(request: ShopRequest): SignedIn | undefined {
+    return this.findToken(request.bearer);
+  }
+
+  /** The same for a token that came another way, such as with a websocket. */
+  findToken(token: string): SignedIn | undefined {
+    const row = this._database.one(
+      'SELECT id, account FROM account_sessions WHERE token_digest = ? AND expires_at > ?',
+      digest(token),
+      this._clock.now(),
+    );
+    return row && { accountId: Number(row['account']), sessionId: String(row['id']) };
+  }
+
+  /** For routes that belong to an account: refuses everybody who is not signed in. */
+  require(request: ShopRequest): SignedIn {
+    const found = this.find(request);
+    if (!found) throw new BadRequest(401, 'session_expired');
+    return found;
+  }
+
+  byPhone(phone: string): number | undefined {
+    const id = this._database.one('SELECT id FROM accounts WHERE phone = ?', phone)?.['id'];
+    return id === undefined ? undefined : Number(id);
+  }
+
+  /** Opens an account for a phone that has none. */
+  create(phone: string, displayName: string): number {
+    const newest = Number(this._database.one('SELECT max(id) AS id FROM accounts')?.['id'] ?? 100);
+    return this._add({ id: newest + 1, phone, firstName: displayName, lastName: '', email: '' });
+  }
+
+  /** Signs in a device; its answer is the one that every road of signing in ends with. */
+  signIn(accountId: number, deviceName: string): JsonObject {
+    const token = randomBytes(32).toString('base64url');
+    const sessionId = randomUUID();
+    const expiresAt = this._clock.now() + sessionDays * 86_400_000;
+    this._database.run(
+      'INSERT INTO account_sessions (id, token_digest, account, device_name, expires_at) VALUES (?, ?, ?, ?, ?)',
+      sessionId,
+      digest(token),
+      accountId,
+      deviceName,
+      expiresAt,
+    );
+    return {
+      registered: true,
+      token_type: 'Bearer',
+      access_token: token,
+      session_id: sessionId,
+      expires_at: instantText(expiresAt),
+      profile: this.profile(accountId),
+    };
+  }
+
+  sessions({ accountId, sessionId }: SignedIn): JsonObject[] {
+    const rows = this._database.all(
+      'SELECT id, device_name FROM account_sessions WHERE account = ? AND expires_at > ?',
+      accountId,
+      this._clock.now(),
+    );
+    return rows.map((row) => ({
+      id: String(row['id']),
+      device_name: String(row['device_name']),
+      current: row['id'] === sessionId,
+    }));
+  }
+
+  /** Signs out one device of the account; true when it was signed in. */
+  signOut(accountId: number, sessionId: string): boolean {
+    const { changes } = this._database.run(
+      'DELETE FROM account_sessions WHERE account = ? AND id = ?',
+      accountId,
+      sessionId,
+    );
+    return changes > 0;
+  }
+
+  profile(accountId: number): JsonObject {
+    return read(this._account(accountId), 'profile');
+  }
+
+  /** Writes some members of the profile. */
+  updateProfile(accountId: number, changes: JsonObject): JsonObject {
+    const profile = { ...this.profile(accountId), ...changes };
+    this._database.run('UPDATE accounts SET profile = ? WHERE id = ?', JSON.stringify(profile), accountId);
+    return profile;
+  }
+
+  capabilities(accountId: number): JsonObject {
+    return read(this._account(accountId), 'capabilities');
+  }
+
+  /** "active", or how and until when the account is suspended. */
+  state(accountId: number): JsonObject {
+    return read(this._account(accountId), 'state');
+  }
+
+  setState(accountId: number, state: JsonObject): void {
+    this._database.run('UPDATE accounts SET state = ? WHERE id = ?', JSON.stringify(state), accountId);
+  }
+
+  private _account(id: number): Row {
+    const row = this._database.one('SELECT * FROM accounts WHERE id = ?', id);
+    if (!row) throw new BadRequest(404, 'account_not_found');
+    return row;
+  }
+
+  private _add(account: SampleAccount): number {
+    this._database.run(
+      'INSERT INTO accounts (id, phone, profile, capabilities, state) VALUES (?, ?, ?, ?, ?)',
+      account.id,
+      account.phone ?? null,
+      JSON.stringify(newProfile(account)),
+      JSON.stringify(account.capabilities ?? {}),
+      JSON.stringify(account.suspension ?? { status: 'active' }),
+    );
+    return account.id;
+  }
+}
+
+function newProfile({
+  id,
+  phone,
+  firstName,
+  lastName,
+  email,
+  googleLinked = false,
+}: SampleAccount): JsonObject {
+  const billing = {
+    first_name: firstName,
+    last_name: lastName,
+    phone: phone?.replace('+98', '0') ?? '',
+    email,
+  };
+  return {
+    id,
+    display_name: `${firstName} ${lastName}`.trim(),
+    first_name: firstName,
+    last_name: lastName,
+    email,
+    billing,
+    shipping: {},
+    identity: {
+      phone_verified: phone !== undefined,
+      requires_phone_verification: phone === undefined,
+      google_linked: googleLinked,
+      email_masked: email.replace(/^(.).*@/, '$1***@'),
+    },
+  };
+}
+
+function digest(token: string): string {
+  return createHash('sha256').update(token).digest('hex');
+}
+
+function read(row: Row, column: string): JsonObject {
+  return objectMap(JSON.parse(String(row[column])));
+}

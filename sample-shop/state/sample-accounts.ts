@@ -1,0 +1,54 @@
+import type { JsonObject } from '../../app/base/json.ts';
+
+export interface SampleAccount {
+  readonly id: number;
+  /** Without one the account can only be reached through its Google account. */
+  readonly phone: string | undefined;
+  readonly firstName: string;
+  readonly lastName: string;
+  readonly email: string;
+  readonly googleLinked?: boolean;
+  readonly capabilities?: JsonObject;
+  /** What the shop says of an account that is not active. */
+  readonly suspension?: JsonObject;
+}
+
+/** The shoppers that every new shop knows. Any other phone is a new shopper, who can open an account. */
+export const sampleAccounts: readonly SampleAccount[] = [
+  {
+    id: 101,
+    phone: '+989120000001',
+    firstName: 'سارا',
+    lastName: 'احمدی',
+    email: 'sara@mail.example',
+  },
+  {
+    id: 102,
+    phone: '+989120000002',
+    firstName: 'رضا',
+    lastName: 'مرادی',
+    email: 'reza@mail.example',
+    suspension: {
+      status: 'suspended',
+      until: null,
+      reason: 'چند سفارش تحویل گرفته نشده است. برای رفع تعلیق با پشتیبانی گفت‌وگو کنید.',
+    },
+  },
+  {
+    id: 103,
+    phone: '+989120000003',
+    firstName: 'مینا',
+    lastName: 'کریمی',
+    email: 'mina@mail.example',
+    googleLinked: true,
+    capabilities: { admin_currency: true, admin_product_title: true, admin_product_photos: true },
+  },
+  {
+    id: 104,
+    phone: undefined,
+    firstName: 'نیما',
+    lastName: 'صادقی',
+    email: 'nima@mail.example',
+    googleLinked: true,
+  },
+];
