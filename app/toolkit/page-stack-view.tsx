@@ -139,7 +139,9 @@ export function useRoute(): RouteStanding {
  */
 export function useBackGuard(refuse: () => boolean): void {
   const route = use(RouteContext);
-  const refuses = useEffectEvent(refuse);
+  const place = use(PlaceContext);
+  // What stands in a hidden tab has no say.
+  const refuses = useEffectEvent(() => !place.offstage && refuse());
   useEffect(() => route?.guard(() => refuses()), [route]);
 }
 
