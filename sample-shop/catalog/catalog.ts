@@ -46,9 +46,14 @@ export class Catalog {
     const content = createHash('sha256');
     for (const { id, name, price, stock } of products) content.update(`${id}|${name}|${price}|${stock}\n`);
     this._content = content.digest('hex').slice(0, 16);
+    // Changes belong to the very products that they were made to: other ones may have taken their ids.
     database.define(`CREATE TABLE IF NOT EXISTS catalog_changes (
-      number INTEGER PRIMARY KEY, id INTEGER NOT NULL, change TEXT NOT NULL)`);
-    for (const row of database.all('SELECT id, change FROM catalog_changes ORDER BY number')) {
+      number INTEGER PRIMARY KEY, content TEXT NOT NULL, id INTEGER NOT NULL, change TEXT NOT NULL)`);
+    const rows = database.all(
+      'SELECT id, change FROM catalog_changes WHERE content = ? ORDER BY number',
+      this._content,
+    );
+    for (const row of rows) {
       this._apply(
         Number(row['id']),
         JSON.parse(String(row['change'])) as Partial<Offer> & { removed?: boolean },
@@ -105,7 +110,12 @@ export class Catalog {
   private _store(id: number, change: Partial<Offer> & { removed?: boolean }): void {
     // JSON has no "undefined": a price taken away is written as null.
     const text = JSON.stringify(change, (_, value: unknown) => (value === undefined ? null : value));
-    this._database.run('INSERT INTO catalog_changes (id, change) VALUES (?, ?)', id, text);
+    this._database.run(
+      'INSERT INTO catalog_changes (content, id, change) VALUES (?, ?, ?)',
+      this._content,
+      id,
+      text,
+    );
     this._apply(id, change);
   }
 

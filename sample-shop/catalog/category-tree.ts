@@ -47,7 +47,7 @@ const tree = `
     194 current-sensors | جریان و ولتاژ | pcb blue 31x13 pins=VCC,OUT,GND parts=so:ACS+term:2 | مصرف دستگاه را اندازه می‌گیرد تا از بار بیش از اندازه یا باتری خالی باخبر شوید.
     195 weight-sensors | وزن و نیرو | loadcell | با پل مقاومتی، نیروی چند گرم تا صدها کیلوگرم را می‌سنجد.
     198 liquid-soil-sensors | آب و خاک | soil | برای آبیاری خودکار، مخزن و آکواریوم.
-    199 biometric-sensors | زیستی و اثر انگشت | pcb black 56x20 pins=VCC,TX,RX,GND parts=finger | ضربان قلب یا اثر انگشت را می‌خواند.
+    199 biometric-sensors | زیستی و اثر انگشت | finger black | ضربان قلب یا اثر انگشت را می‌خواند.
 110 displays-modules | نمایشگر | lcd blue 80x36 rows=2 cols=16
   128 lcd-oled-displays | LCD و OLED | oled 27x27
     200 character-lcd | LCD کاراکتری | lcd green 80x36 rows=2 cols=16 | ساده‌ترین راه برای نشان دادن چند عدد و پیام، حتی زیر نور روز.

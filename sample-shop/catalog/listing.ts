@@ -65,7 +65,7 @@ export class Listing {
 
   private _select(query: ListingQuery): readonly ShopProduct[] {
     const searching = query.search.trim() !== '';
-    const relevant = searching ? this._search(query.search) : undefined;
+    const relevant = searching ? this.words.search(query.search) : undefined;
     // "Recommended" within a search means what fits the words best.
     const byRelevance = relevant && (query.orderBy === 'relevance' || query.orderBy === 'explore');
     const ordered = byRelevance ? relevant : this._ordered(query.orderBy, query.ascending);
@@ -82,10 +82,11 @@ export class Listing {
     );
   }
 
-  private _search(text: string): ShopProduct[] {
+  /** The search index, made anew only when texts have changed. Its first making takes a moment. */
+  get words(): SearchIndex {
     const { wordings, list } = this._catalog;
     if (this._index?.wordings !== wordings) this._index = { wordings, words: new SearchIndex(list) };
-    return this._index.words.search(text);
+    return this._index.words;
   }
 
   private _ordered(orderBy: string, ascending: boolean): readonly ShopProduct[] {

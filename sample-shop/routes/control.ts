@@ -26,12 +26,13 @@ export function controlRoutes(shop: Shop): void {
           cursor: shop.events.cursor,
           products: shop.catalog.list.length,
           examples: shop.catalog.examples,
+          shoppers: shop.accounts.all,
           switches: shop.switches.all.map(({ name, meaning, left }) => ({ name, meaning, on: left > 0 })),
           routes: {
             'POST /_shop/switches': '{"name": …, "times"?: n}; without times until turned off with 0',
             'POST /_shop/faults':
               '{"target": "POST /app-api/…*", "fault": {"kind": "delay", "ms": …} | {"kind": "refuse", "status": …} | {"kind": "drop-answer"} | {"kind": "break"} | {"kind": "cut-body", "bytes": …}, "times"?: n}',
-            'POST /_shop/events': '{"kind": "product.updated", "data"?: {…}}',
+            'POST /_shop/events': '{"kind": "product.updated", "data"?: {…}, "account"?: id of the one who hears it}',
             'POST /_shop/products/<id>':
               '{"price"?, "regularPrice"?, "stock"?, "name"?, "photoRevision"?} or {"removed": true}',
             'POST /_shop/reset': '{}: no faults and no switches',
@@ -50,9 +51,10 @@ export function controlRoutes(shop: Shop): void {
       throw new BadRequest(400, 'invalid_fault');
     shop.faults.plan(target, fault, typeof times === 'number' ? times : 1);
   });
-  change('/_shop/events', ({ kind, data }) => {
+  change('/_shop/events', ({ kind, data, account }) => {
     if (typeof kind !== 'string') throw new BadRequest(400, 'invalid_event');
-    shop.events.publish(kind, isJsonObject(data) ? data : {});
+    const audience = typeof account === 'number' ? { account } : {};
+    shop.events.publish(kind, isJsonObject(data) ? data : {}, audience);
   });
   change('/_shop/products/:id', (body, request) => {
     const id = request.id();

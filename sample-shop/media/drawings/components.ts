@@ -389,7 +389,8 @@ export function fuse(look: Look): Drawing {
       white ? '' : path(`M4 2.6H${short(length - 4)}`, { stroke: '#8a9299', line: 0.35 }),
       box(0, 0, 5, 5.2, 0.6, { fill: '#cbd1d6', stroke: '#8f979f', line: 0.15 }),
       box(length - 5, 0, 5, 5.2, 0.6, { fill: '#cbd1d6', stroke: '#8f979f', line: 0.15 }),
-      label(look.options.get('label') ?? '', length / 2, 2.6, 1.6, '#4c545c', length - 12),
+      box(length / 2 - 3.2, 1.2, 6.4, 2.8, 0.4, { fill: white ? '#f3f3ef' : '#dbe8ee' }),
+      label(look.options.get('label') ?? '', length / 2, 2.6, 1.9, '#4c545c', 5.6),
     ].join(''),
   };
 }

@@ -1,0 +1,38 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { StoreRepository } from '../app/data/store-repository.ts';
+import { BoardPinout } from '../app/domain/board-pinout.ts';
+import { createTestPlatform, type TestPlatform } from '../host/test-platform.ts';
+import { type SampleShop, startSampleShop } from './server.ts';
+
+let shop: SampleShop;
+let phone: TestPlatform;
+let store: StoreRepository;
+beforeAll(async () => {
+  shop = await startSampleShop({ products: 500 });
+  phone = createTestPlatform({ names: Object.fromEntries(shop.hosts.map((name) => [name, shop.port])) });
+  store = new StoreRepository(phone.platform);
+  await store.bootstrap();
+});
+afterAll(async () => {
+  store.dispose();
+  await phone.dispose();
+  await shop.close();
+});
+
+it('the application copies the whole catalog for offline use and finds no fault in it', async () => {
+  expect(await store.syncCatalogReplica()).toBe(true);
+  const models = [...shop.shop.catalog.models.keys()].length;
+  expect(await store.verifiedCatalogStatus()).toMatchObject({ fresh: true, products: 500, models });
+});
+
+it('the application reads every kind of product and the documents beside them', async () => {
+  for (const id of Object.values(shop.examples)) expect((await store.product(id)).id).toBe(id);
+  expect((await store.product(shop.examples.noPhoto)).confirmedMissingPhoto).toBe(true);
+  expect((await store.categories()).length).toBeGreaterThan(90);
+  expect((await store.storeRates())?.rates).toHaveLength(2);
+  expect((await store.productPhotoActivities(shop.examples.preparingPhoto))?.size).toBeGreaterThan(0);
+  const { pinout, ordinary } = shop.examples;
+  for (const id of [pinout, ordinary]) BoardPinout.fromJson(await store.productPinout(id), id);
+  expect((await store.writeViewerPresence(ordinary, 'tab', true)).counts).toMatchObject({ total: 1 });
+  await store.photoCaptureRequests.request(shop.examples.noPhoto);
+});
