@@ -110,6 +110,27 @@ test('a page that is left while it still arrives goes back the way it came, and 
   expect(document.getAnimations()).toHaveLength(0);
 });
 
+test('a page with its own way to leave can aim at what it uncovers', async () => {
+  const { screen, stack } = await renderPage(<button type="button">کالا</button>);
+  const tile = screen.getByText('کالا').element();
+  const aimed: boolean[] = [];
+  const page = stack.open({
+    view: () => null,
+    transition: {
+      enter: () => [],
+      leave: ({ layer, below }) => {
+        aimed.push(below?.contains(tile) === true && tile.checkVisibility({ visibilityProperty: true }));
+        return [layer.animate({ scale: 0.1 }, 50)];
+      },
+    },
+  });
+  await expect.poll(() => page.isSettled).toBe(true);
+  expect(tile.checkVisibility({ visibilityProperty: true })).toBe(false);
+  page.close();
+  await page.closed;
+  expect(aimed).toEqual([true]);
+});
+
 test('nothing moves for a shopper who asked for less motion', async () => {
   const { screen, stack } = await renderPage(<p>خانه</p>, new TestDevice({ reducedMotion: true }));
   const animate = vi.spyOn(Element.prototype, 'animate');
