@@ -11,10 +11,10 @@ import { WebSocket as Socket } from 'ws';
 import type { PageDocument } from '../app/platform/page-platform.ts';
 import { createPortPlatform } from '../app/platform/port-platform.ts';
 import { SocketWire } from '../app/platform/socket-wire.ts';
-import { sendCommand } from './application.ts';
 import { answerCommand } from './commands.ts';
 import { Host } from './host.ts';
 import { HostServer } from './host-server.ts';
+import { sendCommand } from './running-host.ts';
 import { createTestPlatform } from './test-platform.ts';
 
 const endings: (() => unknown)[] = [];

@@ -50,7 +50,10 @@ export class HostServer {
   async listen(port: number): Promise<number> {
     await new Promise<void>((resolve, reject) => {
       this.server.once('error', reject);
-      this.server.listen(port, '127.0.0.1', resolve);
+      this.server.listen(port, '127.0.0.1', () => {
+        this.server.off('error', reject);
+        resolve();
+      });
     });
     const { port: taken } = this.server.address() as AddressInfo;
     this.door.open(taken);
@@ -69,6 +72,7 @@ export class HostServer {
 
   async close(): Promise<void> {
     for (const socket of this._sockets.clients) socket.terminate();
+    if (!this.server.listening) return;
     this.server.closeAllConnections();
     await new Promise((resolve) => this.server.close(resolve));
   }

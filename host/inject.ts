@@ -1,7 +1,7 @@
 /** Sends the running host what a phone would send by itself: `npm run host -- help`. */
 import { parseArgs } from 'node:util';
-import { readRunningHost, sendCommand } from './application.ts';
 import { defaultFolder } from './default-folder.ts';
+import { readRunningHost, sendCommand } from './running-host.ts';
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,

@@ -7,7 +7,7 @@ import { canShowWindows, openOutside } from './open-outside.ts';
 const { values } = parseArgs({
   allowNegative: true,
   options: {
-    port: { type: 'string', default: '8780' },
+    port: { type: 'string' },
     data: { type: 'string', default: defaultFolder },
     /** A page beside the application's own. */
     page: { type: 'string' },
@@ -19,10 +19,11 @@ const { values } = parseArgs({
 
 try {
   const application = await startApplication({
-    port: Number(values.port),
+    ...(values.port && { port: Number(values.port) }),
     folder: values.data,
     built: values.built,
     realShop: values['real-shop'],
+    showMessage: console.log,
   });
   const end = () => void application.close().finally(() => process.exit());
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, end);

@@ -16,9 +16,9 @@ import {
   testHostCallNames,
   testPageCallNames,
 } from '../app/platform/test-contract.ts';
+import type { SampleShop } from '../sample-shop/server.ts';
 import { Host } from './host.ts';
 import type { NameTable } from './network.ts';
-import { type Shop, startShop } from './sample-shop.ts';
 import { shopNames } from './shop-names.ts';
 
 /** Runs beside the browser while view tests do, and makes a host for each test that asks for one. */
@@ -26,7 +26,7 @@ export default async function setUp(project: TestProject): Promise<() => Promise
   const folder = mkdtempSync(join(tmpdir(), 'zelvora-views-'));
   const token = randomBytes(32).toString('hex');
   const hosts = new Map<string, Host>();
-  let shop: Promise<Shop> | undefined;
+  let shop: Promise<SampleShop> | undefined;
   let made = 0;
 
   const server = new WebSocketServer({
@@ -54,7 +54,7 @@ export default async function setUp(project: TestProject): Promise<() => Promise
 
   /** The sample shop starts with the first test that needs it and serves all of them. */
   async function names(): Promise<NameTable> {
-    shop ??= startShop(join(folder, 'shop'));
+    shop ??= import('../sample-shop/server.ts').then(({ startSampleShop }) => startSampleShop());
     return shopNames((await shop).port);
   }
 
