@@ -17,6 +17,7 @@ export class ZvAppearance extends ChangeNotifier {
   private readonly _preferences: Preferences;
   private _mode: ThemeMode;
   private _palette: ZvPalette;
+  private _showDiagonalMark: boolean;
 
   constructor(preferences: Preferences) {
     super();
@@ -25,6 +26,7 @@ export class ZvAppearance extends ChangeNotifier {
       names.find((name) => name === preferences.getString(key));
     this._mode = stored(keys.mode, themeModes) ?? 'system';
     this._palette = stored(keys.palette, zvPalettes) ?? 'zelvora';
+    this._showDiagonalMark = preferences.getBool(keys.diagonalMark) ?? false;
   }
 
   get effectiveMode(): ThemeMode {
@@ -41,7 +43,7 @@ export class ZvAppearance extends ChangeNotifier {
 
   /** Protected photos carry the shop's mark, and may then be captured from the screen. */
   get showDiagonalMark(): boolean {
-    return this._preferences.getBool(keys.diagonalMark) ?? false;
+    return this._showDiagonalMark;
   }
 
   /** Whether the page that holds the application decides its look; on a phone there is none. */
@@ -65,7 +67,9 @@ export class ZvAppearance extends ChangeNotifier {
 
   /** Shows only once it is stored: protection must not end on a wish. */
   readonly setDiagonalMark = async (value: boolean): Promise<void> => {
-    if (value === this.showDiagonalMark) return;
-    if (await this._preferences.setBool(keys.diagonalMark, value)) this.notifyListeners();
+    if (value === this._showDiagonalMark) return;
+    if (!(await this._preferences.setBool(keys.diagonalMark, value))) return;
+    this._showDiagonalMark = value;
+    this.notifyListeners();
   };
 }

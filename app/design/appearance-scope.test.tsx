@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { render } from 'vitest-browser-react';
+import { PortPreferences } from '../platform/port-stores.ts';
+import { DeviceProvider } from '../toolkit/device.tsx';
+import { TestDevice } from '../toolkit/test-device.ts';
+import { ZvAppearance } from './appearance.ts';
+import { ZvAppearanceScope } from './appearance-scope.tsx';
+import { ZvSpinner } from './loading.tsx';
+import './theme.css';
+
+test('the page follows the shopper, and the phone where the shopper left it to the phone', async () => {
+  const nowhere = { set: async () => undefined, remove: async () => undefined };
+  const appearance = new ZvAppearance(new PortPreferences(nowhere, []));
+  // Large texts grow less than small ones.
+  const device = new TestDevice({
+    dark: true,
+    scaleText: (points) => (points > 18 ? points * 1.1 : points * 1.5),
+  });
+  const screen = await render(
+    <DeviceProvider device={device}>
+      <ZvAppearanceScope notifier={appearance}>
+        <h1 style={{ font: 'var(--title-large)' }}>زلورا</h1>
+        <ZvSpinner size={20} label="در حال دریافت" />
+      </ZvAppearanceScope>
+    </DeviceProvider>,
+  );
+  const page = getComputedStyle(document.documentElement);
+  const title = getComputedStyle(screen.getByRole('heading').element());
+  const ring = screen.getByLabelText('در حال دریافت').element().querySelector('g') as SVGGElement;
+  expect(page.backgroundColor).toBe('rgb(21, 29, 45)');
+  expect([title.fontSize, title.color]).toEqual(['22px', 'rgb(245, 245, 247)']);
+  expect(getComputedStyle(ring).animationName).not.toBe('none');
+
+  void appearance.setPalette('copper');
+  await expect.poll(() => page.backgroundColor).toBe('rgb(38, 28, 29)');
+  void appearance.setMode('light');
+  await expect.poll(() => page.backgroundColor).toBe('rgb(242, 246, 252)');
+  device.change({ reducedMotion: true });
+  await expect.poll(() => getComputedStyle(ring).animationName).toBe('none');
+});
