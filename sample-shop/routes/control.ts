@@ -32,7 +32,8 @@ export function controlRoutes(shop: Shop): void {
             'POST /_shop/switches': '{"name": …, "times"?: n}; without times until turned off with 0',
             'POST /_shop/faults':
               '{"target": "POST /app-api/…*", "fault": {"kind": "delay", "ms": …} | {"kind": "refuse", "status": …} | {"kind": "drop-answer"} | {"kind": "break"} | {"kind": "cut-body", "bytes": …}, "times"?: n}',
-            'POST /_shop/events': '{"kind": "product.updated", "data"?: {…}, "account"?: id of the one who hears it}',
+            'POST /_shop/events':
+              '{"kind": "product.updated", "data"?: {…}, "account"?: id of the one who hears it}',
             'POST /_shop/products/<id>':
               '{"price"?, "regularPrice"?, "stock"?, "name"?, "photoRevision"?} or {"removed": true}',
             'POST /_shop/reset': '{}: no faults and no switches',

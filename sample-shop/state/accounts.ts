@@ -53,6 +53,17 @@ export class Accounts {
     return found;
   }
 
+  /** Everybody whom the shop knows. */
+  get all(): JsonObject[] {
+    return this._database.all('SELECT * FROM accounts').map((row) => ({
+      account: Number(row['id']),
+      name: read(row, 'profile')['display_name'] ?? '',
+      phone: typeof row['phone'] === 'string' ? row['phone'] : null,
+      state: read(row, 'state')['status'] ?? '',
+      administers: Object.keys(read(row, 'capabilities')).length > 0,
+    }));
+  }
+
   byPhone(phone: string): number | undefined {
     const id = this._database.one('SELECT id FROM accounts WHERE phone = ?', phone)?.['id'];
     return id === undefined ? undefined : Number(id);
