@@ -27,13 +27,14 @@ export function makeProducts(seed: string, count: number): ShopProduct[] {
     const id = firstId + place;
     const sku = String(100_000 + place);
     const special = specialCase(article.part);
+    const name = fullName(article);
     const luck = (what: string) => chance(seed, what, article.part);
     const models = (article.models ?? []).map((model, step): ShopModel => {
       const sold = step === (article.models?.length ?? 0) - 1 && luck('last model') < 0.4;
       return {
         id: nextModel++,
         sku: `${sku}${String(step + 1).padStart(3, '0')}`,
-        name: `${article.name} ${article.part} - ${model.option}`,
+        name: `${name} - ${model.option}`,
         model,
         place: step,
         price: model.price,
@@ -58,7 +59,7 @@ export function makeProducts(seed: string, count: number): ShopProduct[] {
       slug: slugOf(article, id),
       article,
       category,
-      name: `${article.name} ${article.part}`,
+      name,
       price,
       regularPrice: sale ? roundPrice((price ?? 0) * (1.08 + luck('discount') * 0.25)) : undefined,
       currency: special?.currency ?? 'IRT',
@@ -76,6 +77,11 @@ export function makeProducts(seed: string, count: number): ShopProduct[] {
       models,
     };
   });
+}
+
+/** Two Latin words in a row would read as one: "مدل" stands between them. */
+function fullName({ name, part }: Article): string {
+  return /[A-Za-z0-9]$/.test(name) ? `${name} مدل ${part}` : `${name} ${part}`;
 }
 
 function photoCount(article: Article, trouble: string | undefined, luck: number): number {

@@ -34,7 +34,7 @@ export const boards = `
 + با برد پروگرامر CH340 | 665 | parts=camera+sd+usb
 برد توسعه NodeMCU با تراشهٔ ESP8266 و مبدل CH340 | NODEMCU-V3 | 228 | 95 | pcb black 58x31 rows=15 parts=can:8266+usb+button+button | پردازنده: ESP8266؛ ولتاژ کاری: ۳٫۳ ولت؛ بی‌سیم: وای‌فای ۲٫۴ گیگاهرتز؛ مبدل USB: CH340 | نود ام سی یو، nodemcu، وای فای | code=wifi pinout=nodemcu files=yes
 برد توسعه NodeMCU با مبدل CP2102 | NODEMCU-AMICA | 285 | 77 | pcb blue 49x26 rows=15 parts=can:8266+usb+button | پردازنده: ESP8266؛ ولتاژ کاری: ۳٫۳ ولت؛ مبدل USB: CP2102 | نود ام سی یو، nodemcu | code=wifi pinout=nodemcu
-برد توسعه Wemos D1 Mini | D1-MINI-V4 | 195 | 90 | pcb blue 34x26 rows=8 parts=can:8266+usb | پردازنده: ESP8266؛ ولتاژ کاری: ۳٫۳ ولت؛ پایهٔ دیجیتال: ۱۱ عدد | ومس، wemos، وای فای | code=wifi
+برد توسعه ومس با تراشهٔ ESP8266 | D1-MINI-V4 | 195 | 90 | pcb blue 34x26 rows=8 parts=can:8266+usb | پردازنده: ESP8266؛ ولتاژ کاری: ۳٫۳ ولت؛ پایهٔ دیجیتال: ۱۱ عدد | ومس، wemos، وای فای | code=wifi
 برد توسعه ESP32 با نمایشگر OLED و باتری لیتیومی | ESP32-OLED-18650 | 990 | 58 | pcb white 97x30 rows=16 parts=usb+can:ESP32+oled | پردازنده: ESP32؛ نمایشگر: ۰٫۹۶ اینچ؛ باتری: 18650 | ای اس پی ۳۲ | code=oled
 برد توسعه LoRa با ESP32 و نمایشگر | LORA32-433 | 1650 | 64 | pcb white 51x26 rows=18 parts=usb+oled+qfn:1276+sma | پردازنده: ESP32؛ رادیو: SX1276؛ بسامد: ۴۳۳ مگاهرتز | ای اس پی ۳۲، لورا | code=wifi
 # stm32-boards

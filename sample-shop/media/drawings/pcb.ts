@@ -44,7 +44,16 @@ export function pcb(look: Look): Drawing {
     width: width - 2,
     height: height - edge * 2 - (names.length > 0 ? 4.4 : 0),
   };
-  const taken: Area[] = [];
+  // No part sits on a mounting hole.
+  const corner = Math.min(width, height) < 19 ? 0 : 5;
+  const taken: Area[] = [0, width - corner].flatMap((x) =>
+    [rows > 0 ? 2 : 0, height - corner - (rows > 0 ? 2 : 0)].map((y) => ({
+      x,
+      y,
+      width: corner,
+      height: corner,
+    })),
+  );
   const left = column(
     words.filter((word) => opensLeft.test(word)),
     area,
