@@ -124,7 +124,7 @@ test.each(cases)('%s', async (_, script, bounds, expected, at) => {
   const result = outcome(server, bounds);
   await server.clock.advance(100_000);
   expect(result).toEqual({ text: expected, at });
-  expect(server.ended).toBe(true);
+  expect(server.ended).toBe(!expected.startsWith('2') && !expected.startsWith('3'));
   expect(server.clock.pending).toBe(0);
 });
 

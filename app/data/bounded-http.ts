@@ -51,24 +51,26 @@ export class BoundedHttp {
     bounds: RequestBounds = {},
   ): Promise<CompleteResponse> {
     const { signal, totalTimeout } = bounds;
-    const aborted = new ConnectionError('Request aborted', { url, aborted: true });
-    if (this._closed || signal?.aborted) throw aborted;
+    const aborted = () => new ConnectionError('Request aborted', { url, aborted: true });
+    if (this._closed || signal?.aborted) throw aborted();
 
     const trigger = new AbortController();
     const abort = () => trigger.abort();
     const abortion = new Promise<never>((_, reject) => {
-      trigger.signal.addEventListener('abort', () => reject(aborted), { once: true });
+      trigger.signal.addEventListener('abort', () => reject(aborted()), { once: true });
     });
     this._open.add(trigger);
     signal?.addEventListener('abort', abort, { once: true });
     const timer = totalTimeout === undefined ? undefined : this._clock.after(totalTimeout, abort);
     try {
       return await Promise.race([this._exchange(method, url, headers, bounds, trigger.signal), abortion]);
+    } catch (error) {
+      abort(); // whatever of the request is still under way ends here
+      throw error;
     } finally {
       timer?.cancel();
       signal?.removeEventListener('abort', abort);
       this._open.delete(trigger);
-      abort(); // whatever of the request is still under way ends here
     }
   }
 
