@@ -31,6 +31,11 @@ export class Door {
     );
   }
 
+  /** Whether a page that was served from here asks for a text by itself. */
+  admitsReader(request: IncomingMessage): boolean {
+    return this.knows(request) && same(request.headers.authorization ?? '', `Bearer ${this.token}`);
+  }
+
   /** Whether a command comes from someone who can read the data folder. */
   admitsCommand(request: IncomingMessage): boolean {
     const { authorization = '', origin } = request.headers;

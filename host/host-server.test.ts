@@ -86,6 +86,34 @@ test('a page served from here has the whole phone over its websocket', async () 
   expect((await fetch(`http://127.0.0.1:${port}${address}`)).status).toBe(404);
 });
 
+test('long preferences stay out of the page and are there all the same', async () => {
+  const { host, server, port } = await startServer();
+  const long = 'متن بلند '.repeat(1000);
+  const { set } = host.stores.preferencesService();
+  await set({ key: 'a/ب', value: long });
+  await set({ key: 'b', value: Array(1000).fill('list') });
+  await set({ key: 'c', value: long });
+  await set({ key: 'd', value: long });
+  const page = JSON.parse(server.pageDocument()) as PageDocument;
+  expect(page.preferences.map(([key, value]) => [key, value === null])).toEqual([
+    ['a/ب', true],
+    ['b', false],
+    ['c', true],
+    ['d', true],
+  ]);
+  const address = `http://127.0.0.1:${port}${page.textPath}${encodeURIComponent('a/ب')}`;
+  expect((await fetch(address)).status).toBe(403);
+  const headers = { Authorization: `Bearer ${page.socket?.token}` };
+  expect(await (await fetch(address, { headers })).text()).toBe(long);
+
+  const { preferences, port: phone } = openPage(port, page);
+  await preferences.setString('c', 'new');
+  await host.stores.preferencesService().remove('d');
+  await preferences.fetchTexts(phone.remote.preferences.read);
+  expect([preferences.getString('a/ب'), preferences.getString('c')]).toEqual([long, 'new']);
+  expect(preferences.keys()).toEqual(['a/ب', 'b', 'c']);
+});
+
 test('nobody else gets through the door', async () => {
   const { port, page, server } = await startServer();
   const own = `http://127.0.0.1:${port}`;

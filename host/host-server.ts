@@ -11,6 +11,10 @@ import { LongBodies } from './long-bodies.ts';
 
 const portPath = '/host-port';
 const commandPath = '/host-command';
+const textPath = '/host-text/';
+
+/** Browsers read long scripts slowly, data included: what is longer than this does not stand in the page. */
+const longestText = 4096;
 
 /** Answers whatever is no business of the host: the page and its files. */
 export type PageHandler = (request: IncomingMessage, response: ServerResponse) => void;
@@ -39,6 +43,7 @@ export class HostServer {
       response.setHeader('X-Content-Type-Options', 'nosniff');
       if (!this.door.knows(request)) refuse(response);
       else if (this._longBodies.answer(request, response)) return;
+      else if (request.url?.startsWith(textPath)) this._sendText(request.url, request, response);
       else if (request.url !== commandPath) page(request, response);
       else if (this.door.admitsCommand(request)) void run(command, request, response);
       else refuse(response);
@@ -63,7 +68,8 @@ export class HostServer {
   /** The page's own data, to be written into it as JSON. */
   pageDocument(): string {
     const document: PageDocument = {
-      ...this._host.pageStart(),
+      ...this._host.pageStart(longestText),
+      textPath,
       socket: { path: portPath, token: this.door.token },
     };
     // Nothing in it may end the script element.
@@ -75,6 +81,17 @@ export class HostServer {
     if (!this.server.listening) return;
     this.server.closeAllConnections();
     await new Promise((resolve) => this.server.close(resolve));
+  }
+
+  /** One long preference, for a page that cannot wait for a message. */
+  private _sendText(url: string, request: IncomingMessage, response: ServerResponse): void {
+    if (!this.door.admitsReader(request)) {
+      refuse(response);
+      return;
+    }
+    const text = this._host.stores.storedText(decodeURIComponent(url.slice(textPath.length)));
+    response.writeHead(text === null ? 404 : 200, { 'Content-Type': 'text/plain; charset=utf-8' });
+    response.end(text);
   }
 
   private _upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {

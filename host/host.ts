@@ -45,22 +45,22 @@ export class Host {
     markets: [],
     picturesAllowed: true,
   };
-  private readonly _stores: Stores;
+  readonly stores: Stores;
   private readonly _pages = new Set<Page>();
 
   constructor(options: HostOptions) {
     this.folder = new DataFolder(options.folder);
     this.network = new Network(options.names ?? {}, options.outside ?? true);
-    this._stores = new Stores(this.folder);
+    this.stores = new Stores(this.folder);
     for (const standIn of standIns) standIn(this);
   }
 
-  /** What a page must know before its first call. */
-  pageStart(): PageStart {
+  /** What a page must know before its first call; texts beyond `longestText` it reads when it needs them. */
+  pageStart(longestText = Number.MAX_SAFE_INTEGER): PageStart {
     const { support, cache, temporary } = this.folder;
     return {
       directories: { support, cache, temporary },
-      preferences: this._stores.storedPreferences(),
+      preferences: this.stores.storedPreferences(longestText),
       device: this.device.report,
     };
   }
@@ -76,8 +76,8 @@ export class Host {
       http: http.calls,
       sockets: sockets.calls,
       files: createFilesService(this.folder),
-      preferences: this._stores.preferencesService(),
-      secureStore: this._stores.secureStoreService(),
+      preferences: this.stores.preferencesService(),
+      secureStore: this.stores.secureStoreService(),
       databases: databases.calls,
       device: this.device.open(page),
     };
@@ -95,6 +95,6 @@ export class Host {
     for (const page of pages) page.close();
     await Promise.all(pages.map((page) => page.closed));
     this.network.close();
-    this._stores.close();
+    this.stores.close();
   }
 }

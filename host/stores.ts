@@ -23,9 +23,24 @@ export class Stores {
     this._key = readKey(join(folder.path, 'secrets.key'), folder.unfinished);
   }
 
-  storedPreferences(): PageStart['preferences'] {
-    const rows = this._database.prepare('SELECT key, value FROM preferences ORDER BY place').all();
-    return rows.map((row) => [String(row['key']), JSON.parse(String(row['value'])) as PreferenceValue]);
+  /** Everything but the texts whose JSON is longer than `longest`: those are null. */
+  storedPreferences(longest: number): PageStart['preferences'] {
+    const rows = this._database
+      .prepare(
+        `SELECT key, iif(length(value) > ? AND value LIKE '"%', 'null', value) AS value
+         FROM preferences ORDER BY place`,
+      )
+      .all(longest);
+    return rows.map((row) => [
+      String(row['key']),
+      JSON.parse(String(row['value'])) as PreferenceValue | null,
+    ]);
+  }
+
+  storedText(key: string): string | null {
+    const row = this._database.prepare('SELECT value FROM preferences WHERE key = ?').get(key);
+    const value: unknown = row ? JSON.parse(String(row['value'])) : null;
+    return typeof value === 'string' ? value : null;
   }
 
   preferencesService(): HostCalls['preferences'] {
@@ -34,6 +49,7 @@ export class Stores {
     );
     const remove = this._database.prepare('DELETE FROM preferences WHERE key = ?');
     return {
+      read: async (keys) => keys.map((key) => this.storedText(key)),
       set: async ({ key, value }) => void set.run(key, JSON.stringify(value)),
       remove: async (key) => void remove.run(key),
     };

@@ -107,6 +107,8 @@ interface FileCalls {
 export type PreferenceValue = boolean | number | string | readonly string[];
 
 interface PreferenceCalls {
+  /** Texts that were too long for the page's start; nothing for those that are gone by now. */
+  read: Call<readonly string[], readonly (string | null)[]>;
   set: Call<{ readonly key: string; readonly value: PreferenceValue }>;
   remove: Call<string>;
 }
@@ -196,8 +198,8 @@ export interface PageCalls {
 /** What the page knows before its first call, so that start-up waits for nothing. */
 export interface PageStart {
   readonly directories: { readonly support: string; readonly cache: string; readonly temporary: string };
-  /** In the order in which the keys were first written. */
-  readonly preferences: readonly (readonly [string, PreferenceValue])[];
+  /** In the order in which the keys were first written. Null stands for a long text, which is read later. */
+  readonly preferences: readonly (readonly [string, PreferenceValue | null])[];
   readonly device: DeviceReport;
 }
 
@@ -223,7 +225,7 @@ export const hostCallNames: CallNames<HostCalls> = {
     sha256: true,
     cancelSha256: true,
   },
-  preferences: { set: true, remove: true },
+  preferences: { read: true, set: true, remove: true },
   secureStore: { read: true, write: true, delete: true, readAll: true },
   databases: {
     open: true,

@@ -1,4 +1,11 @@
-import { type HostCalls, hostCallNames, type PageCalls, type PageStart, pageCallNames } from './contract.ts';
+import {
+  type DeviceReport,
+  type HostCalls,
+  hostCallNames,
+  type PageCalls,
+  type PageStart,
+  pageCallNames,
+} from './contract.ts';
 import type { Platform } from './platform.ts';
 import { Port } from './port.ts';
 import { PortChannels } from './port-channels.ts';
@@ -6,20 +13,32 @@ import { PortDatabases } from './port-databases.ts';
 import { PortDevice } from './port-device.ts';
 import { PortHttp } from './port-http.ts';
 import { PortSockets } from './port-sockets.ts';
-import { PortFiles, PortPreferences, PortSecureStore } from './port-stores.ts';
+import { PortFiles, PortPreferences, PortSecureStore, type TextReader } from './port-stores.ts';
 import type { Wire } from './wire.ts';
+
+export interface PortPlatformOptions {
+  readonly createDevice?: (host: HostCalls['device'], report: DeviceReport) => PortDevice;
+  /** Needed where the start leaves long texts out. */
+  readonly readText?: TextReader;
+}
 
 /** The platform of a page whose host answers at the other end of `wire`. */
 export function createPortPlatform(
   wire: Wire,
   start: PageStart,
-  createDevice = (host: HostCalls['device'], start: PageStart) => new PortDevice(host, start.device),
-): { platform: Platform; port: Port<HostCalls> } {
+  options: PortPlatformOptions = {},
+): { platform: Platform; port: Port<HostCalls>; preferences: PortPreferences } {
   const port = new Port<HostCalls>(wire, hostCallNames);
   const host = port.remote;
   const channels = new PortChannels(host.channels);
   const http = new PortHttp(host.http);
-  const device = createDevice(host.device, start);
+  const device =
+    options.createDevice?.(host.device, start.device) ?? new PortDevice(host.device, start.device);
+  const preferences = new PortPreferences(
+    host.preferences,
+    start.preferences,
+    options.readText ?? (() => undefined),
+  );
   const answers: PageCalls = { channels: channels.calls, http: http.calls, device: device.calls };
   port.serve(answers, pageCallNames);
   const platform: Platform = {
@@ -27,10 +46,10 @@ export function createPortPlatform(
     http,
     sockets: new PortSockets(host.sockets),
     files: new PortFiles(host.files, start.directories),
-    preferences: new PortPreferences(host.preferences, start.preferences),
+    preferences,
     secureStore: new PortSecureStore(host.secureStore),
     databases: new PortDatabases(host.databases),
     device,
   };
-  return { platform, port };
+  return { platform, port, preferences };
 }

@@ -1,13 +1,44 @@
 import type { HostCalls, PageStart, PreferenceValue } from './contract.ts';
 import type { Files, Preferences, SecureStore } from './platform.ts';
 
-export class PortPreferences implements Preferences {
-  private readonly _host: HostCalls['preferences'];
-  private readonly _values: Map<string, PreferenceValue>;
+type PreferenceWriter = Pick<HostCalls['preferences'], 'set' | 'remove'>;
 
-  constructor(host: HostCalls['preferences'], stored: PageStart['preferences']) {
+/** Reads one long text at once. */
+export type TextReader = (key: string) => string | undefined;
+
+/** How many long texts are fetched in one message. */
+const textsAtOnce = 8;
+
+export class PortPreferences implements Preferences {
+  private readonly _host: PreferenceWriter;
+  private readonly _readText: TextReader;
+  /** Null stands for a long text that has not been read yet. */
+  private readonly _values: Map<string, PreferenceValue | null>;
+
+  constructor(
+    host: PreferenceWriter,
+    stored: PageStart['preferences'],
+    readText: TextReader = () => undefined,
+  ) {
     this._host = host;
     this._values = new Map(stored);
+    this._readText = readText;
+  }
+
+  /** Fetches the long texts that nobody has asked for yet, so that reading them later takes no time. */
+  async fetchTexts(read: HostCalls['preferences']['read']): Promise<void> {
+    const missing = () => [...this._values].filter(([, value]) => value === null).map(([key]) => key);
+    for (let keys = missing(); keys.length > 0; keys = missing()) {
+      const some = keys.slice(0, textsAtOnce);
+      const texts = await read(some);
+      for (const [index, key] of some.entries()) {
+        // Whoever wrote or read in the meantime knows better.
+        if (this._values.get(key) !== null) continue;
+        const text = texts[index];
+        if (typeof text === 'string') this._values.set(key, text);
+        else this._values.delete(key);
+      }
+    }
   }
 
   keys(): readonly string[] {
@@ -29,13 +60,17 @@ export class PortPreferences implements Preferences {
   }
 
   getString(key: string): string | undefined {
-    const value = this._values.get(key);
+    let value = this._values.get(key);
+    if (value === null) {
+      value = this._readText(key);
+      if (value !== undefined) this._values.set(key, value);
+    }
     return typeof value === 'string' ? value : undefined;
   }
 
   getStringList(key: string): readonly string[] | undefined {
     const value = this._values.get(key);
-    return typeof value === 'object' ? value : undefined;
+    return typeof value === 'object' && value !== null ? value : undefined;
   }
 
   setBool(key: string, value: boolean): Promise<boolean> {
