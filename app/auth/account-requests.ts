@@ -22,6 +22,8 @@ export interface RequestOptions {
   readonly onResponse?: (status: number, headers: ReadonlyMap<string, string>) => void;
   /** Whether a 401 leads to one reading of the profile and, for a read, to one more try; true when not given. */
   readonly recoverSession?: boolean;
+  /** Ends a read that is no longer wanted. Writes run to their end, so that their outcome is known. */
+  readonly signal?: AbortSignal;
 }
 
 interface AccountRequestsOptions {
@@ -69,6 +71,7 @@ export class AccountRequests {
       body: options.bodyBytes ?? (options.body === undefined ? undefined : JSON.stringify(options.body)),
       maxBytes: 2_097_152,
       headTimeout: 22_000,
+      signal: options.signal,
       onHead: async (head) => {
         options.onResponse?.(head.status, head.headers);
         await options.onOtpResponse?.(head.status, nativeOtpAuditReference(head.headers.get(auditHeader)));
@@ -93,7 +96,7 @@ export class AccountRequests {
         // The shopper is signed out even when the record can't be deleted; the next start meets the same 401.
         await this._session.clear().catch(() => undefined);
       } else if (recoverSession && (await this._isStillAccount(generation)) && isRead(method)) {
-        return this.request(method, path, { extraHeaders, recoverSession: false });
+        return this.request(method, path, { extraHeaders, recoverSession: false, signal: options.signal });
       }
     }
     throw refusedRegistration ? registrationRefusal(response, answer) : refusal(status, answer);

@@ -108,6 +108,11 @@ export class AuthController extends ChangeNotifier {
     return this._duties.session.hasAccount;
   }
 
+  /** Hosted as a mini-app: whoever is signed in there has no ordinary account. */
+  get isMiniApp(): boolean {
+    return this._duties.session.kind === 'mini-app';
+  }
+
   /** Names this very sign-in while it lasts; keep it to tell whether a later answer still belongs to it. */
   get sessionIdentity(): string | undefined {
     return this._duties.session.identity;
@@ -180,9 +185,10 @@ export class AuthController extends ChangeNotifier {
   }
 
   /** What happened to the account since a cursor; waits for news up to ten seconds. */
-  readAccountEventStream(cursor: number): Promise<JsonObject> {
+  readAccountEventStream(cursor: number, signal?: AbortSignal): Promise<JsonObject> {
     return this.request('GET', `/account/events?cursor=${cursor}&wait=10`, {
       extraHeaders: { Accept: 'text/event-stream' },
+      signal,
     });
   }
 

@@ -1,3 +1,5 @@
+import { reportError } from './report-error.ts';
+
 export type Listener = () => void;
 
 /** What a view or another object can watch. */
@@ -73,10 +75,4 @@ export class ValueNotifier<T> extends ChangeNotifier {
     this._value = next;
     this.notifyListeners();
   }
-}
-
-function reportError(error: unknown): void {
-  queueMicrotask(() => {
-    throw error;
-  });
 }

@@ -1,0 +1,267 @@
+import type { AuthController } from '../../auth/auth-controller.ts';
+import { AuthFailure } from '../../auth/auth-failure.ts';
+import { BackOff } from '../../base/back-off.ts';
+import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
+import { StateError } from '../../base/errors.ts';
+import { Generation, type Run } from '../../base/generation.ts';
+import type { JsonObject } from '../../base/json.ts';
+import { PassLoop } from '../../base/pass-loop.ts';
+import { SerialChain } from '../../base/serial-chain.ts';
+import type { Preferences } from '../../platform/platform.ts';
+import type { CollectionSaveState } from './collection-save-state.ts';
+import { readFavoritesRecord, readProductIds, writeFavoritesRecord } from './favorites-record.ts';
+
+type Changes = ReadonlyMap<number, boolean>;
+
+const path = '/account/favorites';
+const gatheringMs = 700;
+
+/**
+ * The favourites of the signed-in account. A change shows at once and is kept until the account has confirmed
+ * it; what the account says is the last word.
+ */
+export class FavoritesSync {
+  /** Set by the hub; in the background nothing new is begun. */
+  foreground = true;
+  private readonly _auth: AuthController;
+  private readonly _enabled: () => boolean;
+  private readonly _confirmed: (favoriteIds: ReadonlySet<number>) => Promise<void>;
+  private readonly _notify: () => void;
+  private readonly _preferences: Preferences;
+  private readonly _clock: Clock;
+  /** The hub's own set, which the screens show; it is refilled, never replaced. */
+  private readonly _favoriteIds: Set<number>;
+  /** The favourites from before there were accounts. */
+  private readonly _guest: ReadonlySet<number>;
+  private readonly _accounts = new Generation();
+  private readonly _backOff = new BackOff(3000, 48_000);
+  private readonly _cycles = new PassLoop(() => this._synchronize());
+  private readonly _writes = new SerialChain();
+  private _lastWrite: Promise<void> = Promise.resolve();
+  private _owner: number | undefined;
+  private _pendingChanges = new Map<number, boolean>();
+  private _legacyConsent = false;
+  private _syncFailed = false;
+  private _timer: Timer | undefined;
+
+  constructor(options: {
+    auth: AuthController;
+    /** The shop keeps favourites for accounts. */
+    enabled: () => boolean;
+    /** Awaited with the favourites whenever the account has confirmed them. */
+    confirmed: (favoriteIds: ReadonlySet<number>) => Promise<void>;
+    notify: () => void;
+    preferences: Preferences;
+    /** Holds the device's old favourites at first, and those of the account from then on. */
+    favoriteIds: Set<number>;
+    clock?: Clock;
+  }) {
+    this._auth = options.auth;
+    this._enabled = options.enabled;
+    this._confirmed = options.confirmed;
+    this._notify = options.notify;
+    this._preferences = options.preferences;
+    this._clock = options.clock ?? systemClock;
+    this._favoriteIds = options.favoriteIds;
+    this._guest = new Set([...this._favoriteIds].filter((id) => id > 0));
+    this._favoriteIds.clear();
+    this._auth.addListener(() => this.accountChanged());
+  }
+
+  /** A set with some changes made, in their order. */
+  static apply(set: Iterable<number>, changes: Changes): Set<number> {
+    const result = new Set(set);
+    for (const [id, isOn] of changes) {
+      if (isOn) result.add(id);
+      else result.delete(id);
+    }
+    return result;
+  }
+
+  /** Brings device and account together; never fails. */
+  async sync(): Promise<void> {
+    if (this._maySync) await this._cycles.join();
+  }
+
+  /** The account's favourites have changed elsewhere. */
+  invalidate(): void {
+    if (this._maySync) void this._cycles.request();
+  }
+
+  /** The shopper has changed a favourite, and the shown set already says so. */
+  changed(productId: number, isOn: boolean): void {
+    if (this._owner === undefined || !this._auth.hasAccount) {
+      this._favoriteIds.clear();
+      this._notify();
+      return;
+    }
+    this._pendingChanges.set(productId, isOn);
+    void this._persist();
+    this._syncAfter(gatheringMs);
+  }
+
+  saveState(productId: number): CollectionSaveState {
+    if (!this._pendingChanges.has(productId)) return 'idle';
+    return this.foreground && this._enabled() && !this._syncFailed ? 'saving' : 'queued';
+  }
+
+  /** How many old favourites the account may still take in. */
+  get legacyFavoriteCount(): number {
+    if (this._owner === undefined || this._legacyConsent) return 0;
+    return this._preferences.getBool(`favorites.merged:${this._owner}`) ? 0 : this._guest.size;
+  }
+
+  /** Gives the account the old favourites; true when it has confirmed all of them. */
+  async importLegacyFavorites(): Promise<boolean> {
+    if (this._owner === undefined || !this._auth.hasAccount || !this._enabled()) return false;
+    if (this.legacyFavoriteCount === 0) return true;
+    const account = this._accounts.join();
+    this._legacyConsent = true;
+    for (const id of this._guest) {
+      this._favoriteIds.add(id);
+      this._pendingChanges.set(id, true);
+    }
+    await this._persist();
+    if (account.stale) return false;
+    this._notify();
+    await this.sync();
+    return !account.stale && ![...this._guest].some((id) => this._pendingChanges.has(id));
+  }
+
+  /** Takes up the favourites of whoever is signed in now. */
+  accountChanged(): void {
+    const owner = this._auth.hasAccount ? this._auth.accountId : undefined;
+    if (owner === this._owner) return;
+    this._accounts.end();
+    this._backOff.reset();
+    this._syncFailed = false;
+    this._timer?.cancel();
+    this._owner = owner;
+    const record = readFavoritesRecord(
+      owner === undefined ? undefined : this._preferences.getString(recordKey(owner)),
+    );
+    this._pendingChanges = new Map(record.changes);
+    this._legacyConsent = record.legacyConsent;
+    this._show(record.items);
+    void this.sync();
+    this._notify();
+  }
+
+  /** Sends what is left before accounts are merged; true when the account has everything. */
+  async flushForMerge(): Promise<boolean> {
+    const owner = this._owner;
+    await this._lastWrite;
+    await this.sync();
+    await this._lastWrite;
+    return owner !== undefined && owner === this._owner && this._pendingChanges.size === 0;
+  }
+
+  private get _maySync(): boolean {
+    return this.foreground && this._owner !== undefined && this._auth.hasAccount && this._enabled();
+  }
+
+  private async _synchronize(): Promise<void> {
+    if (!this._maySync) return;
+    const account = this._accounts.join();
+    const changes = new Map(this._pendingChanges);
+    if (this._syncFailed) {
+      this._syncFailed = false;
+      if (changes.size > 0) this._notify();
+    }
+    try {
+      await this._lastWrite.catch(() => this._persist());
+      const items = await this._exchange(changes, account);
+      if (items) await this._confirm(items, changes, account);
+      // What the shopper changed meanwhile, or another account, has its turn at once.
+      if (account.stale || this._pendingChanges.size > 0) void this._cycles.request();
+    } catch {
+      if (account.stale) void this._cycles.request();
+      else if (this._pendingChanges.size > 0) this._retryLater();
+    }
+  }
+
+  /** Reads the account's favourites and writes the changes into them; nothing when the account has changed. */
+  private async _exchange(changes: Changes, account: Run): Promise<Set<number> | undefined> {
+    if (account.stale) return undefined;
+    let answer = await this._auth.request('GET', path);
+    for (let attempt = 0; !account.stale; attempt++) {
+      const items = readItems(answer);
+      const desired = FavoritesSync.apply(items, changes);
+      if (isSame(items, desired)) return items;
+      const body = { items: [...desired], base_revision: answer['revision'] ?? '' };
+      try {
+        return readItems(await this._auth.request('PUT', path, { body }));
+      } catch (error) {
+        const isOvertaken = error instanceof AuthFailure && error.status === 409;
+        if (!isOvertaken || attempt > 0 || account.stale) throw error;
+        answer = await this._auth.request('GET', path);
+      }
+    }
+    return undefined;
+  }
+
+  private async _confirm(items: ReadonlySet<number>, changes: Changes, account: Run): Promise<void> {
+    if (account.stale) return;
+    for (const [id, isOn] of changes) if (items.has(id) !== isOn) throw notConfirmed();
+    for (const [id, isOn] of changes) {
+      // A favourite that was changed again meanwhile still waits.
+      if (this._pendingChanges.get(id) === isOn) this._pendingChanges.delete(id);
+    }
+    this._show(FavoritesSync.apply(items, this._pendingChanges));
+    this._backOff.reset();
+    await this._persist();
+    if (account.stale) return;
+    this._notify();
+    await this._confirmed(this._favoriteIds);
+  }
+
+  private _retryLater(): void {
+    this._syncFailed = true;
+    this._notify();
+    if (this.foreground && !this._timer?.active) this._syncAfter(this._backOff.next());
+  }
+
+  private _syncAfter(wait: number): void {
+    this._timer?.cancel();
+    this._timer = this._clock.after(wait, () => void this.sync());
+  }
+
+  private _show(items: ReadonlySet<number>): void {
+    this._favoriteIds.clear();
+    for (const id of items) this._favoriteIds.add(id);
+  }
+
+  /** Stores the favourites as they are now. Whoever depends on it waits for `_lastWrite`. */
+  private _persist(): Promise<void> {
+    const owner = this._owner;
+    const text = writeFavoritesRecord({
+      items: this._favoriteIds,
+      changes: this._pendingChanges,
+      legacyConsent: this._legacyConsent,
+    });
+    this._lastWrite = this._writes.run(async () => {
+      if (owner === undefined || (await this._preferences.setString(recordKey(owner), text))) return;
+      throw new StateError('favorites_persistence_not_acknowledged');
+    });
+    this._lastWrite.catch(() => undefined); // the next cycle writes again before it speaks to the shop
+    return this._lastWrite;
+  }
+}
+
+function recordKey(owner: number): string {
+  return `favorites.account:${owner}`;
+}
+
+function readItems(answer: JsonObject): Set<number> {
+  const items = readProductIds(answer['items']);
+  if (!items) throw notConfirmed();
+  return items;
+}
+
+function notConfirmed(): AuthFailure {
+  return new AuthFailure(502, 'تغییر علاقه‌ها هنوز تأیید نشده است.');
+}
+
+function isSame(a: ReadonlySet<number>, b: ReadonlySet<number>): boolean {
+  return a.size === b.size && [...a].every((id) => b.has(id));
+}

@@ -1,0 +1,221 @@
+import type { AuthController } from '../../auth/auth-controller.ts';
+import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
+import { FormatError } from '../../base/errors.ts';
+import { Generation, type Run } from '../../base/generation.ts';
+import { PassLoop } from '../../base/pass-loop.ts';
+import { SerialChain } from '../../base/serial-chain.ts';
+import type { Product } from '../../domain/product.ts';
+import type { SecureRecentlyViewedVault } from './secure-recently-viewed-vault.ts';
+import { readViews, ViewHistory, type Views, writeViews } from './view-history.ts';
+
+const path = '/account/recently-viewed';
+const guest = 'guest';
+/** Coming back to the same product this soon is no new view. */
+const repeatMs = 15_000;
+const gatheringMs = 450;
+const retryMs = 20_000;
+const loadedAtOnce = 4;
+
+/** The products that were last looked at: a guest's stay on the device, an account's follow it everywhere. */
+export class RecentlyViewedSync {
+  /** Set by the hub; in the background nothing new is begun. */
+  foreground = true;
+  private readonly _auth: AuthController;
+  private readonly _enabled: () => boolean;
+  private readonly _knownProducts: ReadonlyMap<number, Product>;
+  private readonly _loadProduct: (id: number) => Promise<Product>;
+  private readonly _notify: () => void;
+  private readonly _vault: Pick<SecureRecentlyViewedVault, 'read' | 'write'>;
+  private readonly _clock: Clock;
+  private readonly _histories = new Map<string, ViewHistory>();
+  /** Each tells whether the stored history has been read; a reading that failed is not kept. */
+  private readonly _restores = new Map<string, Promise<boolean>>();
+  private readonly _writes = new SerialChain();
+  private readonly _passes = new PassLoop(() => this._synchronize());
+  private readonly _accounts = new Generation();
+  private _owner = guest;
+  private _session: string | undefined;
+  private _timer: Timer | undefined;
+
+  constructor(options: {
+    auth: AuthController;
+    /** The shop keeps the history of accounts. */
+    enabled: () => boolean;
+    knownProducts: ReadonlyMap<number, Product>;
+    loadProduct: (id: number) => Promise<Product>;
+    notify: () => void;
+    vault: Pick<SecureRecentlyViewedVault, 'read' | 'write'>;
+    clock?: Clock;
+  }) {
+    this._auth = options.auth;
+    this._enabled = options.enabled;
+    this._knownProducts = options.knownProducts;
+    this._loadProduct = options.loadProduct;
+    this._notify = options.notify;
+    this._vault = options.vault;
+    this._clock = options.clock ?? systemClock;
+    this._auth.addListener(() => this.accountChanged());
+  }
+
+  async initialize(): Promise<void> {
+    this.accountChanged();
+    await this._restore(this._owner);
+  }
+
+  /** The newest first. */
+  get products(): Product[] {
+    const { visible, summaries } = this._history(this._owner);
+    const products = [...visible.keys()].map((id) => this._knownProducts.get(id) ?? summaries.get(id));
+    return products
+      .filter((product) => product !== undefined)
+      .filter((product) => product.isPublicCatalogItem);
+  }
+
+  /** The shopper looks at a product, or did at some time. */
+  viewed(product: Product, { at = this._clock.now() }: { at?: number } = {}): void {
+    if (this._auth.mergeNeedsRecovery || !product.isPublicCatalogItem || product.type === 'variation') return;
+    const owner = this._owner;
+    const history = this._history(owner);
+    const { visible } = history;
+    const before = visible.get(product.id);
+    if (before !== undefined) {
+      const [newest] = visible.keys();
+      if (at <= before || (newest === product.id && at - before < repeatMs)) return;
+    }
+    const view = [product.id, at] as const;
+    if (owner === guest) history.serverViews = new Map([...history.serverViews, view]);
+    else history.pendingViews = new Map([...history.pendingViews, view]);
+    history.summarize(product);
+    history.trim();
+    this._notify();
+    this._persist(owner);
+    if (owner !== guest) this._syncAfter(gatheringMs);
+  }
+
+  /** Brings device and account together; never fails. */
+  async sync(): Promise<void> {
+    if (this._maySync) await this._passes.request();
+  }
+
+  /** Takes up the history of whoever is signed in now. */
+  accountChanged(): void {
+    const owner = this._auth.hasAccount ? String(this._auth.accountId) : guest;
+    const session = this._auth.sessionIdentity;
+    if (owner === this._owner && session === this._session) return;
+    this._owner = owner;
+    this._session = session;
+    this._accounts.end();
+    this._timer?.cancel();
+    this._notify();
+    void this._restore(owner).then(() => this.sync());
+  }
+
+  /** Sends what is left before accounts are merged; true when the account has everything. */
+  async flushForMerge(): Promise<boolean> {
+    if (!this._enabled()) return true;
+    const account = this._accounts.join();
+    await this.sync();
+    await this._writes.idle();
+    return !account.stale && this._history(this._owner).pendingViews.size === 0;
+  }
+
+  private get _maySync(): boolean {
+    return this.foreground && this._owner !== guest && this._enabled();
+  }
+
+  private _history(owner: string): ViewHistory {
+    const known = this._histories.get(owner);
+    if (known) return known;
+    const history = new ViewHistory();
+    this._histories.set(owner, history);
+    return history;
+  }
+
+  private async _synchronize(): Promise<void> {
+    const account = this._accounts.join();
+    const owner = this._owner;
+    const history = this._history(owner);
+    await this._restore(owner);
+    if (!this._maySync || account.stale) return;
+    const sent = history.pendingViews;
+    try {
+      const views = await this._exchange(sent);
+      if (account.stale) return;
+      history.serverViews = views;
+      // A product that was viewed again meanwhile still waits.
+      history.pendingViews = new Map([...history.pendingViews].filter(([id, at]) => sent.get(id) !== at));
+      history.trim();
+      this._notify();
+      this._persist(owner);
+      void this._hydrate(owner, account);
+      if (history.pendingViews.size > 0) void this._passes.request();
+    } catch {
+      // Nothing is lost: the views wait for the next time.
+      if (this._maySync && !account.stale && sent.size > 0) this._syncAfter(retryMs);
+    }
+  }
+
+  /** Gives the account the new views, if any, and gets its list. */
+  private async _exchange(views: Views): Promise<Views> {
+    const answer =
+      views.size === 0
+        ? await this._auth.request('GET', path)
+        : await this._auth.request('POST', path, { body: { views: writeViews(views) } });
+    if (!Array.isArray(answer['items'])) throw new FormatError('Missing recently viewed snapshot');
+    return readViews(answer['items']);
+  }
+
+  /** Sees to it that every product of the list can be shown. */
+  private async _hydrate(owner: string, account: Run): Promise<void> {
+    const history = this._history(owner);
+    const missing: number[] = [];
+    for (const id of history.visible.keys()) {
+      const known = this._knownProducts.get(id);
+      if (known) history.summarize(known);
+      else missing.push(id);
+    }
+    for (let at = 0; at < missing.length; at += loadedAtOnce) {
+      if (account.stale) return;
+      const group = missing.slice(at, at + loadedAtOnce).map(async (id) => {
+        const product = await this._loadProduct(id);
+        if (!account.stale && history.visible.has(id)) history.summarize(product);
+      });
+      await Promise.allSettled(group); // a product that can't be loaded is left out of the list
+    }
+    if (account.stale) return;
+    this._notify();
+    this._persist(owner);
+  }
+
+  /** Takes up what is stored, once; whether it has been read. What was read but says nothing counts as empty. */
+  private _restore(owner: string): Promise<boolean> {
+    const known = this._restores.get(owner);
+    if (known) return known;
+    const restoring = this._vault.read(owner).then(
+      (text) => {
+        this._history(owner).restore(text);
+        if (owner === this._owner) this._notify();
+        return true;
+      },
+      () => {
+        this._restores.delete(owner);
+        return false;
+      },
+    );
+    this._restores.set(owner, restoring);
+    return restoring;
+  }
+
+  /** Stores a history. One that could not be read yet is read first, and never written over unread. */
+  private _persist(owner: string): void {
+    const write = this._writes.run(async () => {
+      if (await this._restore(owner)) await this._vault.write(owner, this._history(owner).toText());
+    });
+    write.catch(() => undefined); // the next change writes everything again
+  }
+
+  private _syncAfter(wait: number): void {
+    this._timer?.cancel();
+    this._timer = this._clock.after(wait, () => void this.sync());
+  }
+}

@@ -1,0 +1,15 @@
+/** What the account's event reader does. */
+export type AccountEventActivity = 'active' | 'stopped';
+
+/** It reads only for a shopper who is there, and only what the websocket does not tell already. */
+export function accountEventActivity(situation: {
+  readonly sessionIdentity: string | undefined;
+  /** The shop offers the reading. */
+  readonly offered: boolean;
+  readonly websocketConnected: boolean;
+  readonly foreground: boolean;
+}): AccountEventActivity {
+  const { sessionIdentity, offered, websocketConnected, foreground } = situation;
+  const isNeeded = sessionIdentity !== undefined && offered && !websocketConnected && foreground;
+  return isNeeded ? 'active' : 'stopped';
+}

@@ -1,0 +1,47 @@
+import { type Clock, systemClock } from '../../base/clock.ts';
+
+const readableId = /^[A-Za-z0-9._:-]{1,128}$/;
+
+/** Lets each event through once an hour, however many roads it comes on. An event without a readable id always passes. */
+export class EventDeliveryGate {
+  private readonly _capacity: number;
+  private readonly _windowMs: number;
+  private readonly _clock: Clock;
+  /** When each event was accepted, the oldest first. */
+  private readonly _seen = new Map<string, number>();
+
+  constructor({
+    capacity = 512,
+    windowMs = 3_600_000,
+    clock = systemClock,
+  }: {
+    capacity?: number;
+    windowMs?: number;
+    clock?: Clock;
+  } = {}) {
+    this._capacity = capacity;
+    this._windowMs = windowMs;
+    this._clock = clock;
+  }
+
+  /** Whether the event is to be delivered. The scope keeps apart the accounts that may hear of one event. */
+  accept(eventId: string | undefined, kind: string, scope: string): boolean {
+    if (eventId === undefined || !readableId.test(eventId)) return true;
+    const now = this._clock.now();
+    for (const [key, acceptedAt] of this._seen) {
+      if (now - acceptedAt >= this._windowMs) this._seen.delete(key);
+    }
+    const key = [scope, kind, eventId].join('\0');
+    if (this._seen.has(key)) return false;
+    this._seen.set(key, now);
+    for (const oldest of this._seen.keys()) {
+      if (this._seen.size <= this._capacity) break;
+      this._seen.delete(oldest);
+    }
+    return true;
+  }
+
+  clear(): void {
+    this._seen.clear();
+  }
+}
