@@ -7,6 +7,7 @@ import { HostServer } from './host-server.ts';
 import { openOutside } from './open-outside.ts';
 import { builtPage, sourcePage } from './page-files.ts';
 import { announceHost, isRunning } from './running-host.ts';
+import { sharedFolder } from './shared-folder.ts';
 import { shopNames } from './shop-names.ts';
 
 export interface ApplicationOptions {
@@ -44,6 +45,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
   const host = new Host({ folder, names: shop ? shopNames(shop.port) : {} });
   started.defer(() => host.close());
   host.device.openOutside = openOutside;
+  host.device.takeShared = sharedFolder(join(folder, 'Shared'));
   shop?.shop.textMessages.listen(({ phone, text, code, readable }) => {
     options.showMessage?.(`To ${phone}: ${text}`);
     if (readable) void host.channels.emit('zelvora/otp', code);

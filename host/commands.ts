@@ -40,6 +40,13 @@ const commands: Readonly<Record<string, Command>> = {
       return undefined;
     },
   },
+  scan: {
+    usage: 'scan CODE: hold a code before the scanner that is opened next',
+    run: ({ phone }, code = '') => {
+      phone.codesInSight.push(code);
+      return undefined;
+    },
+  },
   push: {
     usage: 'push JSON: receive a push event',
     run: ({ channels }, event = '') => channels.emit('zelvora/push/events', readValue(event)).then(),

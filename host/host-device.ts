@@ -7,7 +7,13 @@ export type DeviceAction =
   | { readonly kind: 'close' | 'click' }
   | { readonly kind: 'haptic'; readonly strength: string }
   | { readonly kind: 'open'; readonly url: string }
-  | { readonly kind: 'share'; readonly text: string | null; readonly file: SharedFile | null };
+  | ({ readonly kind: 'share' } & SharedContent);
+
+export interface SharedContent {
+  readonly text: string | null;
+  readonly subject: string | null;
+  readonly file: SharedFile | null;
+}
 
 const keptActions = 100;
 
@@ -17,6 +23,11 @@ export class HostDevice {
   /** Opens an address outside the application; answers whether that worked. */
   openOutside: (url: string) => boolean = (url) => {
     this._keep({ kind: 'open', url });
+    return true;
+  };
+  /** Takes what the application shares; answers whether it was taken. */
+  takeShared: (content: SharedContent) => Promise<boolean> = async (content) => {
+    this._keep({ kind: 'share', ...content });
     return true;
   };
   /** The last things that the application asked for, oldest first. */
@@ -57,10 +68,7 @@ export class HostDevice {
         this.clipboard = text;
       },
       pasteText: async () => this.clipboard,
-      share: async ({ text, file }) => {
-        this._keep({ kind: 'share', text, file });
-        return true;
-      },
+      share: (content) => this.takeShared(content),
       openExternally: async (url) => this.openOutside(url),
       haptic: async (strength) => this._keep({ kind: 'haptic', strength }),
       clickSound: async () => this._keep({ kind: 'click' }),

@@ -4,7 +4,9 @@ import { gzipSync } from 'node:zlib';
 import { afterEach, expect, test } from 'vitest';
 import { WebSocketServer } from 'ws';
 import { ConnectionError } from '../app/base/errors.ts';
+import { MessagePortWire } from '../app/platform/message-port-wire.ts';
 import { DatabaseError, HostError, NoHandlerError } from '../app/platform/platform.ts';
+import { createPortPlatform } from '../app/platform/port-platform.ts';
 import { createTestPlatform, type TestPlatformOptions } from './test-platform.ts';
 
 const endings: (() => unknown)[] = [];
@@ -313,6 +315,17 @@ test('the page reaches its own folders and nothing else', async () => {
     await expect(files.read(outside)).rejects.toMatchObject({ code: 'refused' });
     await expect(files.rename(path, outside)).rejects.toMatchObject({ code: 'refused' });
   }
+});
+
+test("a web view's message port carries the same calls, and nonsense closes it", async () => {
+  const { host } = start({ channels: { 'zelvora/platform': { echo: (argument) => argument } } });
+  const { port1, port2 } = new MessageChannel();
+  const page = host.connect(new MessagePortWire(port2));
+  const { platform } = createPortPlatform(new MessagePortWire(port1), host.pageStart());
+  const value = { text: 'سلام', bytes: new Uint8Array([1, 2, 3]) };
+  expect(await platform.channels.invoke('zelvora/platform', 'echo', value)).toEqual(value);
+  port1.postMessage('{');
+  await page.closed;
 });
 
 test('the device tells its state, its settings and its back', async () => {

@@ -28,6 +28,8 @@ export interface PhoneSettings {
   installerMarket: 'myket' | 'bazaar' | null;
   /** The markets that are installed. */
   markets: readonly string[];
+  /** What the scanner will see, one code for each time it is opened. */
+  readonly codesInSight: string[];
   /** Whether pictures may be saved. */
   picturesAllowed: boolean;
 }
@@ -43,6 +45,7 @@ export class Host {
     initialLink: null,
     installerMarket: null,
     markets: [],
+    codesInSight: [],
     picturesAllowed: true,
   };
   readonly stores: Stores;

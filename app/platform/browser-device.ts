@@ -46,6 +46,17 @@ export class BrowserDevice extends PortDevice {
     );
   }
 
+  override async share(content: Parameters<PortDevice['share']>[0]): Promise<boolean> {
+    const { text, subject, file } = content;
+    const files = file && [new File([new Uint8Array(file.bytes)], file.name, { type: file.mimeType })];
+    const data = { ...(text && { text }), ...(subject && { title: subject }), ...(files && { files }) };
+    if (!navigator.canShare?.(data)) return super.share(content);
+    return navigator.share(data).then(
+      () => true,
+      () => false, // the shopper thought better of it
+    );
+  }
+
   override async openExternally(url: string): Promise<boolean> {
     if (ownSchemes.test(url)) return false;
     const opened = window.open('about:blank', '_blank');

@@ -1,4 +1,5 @@
 import { StateError } from '../base/errors.ts';
+import { BrowserChannels } from './browser-channels.ts';
 import { BrowserDevice } from './browser-device.ts';
 import type { PageStart } from './contract.ts';
 import { MessagePortWire, receiveMessagePort } from './message-port-wire.ts';
@@ -26,6 +27,7 @@ export function createPagePlatform(): Platform {
   const { platform, port, preferences } = start.socket
     ? createPortPlatform(openSocket(start.socket), start, {
         readText,
+        createChannels: (host) => new BrowserChannels(host),
         createDevice: (host, report) => new BrowserDevice(host, report),
       })
     : createPortPlatform(new MessagePortWire(receiveMessagePort()), start, { readText });

@@ -17,6 +17,7 @@ import { PortFiles, PortPreferences, PortSecureStore, type TextReader } from './
 import type { Wire } from './wire.ts';
 
 export interface PortPlatformOptions {
+  readonly createChannels?: (host: HostCalls['channels']) => PortChannels;
   readonly createDevice?: (host: HostCalls['device'], report: DeviceReport) => PortDevice;
   /** Needed where the start leaves long texts out. */
   readonly readText?: TextReader;
@@ -30,7 +31,7 @@ export function createPortPlatform(
 ): { platform: Platform; port: Port<HostCalls>; preferences: PortPreferences } {
   const port = new Port<HostCalls>(wire, hostCallNames);
   const host = port.remote;
-  const channels = new PortChannels(host.channels);
+  const channels = options.createChannels?.(host.channels) ?? new PortChannels(host.channels);
   const http = new PortHttp(host.http);
   const device =
     options.createDevice?.(host.device, start.device) ?? new PortDevice(host.device, start.device);

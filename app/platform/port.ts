@@ -61,7 +61,11 @@ export class Port<Remote> {
   serve<Local>(local: Local, names: CallNames<Local>): void {
     this._wire.listen({
       frame: (frame) => {
-        const message = decodeFrame(frame) as CallMessage | AnswerMessage;
+        const message = readMessage(frame);
+        if (!message) {
+          this.close(); // whoever sends such a thing does not speak this language
+          return;
+        }
         if ('answer' in message) this._settle(message);
         else void this._answer(message, local as Answerer, names as Readonly<Record<string, object>>);
       },
@@ -127,6 +131,14 @@ export class Port<Remote> {
       frame = encodeFrame({ answer: call, failure: failureOf(error) } satisfies AnswerMessage);
     }
     if (this._open) this._wire.send(frame);
+  }
+}
+
+function readMessage(frame: Frame): CallMessage | AnswerMessage | undefined {
+  try {
+    return decodeFrame(frame) as CallMessage | AnswerMessage;
+  } catch {
+    return undefined;
   }
 }
 

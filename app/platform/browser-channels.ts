@@ -1,0 +1,19 @@
+import type { HostValue } from './platform.ts';
+import { PortChannels } from './port-channels.ts';
+
+/** What only the browser window itself can do, by channel and method. */
+const windowAnswers: Readonly<Record<string, (argument: HostValue) => Promise<HostValue>>> = {
+  'zelvora/platform galleryImmersive': async (immersive) => {
+    if (immersive === true) await document.documentElement.requestFullscreen();
+    else if (document.fullscreenElement) await document.exitFullscreen();
+    return null;
+  },
+};
+
+/** The phone's channels in a browser window. */
+export class BrowserChannels extends PortChannels {
+  override invoke(channel: string, method: string, argument: HostValue = null): Promise<HostValue> {
+    const answer = windowAnswers[`${channel} ${method}`];
+    return answer ? answer(argument) : super.invoke(channel, method, argument);
+  }
+}

@@ -1,0 +1,70 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import { answerCommand } from './commands.ts';
+import { createTestPlatform, type TestPlatform } from './test-platform.ts';
+
+const open: TestPlatform[] = [];
+afterEach(async () => {
+  for (const { dispose } of open.splice(0).reverse()) await dispose();
+});
+
+function start(folder?: string) {
+  const started = createTestPlatform(folder ? { folder } : {});
+  open.push(started);
+  const { channels } = started.platform;
+  const ask = (method: string, argument?: Parameters<typeof channels.invoke>[2]) =>
+    channels.invoke('zelvora/platform', method, argument);
+  return { ...started, ask };
+}
+
+test('a share card is saved under its own name only, once, and only with permission', async () => {
+  const { host, ask } = start();
+  const save = (name: string) => ask('saveGalleryCard', { name, bytes: new Uint8Array([1, 2]) });
+  expect(await save('zelvora-5-1700000000000000.png')).toBe('Pictures');
+  await expect(save('zelvora-5-1700000000000000.png')).rejects.toMatchObject({ code: 'error' });
+  for (const name of ['../zelvora-5-1.png', 'zelvora-5-1.png/../../a', 'other.png', '']) {
+    expect(await save(name)).toBeNull();
+  }
+  host.phone.picturesAllowed = false;
+  await expect(save('zelvora-6-1.png')).rejects.toMatchObject({ code: 'gallery_card_permission' });
+  expect(readdirSync(host.folder.pictures)).toEqual(['zelvora-5-1700000000000000.png']);
+});
+
+test('the steps of a sign-in keep their count over a restart', async () => {
+  const first = start();
+  const step = { event: 'begin_request', request_id: 'a' };
+  expect(await first.ask('recordNativeOtpWitness', step)).toBe(1);
+  expect(await first.ask('recordNativeOtpAutofill', step)).toBeNull();
+  const next = start(first.host.folder.path);
+  expect(await next.ask('recordNativeOtpWitness', step)).toBe(3);
+  expect(readFileSync(join(next.host.folder.path, 'otp-witnesses.log'), 'utf8').split('\n').length).toBe(4);
+});
+
+test('the developer sends what a phone would send', async () => {
+  const { host, platform, ask } = start();
+  const command = (...words: string[]) => answerCommand(host, words);
+  // Nobody listens yet: the application will be opened with this link.
+  await command('link', 'https://zelvora.example/a');
+  expect([await ask('initialLink'), await ask('initialLink')]).toEqual(['https://zelvora.example/a', null]);
+
+  const heard: unknown[] = [];
+  for (const channel of ['zelvora/links', 'zelvora/otp']) {
+    platform.channels.listen(channel, (event) => heard.push(event));
+  }
+  await ask('initialLink');
+  await command('link', 'https://zelvora.example/b');
+  await command('sms', '123456');
+  expect(heard).toEqual(['https://zelvora.example/b', '123456']);
+
+  await command('scan', 'https://zelvora.example/product/5/');
+  const scan = () => platform.channels.invoke('zelvora/product-qr', 'scan');
+  expect(await scan()).toEqual({ state: 'found', url: 'https://zelvora.example/product/5/' });
+  expect(await scan()).toEqual({ state: 'unavailable' });
+
+  await command('set', 'text-scale', '1.5');
+  await command('state', 'paused');
+  expect(platform.device.settings.scaleText(14)).toBe(21);
+  expect(platform.device.state).toBe('paused');
+  await expect(command('state', 'asleep')).rejects.toThrow('States are');
+});
