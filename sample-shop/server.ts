@@ -9,8 +9,10 @@ import { BadRequest, type ShopHost, ShopRequest } from './http/shop-request.ts';
 import { accountRoutes } from './routes/account.ts';
 import { accountEventRoutes } from './routes/account-events.ts';
 import { bootstrapRoutes } from './routes/bootstrap.ts';
+import { cartRoutes } from './routes/cart.ts';
 import { catalogSocket } from './routes/catalog-socket.ts';
 import { controlRoutes } from './routes/control.ts';
+import { favoriteRoutes } from './routes/favorites.ts';
 import { fileRoutes } from './routes/files.ts';
 import { galleryReportRoutes } from './routes/gallery-report.ts';
 import { homeShelves } from './routes/home.ts';
@@ -18,7 +20,10 @@ import { linkRoutes } from './routes/links.ts';
 import { mediaRoutes } from './routes/media.ts';
 import { photoRequestRoutes } from './routes/photo-requests.ts';
 import { productRoutes } from './routes/products.ts';
+import { publicEventRoutes } from './routes/public-events.ts';
 import { rateRoutes } from './routes/rates.ts';
+import { recentlyViewedRoutes } from './routes/recently-viewed.ts';
+import { shopperSocket } from './routes/shopper-socket.ts';
 import { signInRoutes } from './routes/sign-in.ts';
 import { sitePages } from './routes/site-pages.ts';
 import { viewerPresenceRoutes } from './routes/viewer-presence.ts';
@@ -45,6 +50,11 @@ const features: readonly ((shop: Shop) => void)[] = [
   signInRoutes,
   accountRoutes,
   accountEventRoutes,
+  shopperSocket,
+  publicEventRoutes,
+  favoriteRoutes,
+  recentlyViewedRoutes,
+  cartRoutes,
   controlRoutes,
   sitePages,
 ];
@@ -81,8 +91,8 @@ const hostNames: Readonly<Record<string, ShopHost>> = {
   '127.0.0.1': 'store',
 };
 
-/** Opens the shop on one loopback port, for HTTP and websockets alike. */
-export async function startSampleShop(options: SampleShopOptions = {}): Promise<SampleShop> {
+/** The shop with all its features, for whoever is in this process. */
+export function openShop(options: Omit<SampleShopOptions, 'port'> = {}): Shop {
   const shop = new Shop({
     clock: options.clock ?? systemClock,
     products: options.products ?? 2000,
@@ -90,7 +100,12 @@ export async function startSampleShop(options: SampleShopOptions = {}): Promise<
     folder: options.folder,
   });
   for (const install of features) install(shop);
+  return shop;
+}
 
+/** Opens the shop on one loopback port, for HTTP and websockets alike. */
+export async function startSampleShop(options: SampleShopOptions = {}): Promise<SampleShop> {
+  const shop = openShop(options);
   const server = createServer((message, response) => {
     serve(shop, message, response).catch((error: unknown) => {
       console.error('sample shop:', error);
@@ -151,22 +166,25 @@ async function serve(shop: Shop, message: IncomingMessage, response: ServerRespo
     return;
   }
   const request = new ShopRequest(message, address.host, address.path, address.query);
+  const outcome = await exchange(shop, request);
+  if (outcome) send(response, outcome.answer, request.method === 'HEAD', outcome.cutAfter);
+  else message.socket.destroy();
+}
+
+/** What leaves the shop for a request, planned faults included; nothing when the connection breaks. */
+export async function exchange(
+  shop: Shop,
+  request: ShopRequest,
+): Promise<{ answer: Answer; cutAfter?: number | undefined } | undefined> {
   const faults = shop.faults.strike(request.method, request.path);
   const fault = <Kind extends Fault['kind']>(kind: Kind) =>
     faults.find((planned): planned is Extract<Fault, { kind: Kind }> => planned.kind === kind);
   const late = fault('delay');
   if (late) await delay(shop.clock, late.ms);
-  if (fault('break')) {
-    message.socket.destroy();
-    return;
-  }
+  if (fault('break')) return undefined;
   const refused = fault('refuse');
   const answer = refused ? refuse(refused) : await answerTo(shop, request);
-  if (fault('drop-answer')) {
-    message.socket.destroy();
-    return;
-  }
-  send(response, answer, request.method === 'HEAD', fault('cut-body')?.bytes);
+  return fault('drop-answer') ? undefined : { answer, cutAfter: fault('cut-body')?.bytes };
 }
 
 function refuse({ status, body, reason, headers }: Extract<Fault, { kind: 'refuse' }>): Answer {

@@ -9,6 +9,7 @@ import { SocketGate } from './http/socket-gate.ts';
 import { Pictures } from './media/pictures.ts';
 import { Accounts } from './state/accounts.ts';
 import { AnsweredRequests } from './state/answered-requests.ts';
+import { Carts } from './state/carts.ts';
 import { Faults } from './state/faults.ts';
 import { Settings } from './state/settings.ts';
 import { ShopDatabase } from './state/shop-database.ts';
@@ -46,6 +47,7 @@ export class Shop {
   readonly catalog: Catalog;
   readonly listing: Listing;
   readonly accounts: Accounts;
+  readonly carts: Carts;
   readonly pictures: Pictures;
   readonly viewers: Viewers;
   readonly router = new Router();
@@ -66,6 +68,7 @@ export class Shop {
     this.catalog = new Catalog(seed, products, this.database, this.events);
     this.listing = new Listing(this.catalog);
     this.accounts = new Accounts(this.database, clock);
+    this.carts = new Carts(this.database, this.answered, this.catalog, this.events);
     this.pictures = new Pictures(folder && join(folder, 'pictures'));
     this.viewers = new Viewers(clock);
   }

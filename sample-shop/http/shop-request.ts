@@ -1,4 +1,4 @@
-import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
+import type { IncomingHttpHeaders } from 'node:http';
 import { decodeUtf8, isJsonObject, type JsonObject, parseJson } from '../../app/base/json.ts';
 
 /** Which of the shop's names was asked: its pages and API, its pictures, or its web application. */
@@ -16,6 +16,13 @@ export class BadRequest extends Error {
   }
 }
 
+/** What arrives: from the network, or from somebody in this process. */
+export interface ShopMessage extends AsyncIterable<Uint8Array> {
+  readonly method?: string | undefined;
+  readonly headers: IncomingHttpHeaders;
+  readonly socket: { readonly remoteAddress?: string | undefined };
+}
+
 /** One request, as routes read it. */
 export class ShopRequest {
   readonly method: string;
@@ -26,9 +33,9 @@ export class ShopRequest {
   readonly remoteAddress: string;
   /** The values of the route's named path parts. */
   params: Readonly<Record<string, string>> = {};
-  private readonly _message: IncomingMessage;
+  private readonly _message: ShopMessage;
 
-  constructor(message: IncomingMessage, host: ShopHost, path: string, query: URLSearchParams) {
+  constructor(message: ShopMessage, host: ShopHost, path: string, query: URLSearchParams) {
     this.method = message.method ?? 'GET';
     this.host = host;
     this.path = path;
@@ -45,7 +52,7 @@ export class ShopRequest {
 
   /** The bearer token, empty without one. */
   get bearer(): string {
-    return /^Bearer ([\x21-\x7e]+)$/.exec(this.header('authorization'))?.[1] ?? '';
+    return bearerToken(this.header('authorization'));
   }
 
   /** A named path part that holds an id; anything else is a page that does not exist. */
@@ -58,7 +65,7 @@ export class ShopRequest {
   async bytes(limit = 1_048_576): Promise<Uint8Array> {
     const chunks: Uint8Array[] = [];
     let size = 0;
-    for await (const chunk of this._message as AsyncIterable<Uint8Array>) {
+    for await (const chunk of this._message) {
       size += chunk.length;
       if (size > limit) throw new BadRequest(413, 'body_too_large');
       chunks.push(chunk);
@@ -75,4 +82,9 @@ export class ShopRequest {
   async form(limit?: number): Promise<URLSearchParams> {
     return new URLSearchParams(decodeUtf8(await this.bytes(limit)) ?? '');
   }
+}
+
+/** The token in an "Authorization" header, empty without one. */
+export function bearerToken(authorization: string): string {
+  return /^Bearer ([\x21-\x7e]+)$/.exec(authorization)?.[1] ?? '';
 }

@@ -1,0 +1,135 @@
+import type { AuthController } from '../../auth/auth-controller.ts';
+import { AuthFailure, publicBrowsingMessage } from '../../auth/auth-failure.ts';
+import { isJsonObject, type JsonObject, type JsonValue, objectList } from '../../base/json.ts';
+import { requestUuid } from '../../base/random.ts';
+import type { CartFlight, CartRecord } from './cart-record.ts';
+import { type CartRecords, guest } from './cart-records.ts';
+import type { CartSnapshots } from './cart-snapshots.ts';
+
+/** What the cart asks of the session. */
+type CartAccount = Pick<AuthController, 'hasAccount' | 'accountId' | 'isMiniApp' | 'request'>;
+
+interface CartReply {
+  readonly body: JsonObject;
+  /** The catalog's generation when the question was asked. */
+  readonly catalogGeneration: number;
+}
+
+/**
+ * Brings the cart of one owner and the shop into agreement. A batch is stored with its id before it is
+ * sent and repeated under that id until it is answered, so that it counts exactly once.
+ */
+export class CartExchange {
+  private readonly _auth: CartAccount;
+  private readonly _records: CartRecords;
+  private readonly _snapshots: CartSnapshots;
+
+  constructor(auth: CartAccount, records: CartRecords, snapshots: CartSnapshots) {
+    this._auth = auth;
+    this._records = records;
+    this._snapshots = snapshots;
+  }
+
+  /** Asks the shop in the name of one owner; an answer that comes after a change of account is dropped. */
+  async call(owner: string, method: string, path: string, body?: JsonValue): Promise<CartReply> {
+    this._checkOwner(owner);
+    const { generation: catalogGeneration } = this._snapshots;
+    if (this._auth.isMiniApp) {
+      throw new AuthFailure(403, publicBrowsingMessage, { code: 'miniapp_ordinary_authority_denied' });
+    }
+    const answer = await this._auth.request(method, path, {
+      authenticated: owner !== guest,
+      extraHeaders: tokenHeader(this._records.of(owner)),
+      ...(body !== undefined && { body }),
+    });
+    this._checkOwner(owner);
+    return { body: answer, catalogGeneration };
+  }
+
+  /** Moves what the guest has collected into the account that has signed in. */
+  async claimGuest(owner: string): Promise<void> {
+    const record = this._records.of(guest);
+    // A cart that is on its way to one account never goes to another.
+    if (record.claimOwner !== undefined && record.claimOwner !== owner) return;
+    if (record.token === undefined && record.pending.size === 0) return;
+    await this.syncOwner(guest);
+    if (record.isWaiting) throw new AuthFailure(409, 'سبد مهمان هنوز نیاز به هماهنگی دارد.');
+    record.claimId ??= requestUuid();
+    record.claimOwner = owner;
+    await this._records.save();
+    this._checkOwner(owner);
+    const body = await this._auth.request('POST', '/cart/claim', {
+      body: { operation_id: record.claimId },
+      extraHeaders: tokenHeader(record),
+    });
+    this._accept(this._records.of(owner), { body, catalogGeneration: 0 });
+    this._records.reset(guest);
+    await this._records.save();
+  }
+
+  async syncOwner(owner: string): Promise<void> {
+    const record = this._records.of(owner);
+    if (record.conflicts.length > 0) return;
+    if (record.flight && this._auth.isMiniApp) await this._refuseFlight(record, record.flight);
+    if (record.token === undefined) {
+      this._accept(record, await this.call(owner, owner === guest ? 'POST' : 'GET', '/cart'));
+      if (record.token === undefined) throw new AuthFailure(502, 'پاسخ سبد معتبر نیست.');
+      await this._records.save();
+    }
+    if (!record.flight) {
+      this._accept(record, await this.call(owner, 'GET', '/cart'));
+      if (record.pending.size > 0) {
+        record.depart(requestUuid());
+        await this._records.save();
+      }
+    }
+    if (record.flight) await this._deliver(owner, record, record.flight);
+    await this._records.save();
+  }
+
+  private async _deliver(owner: string, record: CartRecord, flight: CartFlight): Promise<void> {
+    await this._records.ensureSaved();
+    const { operationId, baseRevision, items } = flight;
+    const batch = { operation_id: operationId, base_revision: baseRevision, items: [...items] };
+    try {
+      const reply = await this.call(owner, 'PATCH', '/cart', batch);
+      if (!Array.isArray(reply.body['items'])) {
+        throw new AuthFailure(502, 'تغییر سبد هنوز تأیید نشده است.');
+      }
+      this._accept(record, reply);
+      record.flight = undefined;
+    } catch (error) {
+      if (!(error instanceof AuthFailure) || error.status !== 409) throw error;
+      const { cart, conflicts } = error.body;
+      const hasCart = isJsonObject(cart) && Object.keys(cart).length > 0;
+      this._accept(record, { body: hasCart ? cart : error.body, catalogGeneration: 0 });
+      record.conflicts = objectList(conflicts);
+      if (record.conflicts.length === 0) throw error;
+    }
+  }
+
+  /** A hosted mini-app may not finish what an ordinary session has begun. */
+  private async _refuseFlight(record: CartRecord, flight: CartFlight): Promise<never> {
+    record.conflicts = flight.items.map(({ id = null, quantity = null, base_quantity = null }) => ({
+      id,
+      base_quantity,
+      requested_quantity: quantity,
+      current_quantity: 'نیاز به بررسی',
+    }));
+    await this._records.save();
+    throw new AuthFailure(409, 'تغییرات سبد به نشست قبلی تعلق دارند.');
+  }
+
+  private _accept(record: CartRecord, { body, catalogGeneration }: CartReply): void {
+    record.accept(body, (row) => this._snapshots.catalogRow(row, catalogGeneration));
+  }
+
+  private _checkOwner(owner: string): void {
+    if (owner === guest || (this._auth.hasAccount && String(this._auth.accountId) === owner)) return;
+    throw new AuthFailure(401, 'نشست سبد تغییر کرده است.');
+  }
+}
+
+function tokenHeader({ token }: CartRecord): Record<string, string> {
+  return token === undefined ? {} : { 'X-Zelvora-Cart': token };
+}

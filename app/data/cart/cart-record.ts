@@ -1,0 +1,194 @@
+import {
+  intValue,
+  isInteger,
+  type JsonObject,
+  type JsonValue,
+  objectList,
+  objectMap,
+} from '../../base/json.ts';
+import { type OrderedJson, plainJson } from '../../base/ordered-json.ts';
+import type { Product } from '../../domain/product.ts';
+
+/** One edit of a line: from which quantity to which; 0 removes the line. */
+export interface CartEdit {
+  readonly product: Product;
+  readonly quantity: number;
+  readonly baseQuantity: number;
+}
+
+/** An edit that waits to be sent, in its stored form. */
+interface PendingEdit {
+  readonly id: number;
+  readonly quantity: number;
+  /** What the shopper saw before the first edit that has not been sent. */
+  readonly base_quantity: number;
+  readonly product: JsonObject;
+}
+
+type PendingEdits = ReadonlyMap<number, PendingEdit>;
+
+/** A batch that was sent, or is about to be, and has no answer yet. It is repeated exactly as it is. */
+export interface CartFlight {
+  readonly operationId: string;
+  readonly baseRevision: JsonValue;
+  readonly items: readonly JsonObject[];
+  readonly local: PendingEdits;
+}
+
+const mostItems = 40;
+
+/** One owner's cart as this device knows it: what the shop last said, and what the shop has yet to hear. */
+export class CartRecord {
+  /** Rows of the shop, as they came and in their order. */
+  items: readonly JsonObject[] = [];
+  /** By product id, in the order in which the lines were first edited. */
+  pending: PendingEdits = new Map();
+  flight: CartFlight | undefined;
+  revision: JsonValue = null;
+  /** What the shop said when it refused the flight; nothing is sent until the shopper has decided. */
+  conflicts: readonly JsonObject[] = [];
+  /** Product ids in the order in which their lines are shown. */
+  displayOrder: readonly number[] | undefined;
+  /** The account that a guest's cart is being moved to. */
+  claimOwner: string | undefined;
+  claimId: string | undefined;
+  private _token: string | undefined;
+
+  /** Whatever is missing or malformed counts as empty. */
+  static read(value: OrderedJson | undefined): CartRecord {
+    const members = value instanceof Map ? value : new Map<string, OrderedJson>();
+    const plain = (name: string) => plainJson(members.get(name) ?? null) as JsonValue;
+    const text = (name: string) => textOf(plain(name));
+    const record = new CartRecord();
+    record.items = objectList(plain('items'));
+    record.pending = readEdits(members.get('pending'));
+    record.flight = readFlight(members.get('flight'));
+    record.revision = plain('revision');
+    record.conflicts = objectList(plain('conflicts'));
+    const order = plain('display_order');
+    if (Array.isArray(order)) record.displayOrder = order.filter(isInteger);
+    record._token = text('token');
+    record.claimOwner = text('claim_owner');
+    record.claimId = text('claim_id');
+    return record;
+  }
+
+  /** The stored form; maps keep the order of their members. */
+  toJson(): object {
+    const { flight } = this;
+    return {
+      items: this.items,
+      pending: this.pending,
+      flight: flight && {
+        operation_id: flight.operationId,
+        base_revision: flight.baseRevision,
+        items: flight.items,
+        local: flight.local,
+      },
+      token: this._token,
+      revision: this.revision ?? undefined,
+      conflicts: this.conflicts.length > 0 ? this.conflicts : undefined,
+      display_order: this.displayOrder,
+      claim_owner: this.claimOwner,
+      claim_id: this.claimId,
+    };
+  }
+
+  /** Names this cart to the shop. */
+  get token(): string | undefined {
+    return this._token;
+  }
+
+  /** Something has yet to reach the shop. */
+  get isWaiting(): boolean {
+    return this.pending.size > 0 || this.flight !== undefined;
+  }
+
+  /** What this device will make of the shop's rows. */
+  get edits(): PendingEdits {
+    return new Map([...(this.flight?.local ?? []), ...this.pending]);
+  }
+
+  change({ product, quantity, baseQuantity }: CartEdit): void {
+    const { id, json } = product;
+    const base = this.pending.get(id)?.base_quantity ?? baseQuantity;
+    this.pending = new Map(this.pending).set(id, { id, quantity, base_quantity: base, product: json });
+  }
+
+  /** Takes what the shop says of this cart; members that it leaves out stay as they were. */
+  accept(reply: JsonObject, asNewest: (row: JsonObject) => JsonObject): void {
+    const { cart_token: token, revision, items } = reply;
+    if (typeof token === 'string' && token !== '' && token !== this._token) {
+      this._token = token;
+      this.claimId = undefined; // it was for the move of another cart
+    }
+    this.revision = revision ?? this.revision;
+    if (Array.isArray(items)) this.items = objectList(items).map(asNewest);
+  }
+
+  /** Puts the oldest edits into a batch, which must be stored before it is sent. */
+  depart(operationId: string): void {
+    const entries = [...this.pending];
+    const local = new Map(entries.slice(0, mostItems));
+    this.pending = new Map(entries.slice(mostItems));
+    this.flight = {
+      operationId,
+      baseRevision: this.revision,
+      items: [...local.values()].map(({ id, quantity, base_quantity }) => ({ id, quantity, base_quantity })),
+      local,
+    };
+  }
+
+  /** Ends a conflict. Edits that are younger than the refused batch stay, whoever wins. */
+  settle(keepLocal: boolean): void {
+    const known = new Map(this.items.map((row) => [rowId(row), intValue(row['quantity'])]));
+    const kept = new Map(this.pending);
+    if (keepLocal) {
+      for (const [id, edit] of this.flight?.local ?? []) if (!kept.has(id)) kept.set(id, edit);
+    }
+    this.pending = new Map(
+      [...kept].map(([id, edit]) => [id, { ...edit, base_quantity: known.get(id) ?? 0 }]),
+    );
+    this.flight = undefined;
+    this.conflicts = [];
+  }
+}
+
+/** The product of a row of the shop. */
+export function rowId(row: JsonObject): number {
+  return intValue(row['id'] ?? objectMap(row['product'])['id']);
+}
+
+function readEdits(value: OrderedJson | undefined): PendingEdits {
+  const edits = new Map<number, PendingEdit>();
+  if (!(value instanceof Map)) return edits;
+  for (const member of value.values()) {
+    const edit = objectMap(plainJson(member));
+    const id = intValue(edit['id']);
+    if (id < 1) continue;
+    edits.set(id, {
+      id,
+      quantity: intValue(edit['quantity']),
+      base_quantity: intValue(edit['base_quantity']),
+      product: objectMap(edit['product']),
+    });
+  }
+  return edits;
+}
+
+function readFlight(value: OrderedJson | undefined): CartFlight | undefined {
+  if (!(value instanceof Map)) return undefined;
+  const { operation_id: id, base_revision: revision, items } = objectMap(plainJson(value));
+  const operationId = textOf(id);
+  if (operationId === undefined) return undefined;
+  return {
+    operationId,
+    baseRevision: revision ?? null,
+    items: objectList(items),
+    local: readEdits(value.get('local')),
+  };
+}
+
+function textOf(value: JsonValue | undefined): string | undefined {
+  return typeof value === 'string' ? value : undefined;
+}

@@ -1,0 +1,77 @@
+import { FormatError } from '../../base/errors.ts';
+import { type OrderedJson, readOrderedJson, writeOrderedJson } from '../../base/ordered-json.ts';
+import { SerialChain } from '../../base/serial-chain.ts';
+import { CartRecord } from './cart-record.ts';
+import type { CartVault } from './secure-cart-vault.ts';
+
+/** Whose cart it is: the text of an account's id, or this. */
+export const guest = 'guest';
+
+/** The carts of everybody who has used this device, and the one text in which they are stored. */
+export class CartRecords {
+  private readonly _vault: CartVault;
+  private readonly _writes = new SerialChain();
+  private _byOwner = new Map<string, CartRecord>();
+  private _stored = false;
+  private _isBehind = false;
+
+  constructor(vault: CartVault) {
+    this._vault = vault;
+  }
+
+  /** Everything has been stored at least once. */
+  get stored(): boolean {
+    return this._stored;
+  }
+
+  get all(): readonly CartRecord[] {
+    return [...this._byOwner.values()];
+  }
+
+  /** Reads what earlier runs left; whether there was anything. */
+  async load(): Promise<boolean> {
+    const value = readOrderedJson((await this._vault.read()) ?? '{}');
+    if (value === undefined) throw new FormatError('The stored carts are unreadable');
+    const accounts = value instanceof Map ? (value.get('accounts') as OrderedJson | undefined) : undefined;
+    const records = accounts instanceof Map ? [...accounts] : [];
+    this._byOwner = new Map(records.map(([owner, record]) => [owner, CartRecord.read(record)]));
+    return this._byOwner.size > 0;
+  }
+
+  find(owner: string): CartRecord | undefined {
+    return this._byOwner.get(owner);
+  }
+
+  /** The owner's record; a new one when there is none. */
+  of(owner: string): CartRecord {
+    const known = this._byOwner.get(owner);
+    if (known) return known;
+    const record = new CartRecord();
+    this._byOwner.set(owner, record);
+    return record;
+  }
+
+  /** Begins the owner's cart anew. */
+  reset(owner: string): void {
+    this._byOwner.set(owner, new CartRecord());
+  }
+
+  /** Stores everything as it is now, after all earlier writes. */
+  async save(): Promise<void> {
+    const accounts = new Map([...this._byOwner].map(([owner, record]) => [owner, record.toJson()]));
+    const text = writeOrderedJson({ accounts });
+    try {
+      await this._writes.run(() => this._vault.write(text));
+      this._stored = true;
+      this._isBehind = false;
+    } catch (error) {
+      this._isBehind = true;
+      throw error;
+    }
+  }
+
+  /** Ends only when the device would remember the present state: to be awaited before a batch is sent. */
+  async ensureSaved(): Promise<void> {
+    if (this._isBehind) await this.save();
+  }
+}

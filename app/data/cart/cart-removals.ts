@@ -1,0 +1,149 @@
+import type { AuthController } from '../../auth/auth-controller.ts';
+import { intValue, type JsonObject } from '../../base/json.ts';
+import { Product } from '../../domain/product.ts';
+import { CartLine } from '../cart-line.ts';
+import type { CartEdit } from './cart-record.ts';
+import type { CurrentCart } from './current-cart.ts';
+
+interface CartRemovalsOptions {
+  readonly cart: CurrentCart;
+  readonly auth: Pick<AuthController, 'mergeNeedsRecovery' | 'sessionIdentity'>;
+  /** Records the edits, all together. */
+  readonly change: (edits: readonly CartEdit[]) => void;
+}
+
+/** Lines that were removed together; compared by identity. */
+type Removal = ReadonlyMap<number, CartLine>;
+
+const mostRemovals = 5;
+const mostPieces = 999;
+
+/** Takes lines out of the cart so that they can come back: all lines of a removal, or none. */
+export class CartRemovals {
+  private readonly _options: CartRemovalsOptions;
+  /** Which removal took a line out; only the newest one of a line can bring it back. */
+  private readonly _marks = new Map<number, Removal>();
+  /** Where removed lines stood among the others. */
+  private _order: readonly number[] = [];
+
+  constructor(options: CartRemovalsOptions) {
+    this._options = options;
+  }
+
+  /** The line has another life since: its removal can't be undone any more. */
+  forget(productId: number): void {
+    this._marks.delete(productId);
+  }
+
+  /** Another cart begins. */
+  reset(): void {
+    this._marks.clear();
+    this._order = [];
+  }
+
+  /** The lines have been made anew. */
+  linesChanged(): void {
+    const { lines, conflicts } = this._options.cart;
+    for (const id of this._marks.keys()) if (conflicts.length > 0 || lines.has(id)) this._marks.delete(id);
+  }
+
+  /** Gives the way back, which tells whether the lines have returned; nothing when the removal is refused. */
+  removeWithUndo(
+    productIds: ReadonlySet<number>,
+    canRestore: (productId: number) => boolean,
+  ): (() => boolean) | undefined {
+    const { cart, auth, change } = this._options;
+    const removal = new Map<number, CartLine>();
+    for (const id of productIds) {
+      const line = cart.lines.get(id);
+      if (line) removal.set(id, line);
+    }
+    if (!this._isOpen || removal.size === 0 || removal.size < productIds.size) return undefined;
+    const owner = cart.joinOwner();
+    const { sessionIdentity } = auth;
+    this._makeRoom();
+    this._rememberOrder();
+    for (const id of productIds) cart.lines.delete(id);
+    change(
+      [...removal.values()].map(({ product, quantity }) => ({
+        product,
+        quantity: 0,
+        baseQuantity: quantity,
+      })),
+    );
+    for (const id of productIds) this._marks.set(id, removal);
+    cart.notify();
+    return () =>
+      !owner.stale &&
+      auth.sessionIdentity === sessionIdentity &&
+      this._isOpen &&
+      this._restore(removal, canRestore);
+  }
+
+  /** Nothing has to be settled before lines may come and go. */
+  private get _isOpen(): boolean {
+    const { cart, auth } = this._options;
+    return !auth.mergeNeedsRecovery && cart.conflicts.length === 0;
+  }
+
+  private _restore(removal: Removal, canRestore: (productId: number) => boolean): boolean {
+    const { cart, change } = this._options;
+    const { lines, productIndex } = cart;
+    const restored: CartLine[] = [];
+    for (const [id, line] of removal) {
+      const current = productIndex.get(id) ?? line.product;
+      const isFree = this._marks.get(id) === removal && !lines.has(id) && canRestore(id);
+      if (!isFree || !isSameArticle(current, line.product) || !isAvailable(current, line.quantity))
+        return false;
+      restored.push(new CartLine(withChoices(current, line.product), line.quantity));
+    }
+    for (const line of restored) {
+      lines.set(line.product.id, line);
+      productIndex.set(line.product.id, line.product);
+    }
+    cart.keepOrder(this._order.filter((id) => lines.has(id)));
+    change(restored.map(({ product, quantity }) => ({ product, quantity, baseQuantity: 0 })));
+    cart.notify();
+    return true;
+  }
+
+  /** Only so many removals can be undone; the oldest gives way. */
+  private _makeRoom(): void {
+    const removals = [...new Set(this._marks.values())];
+    if (removals.length < mostRemovals) return;
+    for (const [id, removal] of this._marks) if (removal === removals[0]) this._marks.delete(id);
+  }
+
+  private _rememberOrder(): void {
+    const { lines } = this._options.cart;
+    const known = this._marks.size > 0 ? this._order : [];
+    this._order = [
+      ...new Set([...known.filter((id) => lines.has(id) || this._marks.has(id)), ...lines.keys()]),
+    ];
+  }
+}
+
+/** The id may have been given to something else meanwhile. */
+function isSameArticle(current: Product, removed: Product): boolean {
+  return (
+    current.id === removed.id &&
+    current.parentId === removed.parentId &&
+    current.type === removed.type &&
+    (!current.sku || !removed.sku || current.sku === removed.sku)
+  );
+}
+
+function isAvailable(product: Product, quantity: number): boolean {
+  const stock = intValue(product.json.stock_quantity, mostPieces);
+  return product.purchasable && quantity > 0 && quantity <= Math.min(stock, mostPieces);
+}
+
+/** The product as it is now, with what the shopper had chosen of it. */
+function withChoices(current: Product, removed: Product): Product {
+  const choices: JsonObject = {};
+  for (const key of ['variation_attributes', 'options', 'attributes']) {
+    const chosen = removed.json[key];
+    if (chosen !== undefined) choices[key] = chosen;
+  }
+  return new Product({ ...current.json, ...choices });
+}

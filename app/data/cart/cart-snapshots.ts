@@ -1,0 +1,58 @@
+import { intValue, isJsonObject, type JsonObject } from '../../base/json.ts';
+import type { Product } from '../../domain/product.ts';
+import { CartLine } from '../cart-line.ts';
+import type { CartRecord } from './cart-record.ts';
+
+interface Snapshot {
+  readonly generation: number;
+  readonly product: JsonObject;
+}
+
+/** Catalog and cart both bring products; the cart keeps the newest copy, whichever answer arrives last. */
+export class CartSnapshots {
+  private readonly _newest = new Map<number, Snapshot>();
+  private _generation = 0;
+
+  /** Rises when the catalog changes. */
+  get generation(): number {
+    return this._generation;
+  }
+
+  /** The catalog has changed; gives the generation before. */
+  invalidate(): number {
+    return this._generation++;
+  }
+
+  /** Puts fresh products of the catalog in the place of older copies. */
+  project(products: Iterable<Product>, lines: Map<number, CartLine>, records: readonly CartRecord[]): void {
+    const inRows = new Set(records.flatMap((record) => record.items.map((row) => intValue(row['id']))));
+    const fresh = new Map<number, JsonObject>();
+    for (const product of products) {
+      const { id, json } = product;
+      const line = lines.get(id);
+      if (!line && !inRows.has(id)) continue;
+      if (line) lines.set(id, new CartLine(product, line.quantity));
+      this._newest.set(id, { generation: this._generation, product: json });
+      fresh.set(id, json);
+    }
+    if (fresh.size === 0) return;
+    for (const record of records) {
+      record.items = record.items.map((row) => {
+        const product = fresh.get(intValue(row['id']));
+        return product ? { ...row, product } : row;
+      });
+    }
+  }
+
+  /** A row of an answer to a question that was asked in the given generation. */
+  catalogRow(row: JsonObject, askedIn: number): JsonObject {
+    const id = intValue(row['id']);
+    const newest = this._newest.get(id);
+    if (newest && newest.generation > askedIn) return { ...row, product: newest.product };
+    const { product } = row;
+    if (isJsonObject(product) && Object.keys(product).length > 0) {
+      this._newest.set(id, { generation: askedIn, product });
+    }
+    return row;
+  }
+}

@@ -1,0 +1,113 @@
+import { AuthFailure } from '../../auth/auth-failure.ts';
+import { BackOff } from '../../base/back-off.ts';
+import type { Clock, Timer } from '../../base/clock.ts';
+import type { Run } from '../../base/generation.ts';
+import type { CartExchange } from './cart-exchange.ts';
+import { guest } from './cart-records.ts';
+import type { CurrentCart } from './current-cart.ts';
+
+interface CartSyncOptions {
+  readonly cart: CurrentCart;
+  readonly exchange: CartExchange;
+  readonly clock: Clock;
+  /** Whether anything may be sent at all. */
+  readonly isAllowed: () => boolean;
+  /** Shows what the shop has answered. */
+  readonly publish: () => void;
+}
+
+interface Pass {
+  readonly owner: Run;
+  readonly ended: Promise<void>;
+}
+
+const afterPass = 80;
+const conflictMessage = 'تعداد بعضی کالاها در دستگاه دیگری تغییر کرده است.';
+const offlineMessage = 'تغییرات سبد پس از اتصال هماهنگ می‌شوند.';
+
+/** Decides when the cart talks to the shop: one pass at a time, and later after each failure. */
+export class CartSync {
+  private readonly _options: CartSyncOptions;
+  private readonly _failures = new BackOff(3000, 48_000);
+  private _pass: Pass | undefined;
+  private _timer: Timer | undefined;
+  private _rerunRequested = false;
+  private _syncing = false;
+
+  constructor(options: CartSyncOptions) {
+    this._options = options;
+  }
+
+  get syncing(): boolean {
+    return this._syncing;
+  }
+
+  /** Ends when a pass for the present owner has; callers who come during a pass share it. */
+  async sync(): Promise<void> {
+    if (!this._options.isAllowed()) return;
+    this._timer?.cancel();
+    this._pass ??= this._begin();
+    const { owner, ended } = this._pass;
+    await ended;
+    if (owner.stale) await this.sync();
+  }
+
+  /** Something has changed elsewhere. */
+  invalidate(): void {
+    if (this._pass) this._rerunRequested = true;
+    else void this.sync();
+  }
+
+  schedule(delayMs: number): void {
+    this._timer?.cancel();
+    this._timer = this._options.clock.after(delayMs, () => void this.sync());
+  }
+
+  forgetFailures(): void {
+    this._failures.reset();
+  }
+
+  private _begin(): Pass {
+    const owner = this._options.cart.joinOwner();
+    const ended = this._synchronize(owner).finally(() => {
+      this._pass = undefined;
+    });
+    return { owner, ended };
+  }
+
+  private async _synchronize(run: Run): Promise<void> {
+    const { cart } = this._options;
+    this._syncing = true;
+    if (cart.record.isWaiting && cart.message !== undefined && cart.conflicts.length === 0) cart.notify();
+    const succeeded = await this._exchangeWith(cart.owner, run);
+    this._syncing = false;
+    cart.notify();
+
+    const hasConflicts = cart.conflicts.length > 0;
+    if (this._rerunRequested || run.stale || (succeeded && cart.record.isWaiting && !hasConflicts)) {
+      this._rerunRequested = false;
+      this.schedule(afterPass);
+    } else if (!succeeded && !hasConflicts) {
+      this.schedule(this._failures.next());
+    }
+  }
+
+  private async _exchangeWith(owner: string, run: Run): Promise<boolean> {
+    const { cart, exchange, publish } = this._options;
+    try {
+      if (owner !== guest) await exchange.claimGuest(owner);
+      if (run.stale) return false;
+      await exchange.syncOwner(owner);
+      this._failures.reset();
+      if (run.stale) return true;
+      cart.message = cart.conflicts.length > 0 ? conflictMessage : undefined;
+      publish();
+      return true;
+    } catch (error) {
+      // The shop's own words tell more than ours, but a lost session is the sign-in's matter.
+      const isTold = error instanceof AuthFailure && error.status !== 401;
+      if (!run.stale) cart.message = isTold ? error.message : offlineMessage;
+      return false;
+    }
+  }
+}

@@ -1,0 +1,268 @@
+import type { AuthController } from '../auth/auth-controller.ts';
+import { AuthFailure } from '../auth/auth-failure.ts';
+import { type Clock, systemClock } from '../base/clock.ts';
+import type { JsonObject, JsonValue } from '../base/json.ts';
+import { SingleFlight } from '../base/serial-chain.ts';
+import type { Product } from '../domain/product.ts';
+import type { SecureStore } from '../platform/platform.ts';
+import { CartExchange } from './cart/cart-exchange.ts';
+import type { CartEdit } from './cart/cart-record.ts';
+import { CartRecords, guest } from './cart/cart-records.ts';
+import { CartRemovals } from './cart/cart-removals.ts';
+import { CartSnapshots } from './cart/cart-snapshots.ts';
+import { CartSync } from './cart/cart-sync.ts';
+import { CurrentCart } from './cart/current-cart.ts';
+import { SecureCartVault } from './cart/secure-cart-vault.ts';
+import type { CartLine } from './cart-line.ts';
+
+export interface CloudCartOptions {
+  readonly auth: AuthController;
+  readonly secureStore: SecureStore;
+  /** Whether the shop offers carts that follow the account. */
+  readonly syncAllowed: () => boolean;
+  readonly notify: () => void;
+  /** The newest copy of every product that the application has seen; the cart adds its own. */
+  readonly productIndex: Map<number, Product>;
+  /** The cart as everybody sees it, in its order. The hub writes an edit here before it calls `changed`. */
+  readonly lines: Map<number, CartLine>;
+  readonly clock?: Clock;
+}
+
+const afterEdit = 450;
+
+/**
+ * The shopper's cart, on this device and in the account at once. An edit is stored first, then sent, and
+ * counts at the shop exactly once, whatever breaks on the way. This class is the cart's face: each duty
+ * behind it is a class of its own.
+ */
+export class CloudCart {
+  private readonly _auth: AuthController;
+  private readonly _syncAllowed: () => boolean;
+  private readonly _records: CartRecords;
+  private readonly _cart: CurrentCart;
+  private readonly _snapshots = new CartSnapshots();
+  private readonly _exchange: CartExchange;
+  private readonly _sync: CartSync;
+  private readonly _removals: CartRemovals;
+  private readonly _start = new SingleFlight<void>();
+  private _startFailed = false;
+  private _initialized = false;
+  /** What the shopper has done before the stored carts were read. */
+  private _queuedEdits: CartEdit[] = [];
+
+  constructor(options: CloudCartOptions) {
+    const { auth, clock = systemClock } = options;
+    this._auth = auth;
+    this._syncAllowed = options.syncAllowed;
+    this._records = new CartRecords(new SecureCartVault(options.secureStore));
+    this._cart = new CurrentCart(this._records, options);
+    this._exchange = new CartExchange(auth, this._records, this._snapshots);
+    this._sync = new CartSync({
+      cart: this._cart,
+      exchange: this._exchange,
+      clock,
+      isAllowed: () => this._initialized && this._syncAllowed(),
+      publish: () => this._publish(),
+    });
+    this._removals = new CartRemovals({ cart: this._cart, auth, change: (edits) => this._change(edits) });
+    auth.addListener(() => this.accountChanged());
+  }
+
+  /** The stored carts have been read. */
+  get initialized(): boolean {
+    return this._initialized;
+  }
+
+  /** The carts have been written to the device in this run. */
+  get stored(): boolean {
+    return this._records.stored;
+  }
+
+  /** The account's id as text, or "guest". */
+  get owner(): string {
+    return this._cart.owner;
+  }
+
+  get lines(): ReadonlyMap<number, CartLine> {
+    return this._cart.lines;
+  }
+
+  /** What the shopper should know about the state of the cart, in Persian. */
+  get message(): string | undefined {
+    return this._cart.message;
+  }
+
+  get syncing(): boolean {
+    return this._sync.syncing;
+  }
+
+  /** Some edit has yet to reach the shop. */
+  get pending(): boolean {
+    return this._queuedEdits.length > 0 || this._cart.record.isWaiting;
+  }
+
+  pendingItem(productId: number): boolean {
+    return (
+      this._cart.record.edits.has(productId) ||
+      this._queuedEdits.some(({ product }) => product.id === productId)
+    );
+  }
+
+  /** Lines on which this device and the account disagree, as the shop sent them. */
+  get conflicts(): readonly JsonObject[] {
+    return this._cart.conflicts;
+  }
+
+  /** The signed-in account itself has something in its cart. */
+  get hasPersonalLines(): boolean {
+    return this._initialized && this._belongsToAccount && this._cart.lines.size > 0;
+  }
+
+  /** The shop knows everything that the shopper sees. */
+  get checkoutReady(): boolean {
+    return (
+      this._initialized &&
+      this.stored &&
+      this._syncAllowed() &&
+      !this.pending &&
+      this.conflicts.length === 0 &&
+      !this._auth.isMiniApp &&
+      this._cart.record.token !== undefined
+    );
+  }
+
+  /** Reads the carts of earlier runs; never fails. After a failure the next synchronisation tries again. */
+  initialize(): Promise<void> {
+    return this._start.run(() => this._initialize());
+  }
+
+  accountChanged(): void {
+    const owner = this._accountOwner;
+    if (!this._initialized || owner === this._cart.owner) return;
+    this._cart.owner = owner;
+    this._cart.message = undefined;
+    this._removals.reset();
+    this._sync.forgetFailures();
+    this._publish();
+    void this._sync.sync();
+  }
+
+  /** Takes note of an edit that the lines show already. Quantity 0 removes the line. */
+  changed(product: Product, quantity: number, baseQuantity: number): void {
+    this._change([{ product, quantity, baseQuantity }]);
+  }
+
+  /** Ends when this device and the shop have spoken, or could not. */
+  async sync(): Promise<void> {
+    if (this._startFailed) await this.initialize();
+    await this._sync.sync();
+  }
+
+  /** The cart or its products have changed elsewhere. */
+  invalidate(): void {
+    if (this._startFailed) void this.initialize();
+    else this._sync.invalidate();
+  }
+
+  /** Copies of products that were asked for before this moment are old; gives the count of such moments before. */
+  catalogInvalidated(): number {
+    return this._snapshots.invalidate();
+  }
+
+  /** Brings fresh products of the catalog into every cart that holds them. */
+  projectCatalogProducts(products: Iterable<Product>): void {
+    this._snapshots.project(products, this._cart.lines, this._records.all);
+  }
+
+  /** Ends a conflict for this device's quantities, or for those of the account. */
+  async resolveConflict(keepLocal: boolean): Promise<void> {
+    if (this._auth.isMiniApp) throw new AuthFailure(403, 'تعارضی برای این حساب در دسترس نیست.');
+    const { disputed } = this._cart;
+    // A second tap must not undo what has set out since the first.
+    if (disputed.conflicts.length === 0) return;
+    disputed.settle(keepLocal);
+    this._cart.message = undefined;
+    this._publish();
+    await this._records.save();
+    void this._sync.sync();
+  }
+
+  /**
+   * Removes lines together. Gives the way back, which tells whether the lines have returned, or nothing
+   * when they can't be removed now. `canRestore` is asked for each line when it is to return.
+   */
+  removeWithUndo(
+    productIds: ReadonlySet<number>,
+    canRestore: (productId: number) => boolean,
+  ): (() => boolean) | undefined {
+    return this._removals.removeWithUndo(productIds, canRestore);
+  }
+
+  /** A request of the checkout, which must see exactly the cart that the shopper sees. */
+  async checkoutRequest(method: string, path: string, body?: JsonValue): Promise<JsonObject> {
+    if (!this._auth.hasAccount) throw new AuthFailure(401, 'برای ادامه خرید وارد حساب شوید.');
+    const { owner } = this._cart;
+    if (!this.checkoutReady || owner === guest) {
+      throw new AuthFailure(409, 'ابتدا تغییرات سبد را هماهنگ کنید.');
+    }
+    return (await this._exchange.call(owner, method, path, body)).body;
+  }
+
+  private get _accountOwner(): string {
+    return this._auth.hasAccount ? String(this._auth.accountId) : guest;
+  }
+
+  private get _belongsToAccount(): boolean {
+    return this._cart.owner !== guest && this._cart.owner === this._accountOwner;
+  }
+
+  private async _initialize(): Promise<void> {
+    if (this._initialized) return;
+    const { lines } = this._cart;
+    try {
+      const isFirstStart = !(await this._records.load());
+      if (isFirstStart) {
+        // Lines of the time before carts followed the account, with everything done to them since.
+        const record = this._records.of(guest);
+        for (const { product, quantity } of lines.values())
+          record.change({ product, quantity, baseQuantity: 0 });
+      }
+      this._cart.owner = this._accountOwner;
+      if (!isFirstStart) for (const edit of this._queuedEdits) this._cart.record.change(edit);
+      this._queuedEdits = [];
+      this._initialized = true;
+      this._startFailed = false;
+      this._publish();
+      await this._records.save();
+      this._cart.notify();
+      void this._sync.sync();
+    } catch {
+      this._startFailed = !this._initialized;
+      this._cart.message = 'آماده‌سازی سبد انجام نشد. دوباره تلاش کنید.';
+      this._cart.notify();
+    }
+  }
+
+  private _change(edits: readonly CartEdit[]): void {
+    for (const { product } of edits) this._removals.forget(product.id);
+    if (!this._initialized) {
+      this._queuedEdits.push(...edits);
+      return;
+    }
+    for (const edit of edits) this._cart.record.change(edit);
+    this._cart.message = undefined;
+    this._records.save().then(
+      () => this._sync.schedule(afterEdit),
+      () => {
+        this._cart.message = 'ذخیره تغییرات سبد انجام نشد. دوباره تلاش کنید.';
+        this._cart.notify();
+      },
+    );
+  }
+
+  private _publish(): void {
+    this._cart.showLines();
+    this._removals.linesChanged();
+    this._cart.notify();
+  }
+}
