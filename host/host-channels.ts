@@ -31,9 +31,11 @@ export class HostChannels {
     return [...this._pages.values()].some((channels) => channels.has(channel));
   }
 
-  /** Tells every page; ends when they have heard it. */
+  /** Tells every page; ends when they have heard it or are gone. */
   async emit(channel: string, event: HostValue): Promise<void> {
-    await Promise.all([...this._pages.keys()].map((page) => page.remote.channels.event({ channel, event })));
+    await Promise.allSettled(
+      [...this._pages.keys()].map((page) => page.remote.channels.event({ channel, event })),
+    );
   }
 
   /** Asks the newest page. */

@@ -47,10 +47,10 @@ export class HostDevice {
     return this._report;
   }
 
-  /** Changes the state or settings; ends when every page has heard of it. */
+  /** Changes the state or settings; ends when every page has heard of it or is gone. */
   async change(part: Partial<DeviceReport>): Promise<void> {
     this._report = { ...this._report, ...part };
-    await Promise.all([...this._pages].map((page) => page.remote.device.changed(this._report)));
+    await Promise.allSettled([...this._pages].map((page) => page.remote.device.changed(this._report)));
   }
 
   /** Presses the system's back; true when a page used it up. */

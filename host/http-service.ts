@@ -94,11 +94,13 @@ export class HttpService {
           return;
         }
         const stream = decoded(answer, method, headers);
-        let body: Body | undefined;
-        state.body = () => (body ??= new Body(stream, url));
         const long = Number(answer.headers['content-length']) >= longBodyBytes;
+        const address = (long && this._longBodies?.offer(stream)) || null;
+        // A short body is taken in at once, so that its connection is free for the next request.
+        let body = address === null ? new Body(stream, url) : undefined;
+        state.body = () => (body ??= new Body(stream, url));
         resolve({
-          address: long ? (this._longBodies?.offer(stream) ?? null) : null,
+          address,
           status: answer.statusCode ?? 0,
           reason: answer.statusMessage ?? '',
           headerList: pairs(answer.rawHeaders),

@@ -21,7 +21,7 @@ export interface Target {
 
 /** Every connection that the application makes leaves through here. */
 export class Network {
-  private readonly _names: NameTable;
+  private readonly _names: ReadonlyMap<string, number>;
   private readonly _outside: boolean;
   private readonly _open = new Set<Duplex>();
   private _proxy: { host: string; port: number } | undefined;
@@ -31,7 +31,7 @@ export class Network {
 
   /** Without `outside` only the names of the table can be reached. */
   constructor(names: NameTable, outside: boolean) {
-    this._names = names;
+    this._names = new Map(Object.entries(names));
     this._outside = outside;
   }
 
@@ -82,7 +82,7 @@ export class Network {
 
   /** Opens the way for a request: straight or through the proxy, with TLS except behind the name table. */
   async connect({ host, port, plain }: { host: string; port: number; plain?: boolean }): Promise<Duplex> {
-    const local = this._names[host];
+    const local = this._names.get(host);
     const known = local !== undefined || plain;
     if (!this._online || !(known || this._outside)) throw new ConnectionError(`${host} cannot be reached`);
     const [address, number] = local === undefined ? [host, port] : ['127.0.0.1', local];

@@ -92,10 +92,9 @@ export async function sourcePage(server: () => HostServer, dataFolder: string): 
 
 function sendPage(response: ServerResponse, html: string, server: HostServer): void {
   const start = `<script type="application/json" id="page-start">${server.pageDocument()}</script>`;
-  // At the end of the head: the browser already loads the scripts while it reads the data.
-  const at = html.indexOf('</head>');
   response.writeHead(200, { 'Content-Type': types['.html'], 'Cache-Control': 'no-store' });
-  response.end(html.slice(0, at) + start + html.slice(at));
+  // At the end of the head: the browser already loads the scripts while it reads the data.
+  response.end(html.replace(/<\/head>|$/, (end) => start + end));
 }
 
 /** The file that an address stands for, or nothing when it would lie outside the folder. */

@@ -1,3 +1,4 @@
+import { reportError } from '../base/report-error.ts';
 import type { ChannelCall, HostCalls, PageCalls } from './contract.ts';
 import { type ChannelHandler, type Channels, type HostValue, NoHandlerError } from './platform.ts';
 
@@ -49,7 +50,13 @@ export class PortChannels implements Channels {
       throw new NoHandlerError(channel, method);
     },
     event: async ({ channel, event }) => {
-      for (const listener of this._listeners.get(channel) ?? []) listener(event);
+      for (const listener of this._listeners.get(channel) ?? []) {
+        try {
+          listener(event);
+        } catch (error) {
+          reportError(error);
+        }
+      }
     },
   };
 }
