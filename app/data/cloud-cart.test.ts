@@ -1,0 +1,428 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { ConnectionError } from '../base/errors.ts';
+import { type JsonObject, objectList } from '../base/json.ts';
+import { CartScene } from './cart/cart-scene.ts';
+
+let phone: CartScene;
+let first: number;
+let second: number;
+let third: number;
+beforeEach(() => {
+  phone = new CartScene();
+  [first = 0, second = 0, third = 0] = phone.onSale;
+});
+
+const offlineMessage = 'تغییرات سبد پس از اتصال هماهنگ می‌شوند.';
+
+describe('the cart follows the account', () => {
+  test('an edit shows at once, waits for the next tap and reaches the other device', async () => {
+    await phone.open();
+    const tablet = await new CartScene({ account: phone.account }).open();
+    phone.set(first, 1);
+    await phone.clock.advance(300);
+    phone.set(first, 2);
+    expect(phone.cart).toMatchObject({ pending: true, checkoutReady: false });
+    expect(phone.cart.pendingItem(first)).toBe(true);
+    await phone.clock.advance(300);
+    expect(phone.takeNames()).toEqual([]);
+    await phone.clock.advance(200);
+    expect(phone.takeNames()).toEqual(['GET /cart', 'PATCH /cart']);
+    expect(phone.cart).toMatchObject({ pending: false, message: undefined, checkoutReady: true });
+    tablet.cart.invalidate();
+    await tablet.clock.advance(0);
+    expect([phone.atShop, tablet.quantities]).toEqual([{ [first]: 2 }, { [first]: 2 }]);
+    expect(tablet.cart.hasPersonalLines).toBe(true);
+  });
+
+  test('45 lines go in batches of 40 and 5, in the order in which they were edited, also after a restart', async () => {
+    await phone.open();
+    const ids = phone.onSale.slice(0, 45).toReversed();
+    phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
+    for (const id of ids) phone.set(id, 1);
+    phone.set(ids[0] ?? 0, 2);
+    await phone.clock.advance(0);
+    phone.restart();
+    phone.onRequest = (_, ask) => ask();
+    await Promise.all([phone.cart.initialize(), phone.auth.restore()]);
+    await phone.clock.advance(0);
+    const batches = () => phone.requests.filter(({ name }) => name === 'PATCH /cart').map(({ body }) => body);
+    const idsOf = (batch: JsonObject) => objectList(batch['items']).map(({ id }) => id);
+    expect(batches()).toHaveLength(1);
+    await phone.clock.advance(80);
+    expect(batches().map(idsOf)).toEqual([ids.slice(0, 40), ids.slice(40)]);
+    expect(batches()[0]?.['items']).toContainEqual({ id: ids[0], quantity: 2, base_quantity: 0 });
+    expect(Object.keys(phone.atShop)).toHaveLength(45);
+  });
+
+  test('with the shop not offering it, edits are kept and nothing is sent', async () => {
+    phone.syncAllowed = false;
+    await phone.cart.initialize();
+    phone.set(first, 1);
+    await phone.clock.advance(60_000);
+    expect(phone.takeNames()).toEqual([]);
+    expect(phone.cart).toMatchObject({ pending: true, checkoutReady: false, stored: true });
+  });
+});
+
+describe('when something breaks', () => {
+  test('a batch without an answer is repeated unchanged and counts once, even over a restart', async () => {
+    await phone.open();
+    const tablet = await new CartScene({ account: phone.account }).open();
+    phone.onRequest = async (name, ask) => {
+      const answer = await ask();
+      if (name === 'PATCH /cart') throw new ConnectionError('Answer lost');
+      return answer;
+    };
+    phone.set(first, 2);
+    await phone.clock.advance(450);
+    expect(phone.cart).toMatchObject({ message: offlineMessage, pending: true });
+    expect(phone.cart.pendingItem(first)).toBe(true);
+    const [, sent] = phone.requests.splice(0);
+    // The other device takes the line out again: what is repeated must not bring it back.
+    await tablet.cart.sync();
+    tablet.set(first, 0);
+    await tablet.clock.advance(450);
+
+    phone.restart();
+    phone.onRequest = (_, ask) => ask();
+    await Promise.all([phone.cart.initialize(), phone.auth.restore()]);
+    await phone.clock.advance(0);
+    expect(phone.requests.map(({ name }) => name)).toEqual(['PATCH /cart']);
+    expect(phone.requests[0]?.body).toEqual(sent?.body);
+    expect([phone.quantities, phone.atShop]).toEqual([{}, {}]);
+  });
+
+  test('failures in a row are waited for longer and longer, and a success begins anew', async () => {
+    await phone.open();
+    phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
+    phone.set(first, 1);
+    await phone.clock.advance(450);
+    for (const seconds of [3, 6, 12, 24, 48, 48]) {
+      phone.requests.length = 0;
+      await phone.clock.advance(seconds * 1000 - 1);
+      expect(phone.takeNames()).toEqual([]);
+      await phone.clock.advance(1);
+      expect(phone.takeNames()).toEqual(['GET /cart']);
+    }
+    phone.onRequest = (_, ask) => ask();
+    await phone.cart.sync();
+    phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
+    await phone.cart.sync();
+    phone.requests.length = 0;
+    await phone.clock.advance(3000);
+    expect(phone.takeNames()).toEqual(['GET /cart']);
+  });
+
+  test('a batch that could not be stored is stored before it is sent', async () => {
+    await phone.open();
+    phone.set(first, 1);
+    await phone.clock.advance(0);
+    phone.failingWrites = 2;
+    await phone.clock.advance(450);
+    expect(phone.takeNames()).toEqual(['GET /cart']);
+    await phone.clock.advance(3000);
+    expect(phone.takeNames()).toEqual([]);
+    await phone.clock.advance(6000);
+    expect(phone.takeNames()).toEqual(['PATCH /cart']);
+    expect(phone.atShop).toEqual({ [first]: 1 });
+  });
+
+  test('an edit that could not be stored is told and goes with the next one', async () => {
+    await phone.open();
+    phone.failingWrites = 1;
+    phone.set(first, 1);
+    await phone.clock.advance(1000);
+    expect(phone.cart.message).toBe('ذخیره تغییرات سبد انجام نشد. دوباره تلاش کنید.');
+    expect(phone.takeNames()).toEqual([]);
+    phone.set(second, 1);
+    await phone.clock.advance(450);
+    expect(phone.atShop).toEqual({ [first]: 1, [second]: 1 });
+  });
+
+  test('a start that could not read the store is tried again by the next synchronisation', async () => {
+    await phone.open();
+    phone.set(first, 1);
+    await phone.clock.advance(450);
+    phone.restart();
+    phone.failingReads = 1;
+    await phone.cart.initialize();
+    await phone.auth.restore();
+    expect(phone.cart).toMatchObject({
+      initialized: false,
+      message: 'آماده‌سازی سبد انجام نشد. دوباره تلاش کنید.',
+    });
+    phone.set(second, 3);
+    expect(phone.cart).toMatchObject({ pending: true });
+    await phone.cart.sync();
+    await phone.clock.advance(80);
+    expect(phone.atShop).toEqual({ [first]: 1, [second]: 3 });
+    expect(phone.quantities).toEqual({ [first]: 1, [second]: 3 });
+  });
+
+  test.each<[string, number, JsonObject, string]>([
+    ['a refusal is told in the words of the shop', 503, { message: 'بعداً بیایید' }, 'بعداً بیایید'],
+    ['an answer without lines confirms nothing', 200, {}, 'تغییر سبد هنوز تأیید نشده است.'],
+    ['a conflict without rows is a refusal', 409, { message: 'نشد' }, 'نشد'],
+    ['a refused session is not the matter of the cart', 401, { message: 'وارد شوید' }, offlineMessage],
+  ])('%s', async (_, status, body, message) => {
+    await phone.open();
+    phone.set(first, 1);
+    phone.shop.faults.plan('PATCH /app-api/cart', { kind: 'refuse', status, body });
+    await phone.clock.advance(450);
+    expect(phone.cart).toMatchObject({ message, pending: true });
+    await phone.clock.advance(3000);
+    expect(phone.atShop).toEqual({ [first]: 1 });
+  });
+});
+
+describe('the guest and the account', () => {
+  test('lines of the time before carts were stored become additions, once', async () => {
+    phone.lines.set(first, { product: phone.product(first), quantity: 2 } as never);
+    phone.set(second, 1);
+    await phone.cart.initialize();
+    expect(phone.stored('guest')['pending']).toMatchObject({
+      [first]: { id: first, quantity: 2, base_quantity: 0 },
+      [second]: { id: second, quantity: 1, base_quantity: 0 },
+    });
+    await phone.signIn();
+    await phone.cart.sync();
+    expect(phone.atShop).toEqual({ [first]: 2, [second]: 1 });
+  });
+
+  test('a guest who signs in brings the cart along, once, however often the answer is lost', async () => {
+    const tablet = await new CartScene({ account: phone.account }).open();
+    tablet.set(first, 1);
+    await tablet.clock.advance(450);
+    await phone.cart.initialize();
+    phone.set(first, 2);
+    await phone.clock.advance(450);
+    let lost = 2;
+    phone.onRequest = async (name, ask) => {
+      if (name === 'POST /cart/claim' && lost === 2 && lost--) throw new ConnectionError('Request lost');
+      const answer = await ask();
+      if (name === 'POST /cart/claim' && lost > 0 && lost--) throw new ConnectionError('Answer lost');
+      return answer;
+    };
+    phone.requests.length = 0;
+    await phone.signIn();
+    await phone.clock.advance(10_000);
+    const claims = phone.requests.filter(({ name }) => name === 'POST /cart/claim');
+    expect(claims[0]?.body).toEqual(claims[1]?.body);
+    expect(claims[0]?.headers['X-Zelvora-Cart']).toBe(claims[1]?.headers['X-Zelvora-Cart']);
+    expect([phone.atShop, phone.quantities]).toEqual([{ [first]: 3 }, { [first]: 3 }]);
+    expect(phone.stored('guest')).toEqual({ items: [], pending: {} });
+  });
+
+  test("what a guest adds after a broken move is a cart of its own, and goes to nobody else's account", async () => {
+    await phone.cart.initialize();
+    phone.set(first, 1);
+    await phone.clock.advance(450);
+    phone.onRequest = async (name, ask) => {
+      const answer = await ask();
+      if (name === 'POST /cart/claim') throw new ConnectionError('Answer lost');
+      return answer;
+    };
+    await phone.signIn();
+    await phone.auth.logout();
+    phone.onRequest = (_, ask) => ask();
+    await phone.cart.sync();
+    phone.set(second, 1);
+    await phone.clock.advance(450);
+    await phone.signIn(phone.newAccount());
+    await phone.cart.sync();
+    expect(phone.quantities).toEqual({});
+    await phone.auth.logout();
+    await phone.signIn();
+    await phone.cart.sync();
+    expect(phone.atShop).toEqual({ [first]: 1, [second]: 1 });
+  });
+
+  test('an answer that comes after the sign-out is dropped', async () => {
+    await phone.open();
+    phone.set(first, 1);
+    const answered = Promise.withResolvers<void>();
+    phone.onRequest = async (name, ask) => {
+      if (name === 'GET /cart') await answered.promise;
+      return ask();
+    };
+    await phone.clock.advance(450);
+    phone.onRequest = (_, ask) => ask();
+    await phone.auth.logout();
+    expect(phone.cart.owner).toBe('guest');
+    answered.resolve();
+    await phone.clock.advance(1000);
+    expect(phone.cart).toMatchObject({ message: undefined, pending: false });
+    expect([phone.quantities, phone.atShop]).toEqual([{}, {}]);
+    await phone.signIn();
+    await phone.clock.advance(100);
+    expect(phone.atShop).toEqual({ [first]: 1 });
+  });
+
+  test('a hosted mini-app keeps its edits to itself', async () => {
+    phone = new CartScene({ options: { kind: 'mini-app' } });
+    await phone.cart.initialize();
+    await phone.signIn();
+    phone.set(first, 1);
+    await phone.clock.advance(450);
+    expect(phone.takeNames()).toEqual([]);
+    expect(phone.cart).toMatchObject({ owner: 'guest', pending: true, checkoutReady: false });
+    expect(phone.cart.message).toContain('هنوز فعال نیست');
+    await expect(phone.cart.resolveConflict(true)).rejects.toMatchObject({ status: 403 });
+    await expect(phone.cart.checkoutRequest('GET', '/checkout')).rejects.toMatchObject({ status: 401 });
+  });
+});
+
+describe('when two devices disagree', () => {
+  /** Both devices have changed the first line; this one has changed the second once more since. */
+  async function disagree(): Promise<void> {
+    await phone.open();
+    const tablet = await new CartScene({ account: phone.account }).open();
+    tablet.set(first, 5);
+    await tablet.clock.advance(450);
+    phone.set(first, 2);
+    phone.set(second, 1);
+    await phone.clock.advance(450);
+    phone.set(second, 4);
+    await phone.clock.advance(60_000);
+  }
+
+  test('the shopper is asked, and nothing is sent until then', async () => {
+    await disagree();
+    expect(phone.takeNames()).toEqual(['GET /cart', 'PATCH /cart']);
+    expect(phone.cart.message).toBe('تعداد بعضی کالاها در دستگاه دیگری تغییر کرده است.');
+    expect(phone.cart.conflicts).toMatchObject([{ id: first, requested_quantity: 2, current_quantity: 5 }]);
+    expect(phone.quantities).toEqual({ [first]: 2, [second]: 4 });
+    expect(phone.cart.checkoutReady).toBe(false);
+    expect(phone.cart.removeWithUndo(new Set([first]), () => true)).toBeUndefined();
+  });
+
+  test.each([
+    [true, 2],
+    [false, 5],
+  ])('this device wins: %s; a later edit stays either way', async (keepLocal, quantity) => {
+    await disagree();
+    const [, refused] = phone.requests.splice(0);
+    await Promise.all([phone.cart.resolveConflict(keepLocal), phone.cart.resolveConflict(!keepLocal)]);
+    await phone.clock.advance(0);
+    const wanted = { [first]: quantity, [second]: 4 };
+    expect([phone.atShop, phone.quantities]).toEqual([wanted, wanted]);
+    const [, sent] = phone.requests;
+    expect(sent?.body['operation_id']).not.toBe(refused?.body['operation_id']);
+    expect(phone.cart).toMatchObject({ conflicts: [], message: undefined, checkoutReady: true });
+  });
+
+  test("a guest's refused lines are settled while they move into the account", async () => {
+    await phone.cart.initialize();
+    phone.set(first, 999);
+    await phone.signIn();
+    await phone.cart.sync();
+    expect(phone.cart.conflicts).toMatchObject([{ id: first, code: 'out_of_stock' }]);
+    await phone.cart.resolveConflict(false);
+    phone.set(first, 1);
+    await phone.clock.advance(450);
+    expect([phone.atShop, phone.cart.conflicts]).toEqual([{ [first]: 1 }, []]);
+  });
+});
+
+describe('removing with a way back', () => {
+  beforeEach(async () => {
+    await phone.open();
+    for (const id of [first, second, third]) phone.set(id, 2);
+    await phone.clock.advance(450);
+  });
+  const remove = (...ids: number[]) => phone.cart.removeWithUndo(new Set(ids), () => true);
+
+  test('the lines come back where they stood, and stay there', async () => {
+    const undo = remove(first, second);
+    expect(phone.quantities).toEqual({ [third]: 2 });
+    await phone.clock.advance(450);
+    expect(phone.atShop).toEqual({ [third]: 2 });
+    expect(undo?.()).toBe(true);
+    expect([...phone.lines.keys()]).toEqual([first, second, third]);
+    expect(undo?.()).toBe(false);
+    await phone.clock.advance(450);
+    expect([...phone.lines.keys()]).toEqual([first, second, third]);
+    expect(phone.atShop).toEqual({ [first]: 2, [second]: 2, [third]: 2 });
+    expect(phone.stored(phone.account)['display_order']).toEqual([first, second, third]);
+  });
+
+  test('only the five newest removals can be undone', () => {
+    const ids = phone.onSale.slice(0, 6);
+    for (const id of ids) phone.set(id, 1);
+    const undos = ids.map((id) => remove(id));
+    expect(undos.map((undo) => undo?.())).toEqual([false, true, true, true, true, true]);
+  });
+
+  test.each<[string, () => unknown]>([
+    ['the line was added again', () => phone.set(first, 1)],
+    ['too few are left', () => phone.products.set(first, phone.product(first, { stock_quantity: 1 }))],
+    [
+      'it is another product now',
+      () => phone.products.set(first, phone.product(first, { type: 'variation' })),
+    ],
+    [
+      'it can no longer be bought',
+      () => phone.products.set(first, phone.product(first, { is_in_stock: false })),
+    ],
+    ['somebody else uses the cart', () => phone.auth.logout()],
+  ])('nothing comes back when %s', async (_, change) => {
+    const undo = remove(first, second);
+    await change();
+    expect(undo?.()).toBe(false);
+    expect(phone.lines.has(second)).toBe(false);
+  });
+
+  test('refuses what is not in the cart', () => {
+    expect(remove()).toBeUndefined();
+    expect(remove(first, 1)).toBeUndefined();
+    expect(phone.lines.has(first)).toBe(true);
+  });
+});
+
+describe('the lines', () => {
+  test('show what has left the shop, and the newest copy of everything else', async () => {
+    await phone.open();
+    phone.set(first, 1);
+    phone.set(second, 1);
+    await phone.clock.advance(450);
+    phone.onRequest = async (_, ask) => {
+      const answer = await ask();
+      // The catalog changes while the answer is on its way.
+      phone.cart.catalogInvalidated();
+      phone.cart.projectCatalogProducts([phone.product(first, { name: 'Newest' }), phone.product(third)]);
+      return answer;
+    };
+    phone.shop.catalog.remove(second);
+    await phone.cart.sync();
+    const unavailable = { name: 'کالای خارج از دسترس', inStock: false, purchasable: false };
+    expect(phone.lines.get(first)?.product.name).toBe('Newest');
+    expect(phone.lines.get(second)?.product).toMatchObject(unavailable);
+    expect(phone.lines.has(third)).toBe(false);
+  });
+});
+
+describe('the way to the checkout', () => {
+  test('is open for a confirmed cart of an account, and carries its token', async () => {
+    await phone.cart.initialize();
+    await expect(phone.cart.checkoutRequest('GET', '/checkout')).rejects.toMatchObject({ status: 401 });
+    await phone.open();
+    phone.shop.faults.plan('POST /app-api/checkout/quote', {
+      kind: 'refuse',
+      status: 200,
+      body: { quote: 1 },
+    });
+    expect(await phone.cart.checkoutRequest('POST', '/checkout/quote', { coupons: [] })).toEqual({
+      quote: 1,
+    });
+    const { token } = phone.stored(phone.account);
+    expect(phone.requests.at(-1)).toMatchObject({
+      headers: { 'X-Zelvora-Cart': token },
+      body: { coupons: [] },
+    });
+    phone.set(first, 1);
+    await expect(phone.cart.checkoutRequest('GET', '/checkout')).rejects.toMatchObject({
+      status: 409,
+      message: 'ابتدا تغییرات سبد را هماهنگ کنید.',
+    });
+  });
+});
