@@ -1,0 +1,251 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { AuthController } from '../../auth/auth-controller.ts';
+import { AuthScene } from '../../auth/auth-scene.ts';
+import { settle } from '../../base/fake-clock.ts';
+import type { JsonObject } from '../../base/json.ts';
+import { PortPreferences } from '../../platform/port-stores.ts';
+import type { ScriptedAnswer, ScriptedRequest } from '../scripted-shop.ts';
+import { FavoritesSync } from './favorites-sync.ts';
+
+const path = '/app-api/account/favorites';
+
+/** A phone, and an account whose favourites the shop keeps in their order. */
+class FavoritesScene extends AuthScene {
+  stored = new Map<string, string | boolean>();
+  disk = true;
+  cloud = true;
+  /** What the account holds, and how often it was written. */
+  items = [1, 2];
+  revision = 0;
+  readonly favoriteIds = new Set([30, 40, -1]);
+  readonly confirmed: number[][] = [];
+  readonly preferences = new PortPreferences(
+    {
+      set: async ({ key, value }) => {
+        if (!this.disk) throw new Error('disk full');
+        this.stored.set(key, value as string);
+      },
+      remove: async () => undefined,
+    },
+    [['favorites.merged:9', true]],
+  );
+  favorites = this.start();
+
+  start(): FavoritesSync {
+    this.shop.on(path, (request) => this.answer(request));
+    this.favorites = new FavoritesSync({
+      auth: this.auth,
+      clock: this.clock,
+      preferences: this.preferences,
+      favoriteIds: this.favoriteIds,
+      enabled: () => this.cloud,
+      notify: () => undefined,
+      confirmed: async (ids) => void this.confirmed.push([...ids]),
+    });
+    return this.favorites;
+  }
+
+  answer = ({ method, body }: ScriptedRequest): ScriptedAnswer => {
+    if (method === 'PUT') {
+      const { items, base_revision: base } = JSON.parse(body);
+      if (base !== this.revision) return { status: 409 };
+      this.items = items;
+      this.revision++;
+    }
+    return { body: { items: [...this.items], revision: this.revision } };
+  };
+
+  /** As every road of signing in ends: the listeners hear of it. */
+  override async signIn(more: JsonObject = {}): Promise<AuthController> {
+    const auth = await super.signIn(more);
+    auth.notifyListeners();
+    return auth;
+  }
+
+  /** As the hub does it: the shown set first. */
+  set(id: number, isOn: boolean): void {
+    if (isOn) this.favoriteIds.add(id);
+    else this.favoriteIds.delete(id);
+    this.favorites.changed(id, isOn);
+  }
+
+  takeWrites(): number[][] {
+    return this.shop.requests
+      .splice(0)
+      .filter(({ method }) => method === 'PUT')
+      .map(({ body }) => JSON.parse(body).items);
+  }
+
+  get shown(): number[] {
+    return [...this.favoriteIds];
+  }
+}
+
+let scene: FavoritesScene;
+beforeEach(async () => {
+  scene = new FavoritesScene();
+  await scene.signIn();
+  await settle();
+  scene.takeWrites();
+});
+
+test('changes go together, once, and only when the account does not have them yet', async () => {
+  expect(scene.shown).toEqual([1, 2]);
+  scene.set(5, true);
+  scene.set(1, false);
+  expect(scene.favorites.saveState(5)).toBe('saving');
+  await scene.clock.advance(699);
+  expect(scene.takeWrites()).toEqual([]);
+  await scene.clock.advance(1);
+  expect(scene.takeWrites()).toEqual([[2, 5]]);
+  expect([scene.shown, scene.favorites.saveState(5)]).toEqual([[2, 5], 'idle']);
+  expect(scene.confirmed.at(-1)).toEqual([2, 5]);
+  scene.items.push(6);
+  scene.set(6, true);
+  await scene.clock.advance(700);
+  expect([scene.takeWrites(), scene.shown]).toEqual([[], [2, 5, 6]]);
+});
+
+test('what another device changed stays when this one writes', async () => {
+  const { answer } = scene;
+  let overtaken = 0;
+  let other = 50;
+  scene.answer = (request) => {
+    if (request.method === 'PUT' && overtaken-- > 0) {
+      scene.items = [...scene.items, other++];
+      scene.revision++;
+    }
+    return answer(request);
+  };
+  overtaken = 1;
+  scene.set(5, true);
+  await scene.clock.advance(700);
+  expect(scene.shown).toEqual([1, 2, 50, 5]);
+
+  overtaken = 2;
+  scene.set(6, true);
+  await scene.clock.advance(700);
+  expect([scene.shown.includes(6), scene.favorites.saveState(6)]).toEqual([true, 'queued']);
+  await scene.clock.advance(3000);
+  expect(scene.items).toEqual([1, 2, 50, 5, 51, 52, 6]);
+  expect(scene.favorites.saveState(6)).toBe('idle');
+});
+
+test('a favourite that is taken back while it is being saved is taken back on the account too', async () => {
+  const { answer } = scene;
+  const gate = Promise.withResolvers<void>();
+  scene.shop.on(path, async (request) => {
+    const reply = answer(request);
+    if (request.method === 'PUT') await gate.promise;
+    return reply;
+  });
+  scene.set(5, true);
+  await scene.clock.advance(700);
+  scene.set(5, false);
+  gate.resolve();
+  await settle();
+  expect(scene.takeWrites()).toEqual([
+    [1, 2, 5],
+    [1, 2],
+  ]);
+  expect([scene.items, scene.shown]).toEqual([
+    [1, 2],
+    [1, 2],
+  ]);
+});
+
+test('failures wait longer each time, and nothing is sent from the background', async () => {
+  scene.shop.online = false;
+  scene.set(5, true);
+  await scene.clock.advance(700);
+  for (const wait of [3000, 6000, 12_000, 24_000, 48_000, 48_000]) {
+    scene.shop.requests.length = 0;
+    await scene.clock.advance(wait - 1);
+    expect(scene.shop.requests).toHaveLength(0);
+    await scene.clock.advance(1);
+    expect(scene.shop.requests).toHaveLength(1);
+  }
+  scene.favorites.foreground = false;
+  scene.shop.online = true;
+  await scene.clock.advance(100_000);
+  expect([scene.items, scene.favorites.saveState(5)]).toEqual([[1, 2], 'queued']);
+  scene.favorites.foreground = true;
+  scene.favorites.invalidate();
+  await settle();
+  expect(scene.items).toEqual([1, 2, 5]);
+});
+
+test('an answer that does not hold the change confirms nothing', async () => {
+  scene.shop.on(path, { body: { items: [1, 2], revision: 1 } });
+  scene.set(5, true);
+  await scene.clock.advance(700);
+  expect([scene.shown, scene.favorites.saveState(5)]).toEqual([[1, 2, 5], 'queued']);
+  scene.shop.on(path, { body: {} });
+  await scene.clock.advance(3000);
+  expect(scene.shown).toEqual([1, 2, 5]);
+});
+
+test('unsent changes outlive the run in the order in which they were made', async () => {
+  scene.shop.online = false;
+  for (const [id, isOn] of [
+    [900, true],
+    [5, true],
+    [2, false],
+  ] as const)
+    scene.set(id, isOn);
+  await settle();
+  expect(scene.stored.get('favorites.account:7')).toBe(
+    '{"items":[1,900,5],"changes":{"900":true,"5":true,"2":false},"legacy_consent":false}',
+  );
+  scene.restart();
+  scene.start();
+  scene.shop.online = true;
+  await scene.signIn();
+  expect(scene.shown).toEqual([1, 900, 5]);
+  await settle();
+  expect(scene.takeWrites()).toEqual([[1, 900, 5]]);
+});
+
+test('each account has its own favourites, and a late answer for the former one changes nothing', async () => {
+  const held = scene.hold(path);
+  scene.favorites.invalidate();
+  await held.asked;
+  scene.shop.on(path, { body: { items: [70], revision: 1 } });
+  await scene.signIn({ profile: scene.profile(8), session_id: 'session-two', access_token: 'token-two' });
+  expect(scene.shown).toEqual([]);
+  held.give({ items: [1, 2, 3], revision: 0 });
+  await settle();
+  expect(scene.shown).toEqual([70]);
+  await scene.auth.logout();
+  expect(scene.shown).toEqual([]);
+  scene.set(5, true);
+  expect(scene.shown).toEqual([]);
+});
+
+test('an account takes in the old favourites of the device once', async () => {
+  expect(scene.favorites.legacyFavoriteCount).toBe(2);
+  scene.cloud = false;
+  expect(await scene.favorites.importLegacyFavorites()).toBe(false);
+  scene.cloud = true;
+  expect(await scene.favorites.importLegacyFavorites()).toBe(true);
+  expect([scene.items, scene.favorites.legacyFavoriteCount]).toEqual([[1, 2, 30, 40], 0]);
+  scene.takeWrites();
+  expect(await scene.favorites.importLegacyFavorites()).toBe(true);
+  expect(scene.takeWrites()).toEqual([]);
+  await scene.signIn({ profile: scene.profile(9), session_id: 'session-two' });
+  expect(scene.favorites.legacyFavoriteCount).toBe(0);
+});
+
+test('a change that the phone could not store is stored before it is sent, and told before a merge', async () => {
+  scene.disk = false;
+  scene.set(5, true);
+  await expect(scene.favorites.flushForMerge()).rejects.toThrow('not_acknowledged');
+  await scene.clock.advance(700);
+  expect(scene.items).toEqual([1, 2]);
+  scene.disk = true;
+  await scene.clock.advance(3000);
+  expect(scene.items).toEqual([1, 2, 5]);
+  scene.set(6, true);
+  expect(await scene.favorites.flushForMerge()).toBe(true);
+  expect(scene.items).toEqual([1, 2, 5, 6]);
+});
