@@ -2,11 +2,10 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { WebSocket as Socket } from 'ws';
 import type { PageDocument } from '../app/platform/page-platform.ts';
 import { createPortPlatform } from '../app/platform/port-platform.ts';
@@ -15,16 +14,11 @@ import { answerCommand } from './commands.ts';
 import { Host } from './host.ts';
 import { HostServer } from './host-server.ts';
 import { sendCommand } from './running-host.ts';
-import { createTestPlatform } from './test-platform.ts';
-
-const endings: (() => unknown)[] = [];
-afterEach(async () => {
-  for (const end of endings.splice(0).reverse()) await end();
-});
+import { atEnd, listen, start } from './test-scene.ts';
 
 function temporaryFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'zelvora-'));
-  endings.push(() => rmSync(folder, { recursive: true, force: true }));
+  atEnd(() => rmSync(folder, { recursive: true, force: true }));
   return folder;
 }
 
@@ -36,7 +30,7 @@ async function startServer(names = {}) {
     (words) => answerCommand(host, words),
   );
   const port = await server.listen(0);
-  endings.push(async () => {
+  atEnd(async () => {
     await server.close();
     await host.close();
   });
@@ -53,7 +47,7 @@ function openPage(port: number, page: PageDocument): ReturnType<typeof createPor
       origin: `http://127.0.0.1:${port}`,
     },
   );
-  endings.push(() => socket.terminate());
+  atEnd(() => socket.terminate());
   return createPortPlatform(new SocketWire(socket as unknown as WebSocket), page);
 }
 
@@ -61,9 +55,7 @@ test('a page served from here has the whole phone over its websocket', async () 
   const shop = createServer((request, response) =>
     response.end(Buffer.alloc(Number(request.url?.slice(1)), 7)),
   );
-  await new Promise<void>((ready) => shop.listen(0, '127.0.0.1', ready));
-  endings.push(() => shop.close());
-  const { port, page, host } = await startServer({ 'zelvora.example': (shop.address() as AddressInfo).port });
+  const { port, page, host } = await startServer({ 'zelvora.example': await listen(shop) });
   const { platform, port: phone } = openPage(port, page);
   const { body } = await platform.http.send({ url: 'https://zelvora.example/700000' });
   let bytes = 0;
@@ -154,7 +146,7 @@ test('a killed host has lost nothing that it acknowledged', async () => {
     cwd: import.meta.dirname,
     stdio: ['ignore', 'pipe', 'inherit'],
   });
-  endings.push(() => child.kill('SIGKILL'));
+  atEnd(() => child.kill('SIGKILL'));
   const [address] = (await once(createInterface(child.stdout), 'line')) as [string];
   const html = await (await fetch(address)).text();
   const [, json = ''] = /id="page-start">(.*?)<\/script>/.exec(html) ?? [];
@@ -181,9 +173,7 @@ test('a killed host has lost nothing that it acknowledged', async () => {
   child.kill('SIGKILL');
   await writing;
 
-  const next = createTestPlatform({ folder });
-  endings.push(next.dispose);
-  const { platform } = next;
+  const { platform } = start({ folder });
   // The very last write may be stored although its answer was lost.
   const oneOf = (n: number) => [n, n + 1];
   expect(oneOf(acknowledged.preference)).toContain(platform.preferences.getInt('count'));

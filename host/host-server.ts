@@ -95,6 +95,7 @@ export class HostServer {
   }
 
   private _upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+    socket.on('error', () => socket.destroy());
     // The development server hears the same event and has a socket of its own.
     if (request.url !== portPath && this.server.listenerCount('upgrade') > 1) return;
     if (request.url !== portPath || !this.door.admitsPage(request)) {

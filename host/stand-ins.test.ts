@@ -1,17 +1,11 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { answerCommand } from './commands.ts';
-import { createTestPlatform, type TestPlatform } from './test-platform.ts';
+import { start } from './test-scene.ts';
 
-const open: TestPlatform[] = [];
-afterEach(async () => {
-  for (const { dispose } of open.splice(0).reverse()) await dispose();
-});
-
-function start(folder?: string) {
-  const started = createTestPlatform(folder ? { folder } : {});
-  open.push(started);
+function startPhone(folder?: string) {
+  const started = start(folder ? { folder } : {});
   const { channels } = started.platform;
   const ask = (method: string, argument?: Parameters<typeof channels.invoke>[2]) =>
     channels.invoke('zelvora/platform', method, argument);
@@ -19,7 +13,7 @@ function start(folder?: string) {
 }
 
 test('a share card is saved under its own name only, once, and only with permission', async () => {
-  const { host, ask } = start();
+  const { host, ask } = startPhone();
   const save = (name: string) => ask('saveGalleryCard', { name, bytes: new Uint8Array([1, 2]) });
   expect(await save('zelvora-5-1700000000000000.png')).toBe('Pictures');
   await expect(save('zelvora-5-1700000000000000.png')).rejects.toMatchObject({ code: 'error' });
@@ -32,17 +26,17 @@ test('a share card is saved under its own name only, once, and only with permiss
 });
 
 test('the steps of a sign-in keep their count over a restart', async () => {
-  const first = start();
+  const first = startPhone();
   const step = { event: 'begin_request', request_id: 'a' };
   expect(await first.ask('recordNativeOtpWitness', step)).toBe(1);
   expect(await first.ask('recordNativeOtpAutofill', step)).toBeNull();
-  const next = start(first.host.folder.path);
+  const next = startPhone(first.host.folder.path);
   expect(await next.ask('recordNativeOtpWitness', step)).toBe(3);
   expect(readFileSync(join(next.host.folder.path, 'otp-witnesses.log'), 'utf8').split('\n').length).toBe(4);
 });
 
 test('the developer sends what a phone would send', async () => {
-  const { host, platform, ask } = start();
+  const { host, platform, ask } = startPhone();
   const command = (...words: string[]) => answerCommand(host, words);
   // Nobody listens yet: the application will be opened with this link.
   await command('link', 'https://zelvora.example/a');

@@ -54,7 +54,10 @@ test('a view test has the real host, and answers for the phone where it wants to
   const { platform, host, dispose } = await createBrowserTestPlatform({
     channels: { 'zelvora/platform': { appVersion: () => ({ version_code: 7 }) } },
     device: { dark: true },
+    shop: true,
   });
+  const bootstrap = await platform.http.send({ url: 'https://zelvora.example/app-api/bootstrap' });
+  expect(bootstrap.status).toBe(200);
   expect(platform.device.settings.dark).toBe(true);
   expect(await platform.channels.invoke('zelvora/platform', 'appVersion')).toEqual({ version_code: 7 });
   const path = `${platform.files.directories.cache}/a`;

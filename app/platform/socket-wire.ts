@@ -8,6 +8,7 @@ export class SocketWire implements Wire {
   constructor(socket: WebSocket) {
     this._socket = socket;
     socket.binaryType = 'arraybuffer';
+    socket.addEventListener('error', () => undefined); // the close that follows says enough
     socket.addEventListener('open', () => {
       for (const frame of this._waiting) this.send(frame);
       this._waiting = [];
