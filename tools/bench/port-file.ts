@@ -21,7 +21,12 @@ async function run(): Promise<readonly Figure[]> {
   const scratch = mkdtempSync(join(tmpdir(), 'zelvora-bench-'));
   const outDir = join(scratch, 'page');
   const root = join(import.meta.dirname, 'pages/port-file');
-  await build({ root, configFile: false, logLevel: 'warn', build: { outDir, emptyOutDir: true, target: 'chrome111' } });
+  await build({
+    root,
+    configFile: false,
+    logLevel: 'warn',
+    build: { outDir, emptyOutDir: true, target: 'chrome111' },
+  });
 
   const file = Buffer.alloc(bytes, 1);
   const shop = createServer((_, response) => {
