@@ -1,0 +1,24 @@
+import { reportError } from './report-error.ts';
+
+/** Events as they happen. Whoever begins to listen later has missed the earlier ones. */
+export class Broadcast<T = void> {
+  private _listeners: ((event: T) => void)[] = [];
+
+  /** Gives the way to stop. */
+  listen(listener: (event: T) => void): () => void {
+    this._listeners = [...this._listeners, listener];
+    return () => {
+      this._listeners = this._listeners.filter((other) => other !== listener);
+    };
+  }
+
+  add(event: T): void {
+    for (const listener of this._listeners) {
+      try {
+        listener(event);
+      } catch (error) {
+        reportError(error); // one failing listener never keeps the news from the rest
+      }
+    }
+  }
+}

@@ -1,0 +1,10 @@
+import type { Channels } from '../platform/platform.ts';
+
+/** The one road of push messages. This version has none: whatever travels on it says that push is not available. */
+export class FirebasePushTransport {
+  constructor(_options: {
+    channels: Channels;
+    /** The shopper has agreed to order notices. */
+    consent: () => boolean;
+  }) {}
+}
