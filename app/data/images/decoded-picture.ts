@@ -28,6 +28,11 @@ export class DecodedPicture {
     return new DecodedPicture({ source, handles: 0 });
   }
 
+  /** This handle holds the picture no longer. */
+  get released(): boolean {
+    return this._released;
+  }
+
   get width(): number {
     return this._shared.source.width;
   }

@@ -15,7 +15,7 @@ const publicHosts: readonly string[] = [
 
 interface Entry {
   readonly picture: DecodedPicture;
-  readonly url: string;
+  readonly photo: string;
 }
 
 /** The pictures decoded last, so that another size of the same photo can stand in while the wanted one loads. */
@@ -44,7 +44,7 @@ export class PublicImagePreviews extends ChangeNotifier {
     }
     const key = `${url}\n${picture.width}x${picture.height}`;
     this._drop(key);
-    this._entries.set(key, { picture, url });
+    this._entries.set(key, { picture, photo: photoOf(url) });
     this._bytes += picture.bytes;
     for (const oldest of this._entries.keys()) {
       if (this._bytes <= maxBytes && this._entries.size <= maxEntries) break;
@@ -57,8 +57,8 @@ export class PublicImagePreviews extends ChangeNotifier {
   nearest(urls: readonly string[], width: number): DecodedPicture | undefined {
     const photos = new Set(urls.map(photoOf));
     let best: DecodedPicture | undefined;
-    for (const { picture, url } of this._entries.values()) {
-      if (!photos.has(photoOf(url))) continue;
+    for (const { picture, photo } of this._entries.values()) {
+      if (!photos.has(photo)) continue;
       const gain = best ? Math.abs(best.width - width) - Math.abs(picture.width - width) : 1;
       if (gain > 0 || (gain === 0 && best && picture.width > best.width)) best = picture;
     }
