@@ -5,15 +5,20 @@ import { PageStackController } from './page-stack.ts';
 import { PageStack } from './page-stack-view.tsx';
 import { TestDevice } from './test-device.ts';
 
-/** Shows a view as the first page of a stack on a device in memory, as large as the window. For tests. */
-export async function renderPage(view: ReactNode, device = new TestDevice()) {
+/**
+ * Shows a view as the first page of a stack on a device in memory, as large as the window. For tests.
+ * `around` puts something between the device and the stack.
+ */
+export async function renderPage(
+  view: ReactNode,
+  device = new TestDevice(),
+  around: (pages: ReactNode) => ReactNode = (pages) => pages,
+) {
   document.documentElement.dir = 'rtl';
   const stack = new PageStackController({ name: '/', view: () => view });
   const screen = await render(
     <div style={{ position: 'fixed', inset: 0 }}>
-      <DeviceProvider device={device}>
-        <PageStack controller={stack} />
-      </DeviceProvider>
+      <DeviceProvider device={device}>{around(<PageStack controller={stack} />)}</DeviceProvider>
     </div>,
   );
   return { screen, stack, device };

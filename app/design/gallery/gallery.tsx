@@ -14,6 +14,7 @@ import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { ZvAppearance } from '../appearance.ts';
 import { ZvAppearanceScope } from '../appearance-scope.tsx';
 import { paletteColors, zvPalettes } from '../theme.ts';
+import { ZvToastHost } from '../toasts/toast-host.tsx';
 import styles from './gallery.module.css';
 import { sections } from './sections.tsx';
 
@@ -52,7 +53,9 @@ export function Gallery() {
   return (
     <DeviceProvider device={device}>
       <ZvAppearanceScope notifier={appearance}>
-        <PageStack controller={pages} />
+        <ZvToastHost>
+          <PageStack controller={pages} />
+        </ZvToastHost>
       </ZvAppearanceScope>
     </DeviceProvider>
   );

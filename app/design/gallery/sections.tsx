@@ -9,6 +9,7 @@ import { LoadingSection } from './loading-section.tsx';
 import { NavigationSection } from './navigation-section.tsx';
 import type { GallerySection } from './section.tsx';
 import { TextSection } from './text-section.tsx';
+import { ToastsSection } from './toasts-section.tsx';
 
 export const sections: readonly GallerySection[] = [
   { id: 'buttons', title: 'دکمه‌ها', view: ButtonsSection },
@@ -18,6 +19,7 @@ export const sections: readonly GallerySection[] = [
   { id: 'navigation', title: 'راهبری', view: NavigationSection },
   { id: 'blocks', title: 'بلوک‌ها', view: BlocksSection },
   { id: 'loading', title: 'بارگذاری', view: LoadingSection },
+  { id: 'toasts', title: 'پیام‌ها', view: ToastsSection },
   { id: 'text', title: 'متن', view: TextSection },
   { id: 'colors', title: 'رنگ‌ها', view: ColorsSection },
   { id: 'icons', title: 'آیکن‌ها', view: IconsSection },

@@ -1,0 +1,64 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { Button } from '../../toolkit/controls/button.tsx';
+import { Icon } from '../../toolkit/controls/icon.tsx';
+import { IconButton } from '../../toolkit/controls/icon-button.tsx';
+import type { IconName } from '../../toolkit/controls/icon-names.ts';
+import { LinearProgress } from '../../toolkit/controls/linear-progress.tsx';
+import { useScaledText } from '../../toolkit/device.tsx';
+import type { Notice, ZvToastKind } from './notices.ts';
+import { throwAway } from './throw-away.ts';
+import styles from './toast-card.module.css';
+import type { ToastPresenter } from './toast-presenter.ts';
+
+const icons: Readonly<Record<ZvToastKind, IconName>> = {
+  info: 'info',
+  success: 'check',
+  warning: 'warning',
+  error: 'error',
+  loading: 'timelapse',
+};
+
+/** The message that the application draws itself. */
+export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPresenter }) {
+  const { id, kind, text, action } = notice;
+  const hasRoomBeside = useScaledText(14) <= 18 && kind !== 'loading';
+  const card = useRef<HTMLDivElement>(null);
+  const dismiss = useEffectEvent(() => toasts.dismiss(id));
+  useEffect(() => (card.current ? throwAway(card.current, () => dismiss()) : undefined), []);
+  return (
+    <div
+      ref={card}
+      className={styles['card']}
+      data-key="zv-toast-surface"
+      data-kind={kind}
+      data-action={action && (hasRoomBeside ? 'beside' : 'below')}
+      onPointerEnter={({ pointerType }) => pointerType === 'mouse' && toasts.hold(id, 'pointer', true)}
+      onPointerLeave={() => toasts.hold(id, 'pointer', false)}
+    >
+      <span className={styles['badge']}>
+        <Icon name={icons[kind]} size={20} />
+      </span>
+      <div className={styles['text']} role={kind === 'error' ? 'alert' : 'status'}>
+        {text}
+      </div>
+      {kind === 'loading' && <LinearProgress height={3} className={styles['progress']} />}
+      {action && (
+        <Button
+          variant="text"
+          icon={<Icon name="arrow_forward" size={16} />}
+          iconAt="end"
+          className={styles['action']}
+          onClick={() => toasts.act(notice)}
+        >
+          {action.label}
+        </Button>
+      )}
+      <IconButton
+        icon={<Icon name="close" size={18} />}
+        label="بستن پیام"
+        className={styles['close']}
+        onClick={() => toasts.dismiss(id)}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,70 @@
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import type { Clock } from '../../base/clock.ts';
+import { useDeviceSettings, useOptionalDevice } from '../../toolkit/device.tsx';
+import { useListenable } from '../../toolkit/use-listenable.tsx';
+import { useAppearance } from '../appearance-scope.tsx';
+import { Switcher } from '../switcher.tsx';
+import { ToastsContext, useNativeFeedback } from '../use-view-context.tsx';
+import { ToastCard } from './toast-card.tsx';
+import styles from './toast-host.module.css';
+import { ToastPresenter } from './toast-presenter.ts';
+
+/** Every view inside can show messages with `ZvToast.show`. One stands around all pages of the application. */
+export function ZvToastHost({ clock, children }: { clock?: Clock; children: ReactNode }) {
+  const feedback = useNativeFeedback();
+  const device = useOptionalDevice();
+  const [toasts] = useState(() => new ToastPresenter(feedback, device, clock));
+  useLayoutEffect(() => toasts.attach(), [toasts]);
+
+  const settings = useDeviceSettings();
+  const appearance = useAppearance();
+  const look = `${appearance?.effectiveMode} ${appearance?.palette}`;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a toast on the phone wears the colours of the page
+  useEffect(() => toasts.refresh(), [toasts, settings, look]);
+
+  return (
+    <ToastsContext value={toasts}>
+      {children}
+      <ToastLayer toasts={toasts} />
+    </ToastsContext>
+  );
+}
+
+function ToastLayer({ toasts }: { toasts: ToastPresenter }) {
+  const notice = useListenable(toasts, ({ card }) => card);
+  const layer = useRef<HTMLDivElement>(null);
+  const cameFrom = useRef<Element>(null);
+  const id = notice?.id;
+  const identity = `${id} ${notice?.kind}`;
+
+  // The focus goes with the card that had it, so it returns to where it came from.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked whenever another card is shown
+  useLayoutEffect(() => {
+    if (layer.current?.contains(document.activeElement)) return;
+    if (id !== undefined) toasts.hold(id, 'focus', false);
+    if (cameFrom.current instanceof HTMLElement) cameFrom.current.focus({ preventScroll: true });
+    cameFrom.current = null;
+  }, [identity]);
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears where the focus is
+    <div
+      ref={layer}
+      className={styles['layer']}
+      onFocus={({ currentTarget, relatedTarget }) => {
+        if (currentTarget.contains(relatedTarget)) return;
+        cameFrom.current = relatedTarget;
+        if (id !== undefined) toasts.hold(id, 'focus', true);
+      }}
+      onBlur={({ currentTarget, relatedTarget }) => {
+        if (currentTarget.contains(relatedTarget)) return;
+        cameFrom.current = null;
+        if (id !== undefined) toasts.hold(id, 'focus', false);
+      }}
+    >
+      <Switcher id={identity} className={styles['stage']}>
+        {notice && <ToastCard notice={notice} toasts={toasts} />}
+      </Switcher>
+    </div>
+  );
+}

@@ -1,0 +1,113 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { FakeClock } from '../../base/fake-clock.ts';
+import { TestDevice } from '../../toolkit/test-device.ts';
+import { renderPage } from '../../toolkit/test-page.tsx';
+import { useViewContext } from '../use-view-context.tsx';
+import type { ViewContext } from '../view-context.ts';
+import { ZvToast } from './toast.ts';
+import { ZvToastHost } from './toast-host.tsx';
+import '../theme.css';
+
+type Options = Parameters<typeof ZvToast.show>[2];
+
+function Page({ lend }: { lend: (context: ViewContext) => void }) {
+  lend(useViewContext());
+  return <button type="button">خرید</button>;
+}
+
+async function open() {
+  const clock = new FakeClock();
+  let context: ViewContext | undefined;
+  const { screen, stack } = await renderPage(
+    <Page lend={(lent) => (context = lent)} />,
+    new TestDevice(),
+    (pages) => <ZvToastHost clock={clock}>{pages}</ZvToastHost>,
+  );
+  const show = (text: string, options?: Options) => context && ZvToast.show(context, text, options);
+  return { screen, stack, clock, show };
+}
+
+test('messages follow each other, alike ones become one, and each goes in its time', async () => {
+  const { screen, clock, show } = await open();
+  show('در حال افزودن…', { kind: 'loading', key: 'cart-add' });
+  show('کپی انجام نشد.', { kind: 'error' });
+  show('کپی انجام نشد.', { kind: 'error' });
+  await expect.element(screen.getByRole('status')).toHaveTextContent('در حال افزودن…');
+  await clock.advance(60_000);
+  show('به سبد افزوده شد.', { kind: 'success', key: 'cart-add' });
+  await expect.element(screen.getByRole('status')).toHaveTextContent('به سبد افزوده شد.');
+  await clock.advance(4000);
+  await expect.element(screen.getByRole('alert')).toHaveTextContent('کپی انجام نشد.');
+  await screen.getByRole('button', { name: 'بستن پیام' }).click();
+  await expect.element(screen.getByRole('alert')).not.toBeInTheDocument();
+  await expect.element(screen.getByRole('status')).not.toBeInTheDocument();
+});
+
+test('what a message offers is done only while its page is on top', async () => {
+  const { screen, stack, show } = await open();
+  const done: string[] = [];
+  const offer = (text: string): Options => ({
+    action: { label: 'بازگردانی', onPressed: () => void done.push(text) },
+  });
+  show('حذف شد.', offer('یک'));
+  await screen.getByRole('button', { name: 'بازگردانی' }).click();
+  await expect.element(screen.getByRole('status')).not.toBeInTheDocument();
+  show('حذف شد.', offer('دو'));
+  stack.open({ kind: 'page', view: () => <p>صفحهٔ بعد</p> });
+  await screen.getByRole('button', { name: 'بازگردانی' }).click();
+  await expect.element(screen.getByRole('status')).not.toBeInTheDocument();
+  expect(done).toEqual(['یک']);
+});
+
+test('a message waits for the mouse and the focus, and gives the focus back', async () => {
+  const { screen, clock, show } = await open();
+  const buy = screen.getByText('خرید');
+  buy.element().focus();
+  show('ذخیره شد.');
+  const message = screen.getByRole('status');
+  await message.hover();
+  await clock.advance(10_000);
+  await expect.element(message).toBeVisible();
+  screen.getByRole('button', { name: 'بستن پیام' }).element().focus();
+  await buy.hover();
+  await clock.advance(10_000);
+  await expect.element(message).toBeVisible();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(message).not.toBeInTheDocument();
+  await expect.element(buy).toHaveFocus();
+});
+
+/** A finger that moves sideways in steps of 10 ms. */
+function swipe(card: Element, distance: number, stepMs: number) {
+  const send = (type: string, clientX: number, at: number) => {
+    const event = new PointerEvent(type, {
+      pointerId: 1,
+      isPrimary: true,
+      pointerType: 'touch',
+      clientX,
+      bubbles: true,
+    });
+    Object.defineProperty(event, 'timeStamp', { value: at });
+    card.dispatchEvent(event);
+  };
+  send('pointerdown', 100, 0);
+  for (let step = 1; step <= 10; step++) send('pointermove', 100 + (distance * step) / 10, step * stepMs);
+  send('pointerup', 100 + distance, 10 * stepMs);
+}
+
+test('a message can be thrown out to either side, but not pushed', async () => {
+  const { screen, show } = await open();
+  for (const side of [-1, 1]) {
+    show('ذخیره شد.');
+    const message = screen.getByRole('status');
+    await expect.element(message).toBeVisible();
+    const card = message.element().parentElement;
+    if (!card) throw new Error('No card');
+    card.setPointerCapture = () => undefined;
+    swipe(card, side * 140, 100);
+    expect(card.isConnected).toBe(true);
+    swipe(card, side * 141, 100);
+    await expect.element(message).not.toBeInTheDocument();
+  }
+});
