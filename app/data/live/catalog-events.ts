@@ -138,11 +138,12 @@ export class CatalogEvents {
     this._failures = 0;
     if (!isValid) return;
     if (isReset) connection.lastReset = id;
-    const isFull = isReset || (kind === readyKind && hasMoved);
-    if (!isFull && id <= this._cursor) return;
+    // A greeting from another place than ours says, like a reset, that events were missed.
+    const hasMissed = isReset || (kind === readyKind && hasMoved);
+    if (!hasMissed && id <= this._cursor) return;
     await this._preferences.setInt(cursorKey, id);
-    if (connection.run.stale || !(isFull || isCatalogKind)) return;
-    const change = isFull ? CatalogChange.full : CatalogChange.event(kind, data);
+    if (connection.run.stale || !(hasMissed || isCatalogKind)) return;
+    const change = hasMissed ? CatalogChange.full : CatalogChange.event(kind, data);
     this._tell(() => this._listener.onCatalogChange(change, true));
   }
 
