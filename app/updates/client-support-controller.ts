@@ -1,33 +1,238 @@
+import { buildSettings } from '../base/build-settings.ts';
 import { ChangeNotifier } from '../base/change-notifier.ts';
 import type { Clock } from '../base/clock.ts';
-import type { StoreRepository } from '../data/store-repository.ts';
-import type { Channels, Preferences } from '../platform/platform.ts';
+import { FormatError } from '../base/errors.ts';
+import { Generation, type Run } from '../base/generation.ts';
+import { objectMap, parseJson } from '../base/json.ts';
+import { within } from '../base/time-limit.ts';
+import type { ClientSupportResponse } from '../data/bootstrap-reader.ts';
+import { type Channels, HostError, NoHandlerError, type Preferences } from '../platform/platform.ts';
+import { ClientSupportProjection, hasClientSupport } from './client-support-projection.ts';
+import { InstalledAppVersion, isVersionCode } from './installed-app-version.ts';
 
-/** Whether this installation may still be used. Not checked yet: nothing is blocked. */
+export type ClientSupportFailure = 'connection' | 'authentication' | 'service' | 'invalidResponse';
+
+const minimumKey = `client_support.${buildSettings.flavour}.required_minimum`;
+const verifiedKey = `client_support.${buildSettings.flavour}.verified_ms`;
+const signedInKey = 'client_support.signed_in_before';
+const week = 7 * 86_400_000;
+
+interface ClientSupportOptions {
+  /** The phone has confirmed how this installation was distributed. */
+  readonly enabled: boolean;
+  readonly preferences: Preferences;
+  readonly channels: Channels;
+  readonly request: (distribution: string, versionCode: number) => Promise<ClientSupportResponse>;
+  readonly clock: Clock;
+}
+
+/**
+ * Whether the shop still serves this installation. A version that it no longer serves stays locked, offline
+ * and over restarts, until a newer one is installed or the shop confirms it again. Failures change no lock.
+ */
 export class ClientSupportController extends ChangeNotifier {
-  readonly blocksStore = false;
-  readonly hasVerifiedLock = false;
-  readonly requiresUpdate = false;
-  readonly accountSuspended = false;
-  readonly showPendingVisit = true;
+  readonly enabled: boolean;
+  private readonly _active: boolean;
+  private readonly _preferences: Preferences;
+  private readonly _channels: Channels;
+  private readonly _request: ClientSupportOptions['request'];
+  private readonly _clock: Clock;
+  private readonly _checks = new Generation();
+  private _running: Promise<void> | undefined;
+  private _projection: ClientSupportProjection | undefined;
+  private _failure: ClientSupportFailure | undefined;
+  private _installed: InstalledAppVersion | undefined;
+  private _loading = false;
+  /** The lock: the lowest version that must be installed. */
+  private _requiredMinimum: number | undefined;
+  /** When the shop last confirmed this installation. */
+  private _verifiedAt: number | undefined;
+  private _signedInBefore = false;
+  private _suspended = false;
+  private _foreground = true;
+  /** The next check is the first since the start or since the application came back. */
+  private _firstCheck = true;
+  private _visitRecent = false;
+  /** The store waits for the first check. */
+  private _hold = false;
+  private _checked = false;
 
-  constructor(_options: {
-    /** The phone has confirmed how this installation was distributed. */
-    enabled: boolean;
-    preferences: Preferences;
-    channels: Channels;
-    request: StoreRepository['clientSupport'];
-    clock: Clock;
-  }) {
+  constructor({ enabled, preferences, channels, request, clock }: ClientSupportOptions) {
     super();
+    this.enabled = enabled;
+    this._active = enabled && hasClientSupport;
+    this._preferences = preferences;
+    this._channels = channels;
+    this._request = request;
+    this._clock = clock;
+    if (!this._active) return;
+    const minimum = preferences.getInt(minimumKey);
+    const verified = preferences.getInt(verifiedKey) ?? 0;
+    this._requiredMinimum = isVersionCode(minimum) ? minimum : undefined;
+    this._verifiedAt = verified > 0 ? verified : undefined;
+    this._signedInBefore = preferences.getBool(signedInKey) === true;
+  }
+
+  /** The shop's last valid answer since the application came to the front. */
+  get projection(): ClientSupportProjection | undefined {
+    return this._projection;
+  }
+
+  /** Why the last check brought no answer. */
+  get failure(): ClientSupportFailure | undefined {
+    return this._failure;
+  }
+
+  get loading(): boolean {
+    return this._loading;
+  }
+
+  get installed(): InstalledAppVersion | undefined {
+    return this._installed;
+  }
+
+  get requiresUpdate(): boolean {
+    return this._requiredMinimum !== undefined;
+  }
+
+  get accountSuspended(): boolean {
+    return this._suspended;
+  }
+
+  get hasVerifiedLock(): boolean {
+    return this.requiresUpdate || this.accountSuspended;
+  }
+
+  get blocksStore(): boolean {
+    return this._hold || this.hasVerifiedLock;
+  }
+
+  /** The check of a prepared update may cover the application. */
+  get showPendingVisit(): boolean {
+    return !this._visitRecent;
   }
 
   /** An account signs in, or is signed in. */
-  noteSignIn(): void {}
+  noteSignIn(): void {
+    if (!this._active || this._signedInBefore) return;
+    this._signedInBefore = true;
+    void this._preferences.setBool(signedInKey, true);
+  }
 
-  setAccountSuspended(_suspended: boolean): void {}
+  setAccountSuspended(suspended: boolean): void {
+    if (!this._active || suspended === this._suspended) return;
+    this._suspended = suspended;
+    this.notifyListeners();
+  }
 
-  setForeground(_foreground: boolean): void {}
+  setForeground(foreground: boolean): void {
+    if (foreground === this._foreground) return;
+    this._foreground = foreground;
+    if (foreground) {
+      void this.refresh();
+      return;
+    }
+    this._checks.end();
+    this._firstCheck = true;
+    this._projection = undefined;
+    this._loading = false;
+    this.notifyListeners();
+  }
 
-  async refresh(): Promise<void> {}
+  /** Asks the shop, or joins the check under way. Never fails: `failure` tells. */
+  refresh(): Promise<void> {
+    if (!this._active || !this._foreground) return Promise.resolve();
+    this._running ??= this._run();
+    return this._running;
+  }
+
+  private async _run(): Promise<void> {
+    await this._check(this._checks.next());
+    this._running = undefined;
+    // The application left and came back meanwhile, so that nobody has learned anything.
+    if (!this._projection && !this._failure) await this.refresh();
+  }
+
+  private async _check(run: Run): Promise<void> {
+    const first = this._firstCheck;
+    this._firstCheck = false;
+    if (first) this._decideHold();
+    this._loading = true;
+    this._failure = undefined;
+    this._projection = undefined;
+    this.notifyListeners();
+    try {
+      const installed = await InstalledAppVersion.read(this._channels, this._clock);
+      if (run.stale) return;
+      if (!installed) throw new FormatError('Unreadable application version');
+      this._installed = installed;
+      if (installed.versionCode >= (this._requiredMinimum ?? Number.POSITIVE_INFINITY)) {
+        this._setMinimum(undefined);
+      }
+      if (first) this._decideHold();
+      this.notifyListeners();
+      if (run.stale) return;
+      const request = this._request(buildSettings.flavour, installed.versionCode);
+      const response = await within(this._clock, 10_000, request, 'No word on the application version');
+      if (run.stale) return;
+      this._take(response, installed);
+    } catch (error) {
+      if (run.stale) return;
+      this._failure = isMalformed(error) ? 'invalidResponse' : 'connection';
+    }
+    this._checked = true;
+    this._hold = false;
+    this._loading = false;
+    this.notifyListeners();
+  }
+
+  private _take(response: ClientSupportResponse, installed: InstalledAppVersion): void {
+    const { statusCode, body, age, cacheControl = '' } = response;
+    if (statusCode !== 200) {
+      this._failure = statusCode === 401 || statusCode === 403 ? 'authentication' : 'service';
+      return;
+    }
+    // An answer out of some cache says nothing about today.
+    const isFresh = age === undefined || /^0+$/.test(age);
+    const isUncached = cacheControl.split(',').some((word) => word.trim().toLowerCase() === 'no-store');
+    const answer = objectMap(parseJson(body))['client_support'];
+    const now = this._clock.now();
+    const projection = ClientSupportProjection.parse(answer, installed.versionCode, now);
+    if (!isFresh || !isUncached || !projection) throw new FormatError('Unreadable client support');
+    this._projection = projection;
+    if (projection.status === 'unknown') return;
+    const isLocked = projection.status === 'unsupportedVersion';
+    this._setMinimum(isLocked ? projection.minimumSupportedVersionCode : undefined);
+    this._verifiedAt = isLocked ? undefined : now;
+    this._remember(verifiedKey, this._verifiedAt);
+  }
+
+  private _setMinimum(minimum: number | undefined): void {
+    if (minimum === this._requiredMinimum) return;
+    this._requiredMinimum = minimum;
+    this._remember(minimumKey, minimum);
+  }
+
+  /** What can't be stored still holds until the application ends. */
+  private _remember(key: string, value: number | undefined): void {
+    void (value === undefined ? this._preferences.remove(key) : this._preferences.setInt(key, value));
+  }
+
+  /** Whoever was here this week, with a version installed soon after its release, need not wait for the check. */
+  private _decideHold(): void {
+    const now = this._clock.now();
+    const age = this._verifiedAt === undefined ? -1 : now - this._verifiedAt;
+    this._visitRecent =
+      this._signedInBefore &&
+      !this.requiresUpdate &&
+      age >= 0 &&
+      age <= week &&
+      (this._installed?.promptlyInstalled(now) ?? true);
+    this._hold = !this._visitRecent && (!this._checked || this._signedInBefore);
+  }
+}
+
+/** The phone or the shop has answered, but nothing that could be used. */
+function isMalformed(error: unknown): boolean {
+  return error instanceof FormatError || error instanceof HostError || error instanceof NoHandlerError;
 }
