@@ -1,597 +1,607 @@
-import { AuthController } from '../auth/auth-controller.ts';
-import { PlatformNativeOtpWitness } from '../auth/native-otp-witness.ts';
-import { Broadcast } from '../base/broadcast.ts';
-import { ChangeNotifier, ValueNotifier } from '../base/change-notifier.ts';
-import { type Clock, systemClock } from '../base/clock.ts';
-import { StateError } from '../base/errors.ts';
+import type { AuthController } from '../auth/auth-controller.ts';
+import type { Broadcast } from '../base/broadcast.ts';
+import { ChangeNotifier, type ValueNotifier } from '../base/change-notifier.ts';
 import type { JsonObject, JsonValue } from '../base/json.ts';
 import type { ContentDemandController } from '../content/content-demand-controller.ts';
 import type { CartLine } from '../data/cart-line.ts';
 import type { CollectionSaveState } from '../data/collections/collection-save-state.ts';
-import { shopOrigin } from '../data/shop-address.ts';
 import type { StoreRepository } from '../data/store-repository.ts';
 import type { ViewerCounts } from '../data/viewer-counts.ts';
 import type { ZvHaptic } from '../design/haptic.ts';
 import type { BoardPinout } from '../domain/board-pinout.ts';
-import { CatalogQuery } from '../domain/catalog-query.ts';
+import type { CatalogQuery } from '../domain/catalog-query.ts';
 import type { Category } from '../domain/category.ts';
 import type { Product } from '../domain/product.ts';
 import type { ProductImage } from '../domain/product-image.ts';
 import type { ProductPhotoStage } from '../domain/product-photo-stage.ts';
-import type { Platform } from '../platform/platform.ts';
 import type { CatalogSubscription } from '../push/catalog-subscription.ts';
 import type { DirectReleasePush } from '../push/direct-release-push.ts';
-import type { OrderNotice } from '../push/order-notice.ts';
 import type { PushController } from '../push/push-controller.ts';
 import type { StoryPush } from '../push/story-push.ts';
-import { TransferManager } from '../transfers/transfer-manager.ts';
-import { ClientSupportController } from '../updates/client-support-controller.ts';
-import { DirectUpdateConfiguration } from '../updates/direct-update-configuration.ts';
-import { DistributionPolicy } from '../updates/distribution-policy.ts';
+import type { TransferManager } from '../transfers/transfer-manager.ts';
+import type { ClientSupportController } from '../updates/client-support-controller.ts';
+import type { DirectUpdateConfiguration } from '../updates/direct-update-configuration.ts';
 import type { ConnectionRetryOutcome } from './connection-retry-outcome.ts';
-
-export interface AppStateOptions {
-  readonly platform: Platform;
-  /** The whole catalog is browsed by its photos first. */
-  readonly photoExploration?: boolean;
-  readonly auth?: AuthController;
-  readonly clock?: Clock;
-}
-
-/** An order notice to show while the application is in front. */
-export interface ForegroundOrderNotice {
-  readonly eventId: string;
-  readonly order: OrderNotice | undefined;
-  /** The sign-in to which it belongs. */
-  readonly session: string;
-}
-
-/** A push message that the shopper opened. */
-export interface OpenedPush {
-  readonly eventId: string | undefined;
-  readonly session: string;
-}
-
-/** 0 home, 1 explore, 2 favourites, 3 cart, 4 account. */
-export type StoreTab = 0 | 1 | 2 | 3 | 4;
-export type NavigationMode = 'full' | 'compact' | 'hidden';
+import { Derived, sameItems, sameLines, sameSet } from './derived.ts';
+import { Hub, type HubOptions } from './hub.ts';
+import type { ForegroundOrderNotice } from './order-hints.ts';
+import type { LoadOptions } from './product-documents.ts';
+import type { OpenedPush } from './push-services.ts';
+import type { NavigationMode } from './shopper-preferences.ts';
+import type { StoreTab } from './store-tabs.ts';
+import type { PageView } from './watched-page.ts';
 
 /**
  * The hub of the application: what screens read, and through which they act. It lives as long as the process.
- * Lists, maps and sets that it hands out stay the same object while nothing in them changes.
+ * This class is its face: each duty behind it is a class of its own. Lists, maps and sets that it hands out stay
+ * the same object while nothing in them changes.
  */
 export class AppState extends ChangeNotifier {
-  readonly repository: StoreRepository;
-  readonly auth: AuthController;
-  readonly transfers: TransferManager;
-  readonly clientSupport: ClientSupportController;
+  private readonly _hub: Hub;
+  private readonly _visibleProducts: Derived<readonly Product[]>;
+  private readonly _featuredProducts: Derived<readonly Product[]>;
+  private readonly _savedProducts: Derived<readonly Product[]>;
+  private readonly _viewedProducts: Derived<readonly Product[]>;
+  private readonly _cartLines: Derived<ReadonlyMap<number, CartLine>>;
+  private readonly _favoriteIds: Derived<ReadonlySet<number>>;
 
-  constructor(repository: StoreRepository, { platform, auth, clock = systemClock }: AppStateOptions) {
+  constructor(repository: StoreRepository, options: HubOptions) {
     super();
-    const { channels } = platform;
-    this.repository = repository;
-    this.transfers = new TransferManager(platform, clock);
-    this.auth =
-      auth ??
-      new AuthController(shopOrigin.toString(), repository.http, {
-        platform,
-        clock,
-        apiRoutes: repository.apiRoutes,
-        otpWitness: new PlatformNativeOtpWitness(channels),
-      });
-    this.clientSupport = new ClientSupportController({
-      enabled: DistributionPolicy.current.verified,
-      preferences: repository.preferences,
-      channels,
-      request: (distribution, versionCode) => repository.clientSupport(distribution, versionCode),
-      clock,
-    });
+    const hub = new Hub(repository, options, () => this.notifyListeners());
+    this._hub = hub;
+    const revision = () => this.revision;
+    const list = (workOut: () => readonly Product[]) => new Derived(revision, workOut, sameItems);
+    this._visibleProducts = list(() => hub.listing.visibleProducts);
+    this._featuredProducts = list(() => hub.featuredProducts);
+    this._savedProducts = list(() => hub.saved.favorites);
+    this._viewedProducts = list(() => hub.views.products);
+    this._cartLines = new Derived<ReadonlyMap<number, CartLine>>(
+      revision,
+      () => new Map(hub.cartLines),
+      sameLines,
+    );
+    this._favoriteIds = new Derived<ReadonlySet<number>>(revision, () => new Set(hub.favoriteIds), sameSet);
+  }
+
+  get repository(): StoreRepository {
+    return this._hub.repository;
+  }
+
+  get auth(): AuthController {
+    return this._hub.auth;
+  }
+
+  get transfers(): TransferManager {
+    return this._hub.transfers;
+  }
+
+  get clientSupport(): ClientSupportController {
+    return this._hub.clientSupport;
   }
 
   /** Starts everything that runs by itself, once. Whoever waits treats a failure as "start-up has ended". */
   initialize(): Promise<void> {
-    return notYet();
+    return this._hub.startUp.run();
   }
 
   // What the shop offers
 
   /** The shop's description of itself, as it was last read. */
   get bootstrap(): JsonObject {
-    return {};
+    return this._hub.bootstrap.document;
   }
 
   get bootstrapKnown(): boolean {
-    return false;
+    return this._hub.bootstrap.known;
   }
 
   get categories(): readonly Category[] {
-    return [];
+    return this._hub.bootstrap.categories;
   }
 
-  capability(_name: string): boolean {
-    return false;
+  capability(name: string): boolean {
+    return this._hub.bootstrap.capability(name);
   }
 
-  endpoint(_name: string): string | undefined {
-    return undefined;
+  endpoint(name: string): string | undefined {
+    return this._hub.bootstrap.endpoint(name);
   }
 
   get directUpdateConfiguration(): DirectUpdateConfiguration {
-    return new DirectUpdateConfiguration();
+    return this._hub.directUpdateConfiguration;
   }
 
   get contentDemandAvailable(): boolean {
-    return false;
+    return this._hub.bootstrap.flag('product_content_demand') === true;
   }
 
   get contentDemand(): ContentDemandController {
-    return notYet();
+    return this._hub.contentDemand;
   }
 
   // The product list
 
   get query(): CatalogQuery {
-    return CatalogQuery.all;
+    return this._hub.listing.state.query;
   }
 
   get products(): readonly Product[] {
-    return [];
+    return this._hub.listing.state.products;
   }
 
   /** The rows, and while the next page is on its way those that are known of it. */
   get visibleCatalogProducts(): readonly Product[] {
-    return [];
+    return this._visibleProducts.value;
   }
 
   /** The rows belong to the present query, and there are some. */
   get hasCurrentListing(): boolean {
-    return false;
+    return this._hub.listing.isCurrent;
   }
 
   get loading(): boolean {
-    return false;
+    return this._hub.listing.state.loading;
   }
 
   get loadingMore(): boolean {
-    return false;
+    return this._hub.listing.state.loadingMore;
   }
 
   /** What is shown did not come from the shop just now. */
   get offline(): boolean {
-    return false;
+    return this._hub.listing.state.offline;
   }
 
   get hasMore(): boolean {
-    return false;
+    return this._hub.listing.state.hasMore;
   }
 
   /** How many products match, when the shop says so. */
   get total(): number | undefined {
-    return undefined;
+    return this._hub.listing.state.total;
   }
 
   get loadedPages(): number {
-    return 0;
+    return this._hub.listing.state.loadedPages;
   }
 
   get catalogMessage(): string | undefined {
-    return undefined;
+    return this._hub.listing.state.message;
   }
 
   get filterUnavailable(): boolean {
-    return false;
+    return this._hub.listing.state.filterUnavailable;
   }
 
   /** The rows were found on this phone, in an order of its own. */
   get localResults(): boolean {
-    return false;
+    return this._hub.listing.state.localResults;
   }
 
   /** Products may be missing because not every photo could be judged. */
   get partialPhotoCoverage(): boolean {
-    return false;
+    return this._hub.listing.state.partialPhotoCoverage;
   }
 
-  /** Nothing had a photo, so the list is shown without that filter. */
+  /** The shop can't find products by their photos now: they are picked out here. */
   get photoFallback(): boolean {
-    return false;
+    return this._hub.listing.state.photoFallback;
   }
 
   /** As a grid, or as rows. */
   get grid(): boolean {
-    return true;
+    return this._hub.choices.grid;
   }
 
   toggleGrid(): void {
-    notYet();
+    this._hub.choices.toggleGrid();
   }
 
   /** Reads the first page of a query, or of the present one. Never fails: flags and messages tell. */
-  refresh(_next?: CatalogQuery): Promise<void> {
-    return notYet();
+  refresh(next?: CatalogQuery): Promise<void> {
+    return this._hub.listing.refresh(next);
   }
 
   loadMore(): Promise<void> {
-    return notYet();
+    return this._hub.listing.loadMore();
   }
 
-  refreshHome(): Promise<void> {
-    return notYet();
+  async refreshHome(): Promise<void> {
+    await Promise.all([this._hub.listing.refresh(), this._hub.bootstrapLoad.run()]);
   }
 
-  applyCatalogFilters(_query: CatalogQuery): Promise<void> {
-    return notYet();
+  /** Refreshes with a query in which the shopper has chosen filters. */
+  applyCatalogFilters(query: CatalogQuery): Promise<void> {
+    this._hub.choices.learnFrom(query);
+    return this._hub.listing.refresh(query);
   }
 
   /** The newest copy of every product seen in this run. Changes in place: select single products. */
   get knownProducts(): ReadonlyMap<number, Product> {
-    return new Map();
+    return this._hub.memory.known;
   }
 
   get featuredProducts(): readonly Product[] {
-    return [];
+    return this._featuredProducts.value;
   }
 
   get savedProducts(): readonly Product[] {
-    return [];
+    return this._savedProducts.value;
   }
 
   /** Rises with every change that may concern all products. */
-  readonly catalogChangeCount = new ValueNotifier(0);
+  get catalogChangeCount(): ValueNotifier<number> {
+    return this._hub.changes.count;
+  }
 
   get connectionRetrying(): boolean {
-    return false;
+    return this._hub.connectionRetry.isRunning;
   }
 
   /** The shopper asks to look for the shop again and to renew what is on screen. */
   retryConnection(): Promise<ConnectionRetryOutcome> {
-    return notYet();
+    return this._hub.connectionRetry.run();
   }
 
+  /** The shopper asks to repair the offline catalog. */
   retryOfflineCatalog(): Promise<void> {
-    return notYet();
+    return this._hub.replica.repair();
   }
 
   // Product pages
 
   /** The product with its details. `allowSummary` takes what a list has shown when the shop is out of reach. */
-  loadProduct(
-    _id: number,
-    _options: { allowSummary?: boolean; forceRefresh?: boolean } = {},
-  ): Promise<Product> {
-    return notYet();
+  loadProduct(id: number, options?: LoadOptions): Promise<Product> {
+    return this._hub.documents.load(id, options);
   }
 
-  productRemoved(_id: number): boolean {
-    return false;
+  /** The shop no longer has the product. */
+  productRemoved(id: number): boolean {
+    return this._hub.memory.removed.has(id);
   }
 
-  productDetail(_id: number): Product | undefined {
-    return undefined;
+  /** The details that are known without asking the shop. */
+  productDetail(id: number): Product | undefined {
+    return this._hub.documents.detail(id);
   }
 
   /** The product page on screen and what it shows. */
-  get watchedPage(): { readonly page: object; readonly product: Product } | undefined {
-    return undefined;
+  get watchedPage(): PageView | undefined {
+    return this._hub.watchedPage.view;
   }
 
   /** A product page is on screen, with a model chosen or not. Any object can stand for the page. */
-  watchPdp(_page: object, _product: Product, _selected?: number): void {
-    notYet();
+  watchPdp(page: object, product: Product, selected?: number): void {
+    this._hub.watchedPage.watch(page, product, selected);
   }
 
-  unwatchPdp(_page: object): void {
-    notYet();
+  unwatchPdp(page: object): void {
+    this._hub.watchedPage.unwatch(page);
   }
 
   retryPdp(): void {
-    notYet();
+    this._hub.watchedPage.retryModels();
   }
 
-  modelsFor(_id: number): readonly Product[] | undefined {
-    return undefined;
+  modelsFor(id: number): readonly Product[] | undefined {
+    return this._hub.models.of(id);
   }
 
   /** All models of the product are known. */
-  modelsReady(_id: number): boolean {
-    return false;
+  modelsReady(id: number): boolean {
+    return this._hub.models.isComplete(id);
   }
 
-  modelsFailed(_id: number): boolean {
-    return false;
+  modelsFailed(id: number): boolean {
+    return this._hub.models.hasFailed(id);
   }
 
-  prepareCardModels(_product: Product): Promise<void> {
-    return notYet();
+  prepareCardModels(product: Product): Promise<void> {
+    return this._hub.models.prepareCard(product);
   }
 
   /** Nothing when the product has no pinout. */
-  loadProductPinout(_id: number): Promise<BoardPinout | undefined> {
-    return notYet();
+  loadProductPinout(id: number): Promise<BoardPinout | undefined> {
+    return this._hub.documents.loadPinout(id);
   }
 
   /** How far the shop has come with a new photo. */
-  photoStage(_product: Product, _image: ProductImage | undefined): ProductPhotoStage | undefined {
-    return undefined;
+  photoStage(product: Product, image: ProductImage | undefined): ProductPhotoStage | undefined {
+    return this._hub.photos.stageOf(product, image);
   }
 
   get pdpViewerPresenceAvailable(): boolean {
-    return false;
+    return this._hub.lifecycle.countsViewers;
   }
 
-  presentPdpViewer(_page: object, _productId: number): void {
-    notYet();
+  presentPdpViewer(page: object, productId: number): void {
+    this._hub.lifecycle.syncPresence();
+    this._hub.presence.present(page, productId);
   }
 
-  suspendPdpViewer(_page: object): void {
-    notYet();
+  suspendPdpViewer(page: object): void {
+    this._hub.presence.suspend(page);
   }
 
-  pdpViewerCounts(_productId: number): ViewerCounts | undefined {
-    return undefined;
+  pdpViewerCounts(productId: number): ViewerCounts | undefined {
+    const { target, counts } = this._hub.presence;
+    return target === productId ? counts : undefined;
   }
 
-  recordProductView(_product: Product): void {
-    notYet();
+  recordProductView(product: Product): void {
+    this._hub.views.record(product);
   }
 
   get recentlyViewedProducts(): readonly Product[] {
-    return [];
+    return this._viewedProducts.value;
   }
 
   // Live events, inbox and push
 
   /** Rises when the live connection is back after a loss. */
-  readonly reconnectRevision = new ValueNotifier(0);
+  get reconnectRevision(): ValueNotifier<number> {
+    return this._hub.live.reconnects;
+  }
+
   /** The shopper has opened a push message: the inbox should open. */
-  readonly inboxOpenRequests = new Broadcast();
-  readonly orderNotices = new Broadcast<ForegroundOrderNotice>();
+  get inboxOpenRequests(): Broadcast {
+    return this._hub.pushes.inboxOpenRequests;
+  }
+
+  /** Notices of orders to show while the application is in front. */
+  get orderNotices(): Broadcast<ForegroundOrderNotice> {
+    return this._hub.orderHints.notices;
+  }
 
   /** Rises with everything that happens to the account; 0 again for another one. */
   get accountEventRevision(): number {
-    return 0;
+    return this._hub.news.accountEvents;
   }
 
   /** Rises with every message of the support. */
   get messageRevision(): number {
-    return 0;
+    return this._hub.news.messages;
   }
 
   /** Rises when the notifications should be read again. */
   get inboxRevision(): number {
-    return 0;
+    return this._hub.news.inbox;
   }
 
-  readInbox(_path: string): Promise<JsonObject> {
-    return notYet();
+  /** Reads a page of the notifications, such as "/account/notifications?limit=30". */
+  readInbox(path: string): Promise<JsonObject> {
+    return this._hub.news.readInbox(path);
   }
 
   /** The push message that the shopper opened last; it is given once. */
   takeOpenedPush(): OpenedPush | undefined {
-    return undefined;
+    return this._hub.pushes.takeOpened();
   }
 
   get push(): PushController | undefined {
-    return undefined;
+    return this._hub.pushes.controller;
   }
 
   get storyPush(): StoryPush | undefined {
-    return undefined;
+    return this._hub.pushes.stories;
   }
 
   get catalogSubscription(): CatalogSubscription | undefined {
-    return undefined;
+    return this._hub.pushes.catalog;
   }
 
   get directReleasePush(): DirectReleasePush | undefined {
-    return undefined;
+    return this._hub.pushes.releases;
   }
 
+  /** The shopper has agreed to order notices. */
   get pushConsented(): boolean {
-    return false;
+    return this._hub.pushes.consented;
   }
 
   /** The shopper has answered the question about order notices, with yes or no. */
   get hasOrderNotificationChoice(): boolean {
-    return false;
+    return this._hub.pushes.hasChoice;
   }
 
-  setPushConsent(_enabled: boolean): Promise<void> {
-    return notYet();
+  setPushConsent(enabled: boolean): Promise<void> {
+    return this._hub.pushes.setConsent(enabled);
   }
 
   openOrderNotificationSettings(): Promise<boolean> {
-    return notYet();
+    return this._hub.pushes.openSettings();
   }
 
   /** The stories of this moment; nothing when they can't be shown now. */
   readPublishedStories(): Promise<readonly JsonValue[] | undefined> {
-    return notYet();
+    return this._hub.stories.read();
   }
 
   // Cart
 
   get cartLines(): ReadonlyMap<number, CartLine> {
-    return new Map();
+    return this._cartLines.value;
   }
 
   get cartCount(): number {
-    return 0;
+    return this._hub.shopperCart.count;
   }
 
   get cartTotal(): string {
-    return '۰ تومان';
+    return this._hub.shopperCart.total;
   }
 
   /** The empty text when the lines have several currencies, or none can be bought. */
   get cartTotalCurrency(): string {
-    return 'IRT';
+    return this._hub.shopperCart.currency;
   }
 
   get canAddToCart(): boolean {
-    return false;
+    return this._hub.shopperCart.isOpen;
   }
 
   /** Changes a line as far as stock allows; whether anything has changed. */
-  setQuantity(_product: Product, _quantity: number): boolean {
-    return false;
+  setQuantity(product: Product, quantity: number): boolean {
+    return this._hub.shopperCart.setQuantity(product, quantity);
   }
 
   /** Gives the way back, which tells whether the lines have returned; nothing when the removal is refused. */
-  removeCartItems(_ids: ReadonlySet<number>): (() => boolean) | undefined {
-    return undefined;
+  removeCartItems(ids: ReadonlySet<number>): (() => boolean) | undefined {
+    return this._hub.shopperCart.removeItems(ids);
   }
 
+  /** Lines on which this device and the account disagree, as the shop sent them. */
   get cartConflicts(): readonly JsonObject[] {
-    return [];
+    return this._hub.cart.conflicts;
   }
 
-  resolveCartConflict(_keepLocal: boolean): Promise<void> {
-    return notYet();
+  /** Ends the conflicts for this device's quantities, or for those of the account. */
+  resolveCartConflict(keepLocal: boolean): Promise<void> {
+    return this._hub.cart.resolveConflict(keepLocal);
   }
 
   get cartSyncPending(): boolean {
-    return false;
+    return this._hub.cart.pending;
   }
 
   get cartSyncMessage(): string | undefined {
-    return undefined;
+    return this._hub.cart.message;
   }
 
-  cartSaveState(_productId: number): CollectionSaveState {
-    return 'idle';
+  cartSaveState(productId: number): CollectionSaveState {
+    return this._hub.shopperCart.saveStateOf(productId);
   }
 
   syncCart(): Promise<void> {
-    return notYet();
+    return this._hub.cart.sync();
   }
 
   /** The cart holds something of the signed-in account itself. */
   get hasPersonalCart(): boolean {
-    return false;
+    return this._hub.cart.hasPersonalLines;
   }
 
   get cartCheckoutReady(): boolean {
-    return false;
+    return this._hub.shopperCart.checkoutReady;
   }
 
-  checkoutRequest(_method: string, _path: string, _options?: { body?: JsonValue }): Promise<JsonObject> {
-    return notYet();
+  checkoutRequest(method: string, path: string, options: { body?: JsonValue } = {}): Promise<JsonObject> {
+    return this._hub.cart.checkoutRequest(method, path, options.body);
   }
 
   // Favourites and comparison
 
   get favoriteIds(): ReadonlySet<number> {
-    return new Set();
+    return this._favoriteIds.value;
   }
 
   /** False when the shopper can't have favourites now. */
-  setFavorite(_product: Product, _favorite: boolean): boolean {
-    return false;
+  setFavorite(product: Product, favorite: boolean): boolean {
+    return this._hub.shopperFavorites.set(product, favorite);
   }
 
-  removeFavorites(_ids: Iterable<number>): void {
-    notYet();
+  removeFavorites(ids: Iterable<number>): void {
+    this._hub.shopperFavorites.remove(ids);
   }
 
   syncFavorites(): Promise<void> {
-    return notYet();
+    return this._hub.favorites.sync();
   }
 
-  favoriteSaveState(_productId: number): CollectionSaveState {
-    return 'idle';
+  favoriteSaveState(productId: number): CollectionSaveState {
+    return this._hub.favorites.saveState(productId);
   }
 
+  /** How many favourites of this device the account may still take in. */
   get legacyFavoriteCount(): number {
-    return 0;
+    return this._hub.favorites.legacyFavoriteCount;
   }
 
   importLegacyFavorites(): Promise<boolean> {
-    return notYet();
+    return this._hub.favorites.importLegacyFavorites();
   }
 
   get comparisonIds(): readonly number[] {
-    return [];
+    return this._hub.comparison.ids;
   }
 
-  isComparing(_productId: number): boolean {
-    return false;
+  isComparing(productId: number): boolean {
+    return this._hub.comparison.has(productId);
   }
 
   /** False for a product that can't be compared, or when four are compared already. */
-  addToComparison(_product: Product): boolean {
-    return false;
+  addToComparison(product: Product): boolean {
+    return this._hub.comparison.add(product);
   }
 
-  removeFromComparison(_productId: number): void {
-    notYet();
+  removeFromComparison(productId: number): void {
+    this._hub.comparison.remove(productId);
   }
 
   // The shopper's settings, tabs and the application's own life
 
   get reducedMotion(): boolean {
-    return false;
+    return this._hub.settings.reducedMotion;
   }
 
   get hapticsEnabled(): boolean {
-    return true;
+    return this._hub.settings.hapticsEnabled;
   }
 
   get audioEnabled(): boolean {
-    return false;
+    return this._hub.settings.audioEnabled;
   }
 
+  /** The shopper has seen the welcome. */
   get welcomed(): boolean {
-    return false;
+    return this._hub.settings.welcomed;
   }
 
   get navigationMode(): NavigationMode {
-    return 'full';
+    return this._hub.settings.navigationMode;
   }
 
   /** Knows the keys "accessibility.reduced_motion", "feedback.haptics" and "feedback.audio". */
-  setPreference(_key: string, _value: boolean): Promise<void> {
-    return notYet();
+  setPreference(key: string, value: boolean): Promise<void> {
+    return this._hub.settings.set(key, value);
   }
 
-  setNavigationMode(_mode: string): Promise<void> {
-    return notYet();
+  setNavigationMode(mode: string): Promise<void> {
+    return this._hub.settings.setNavigationMode(mode);
   }
 
   finishWelcome(): Promise<void> {
-    return notYet();
+    return this._hub.settings.finishWelcome();
   }
 
   /** Answers a touch with a cue, if the shopper wants cues. */
-  feedback(_cue: ZvHaptic = 'select'): void {}
-
-  get tab(): StoreTab {
-    return 0;
+  feedback(cue?: ZvHaptic): void {
+    this._hub.interaction.play(cue);
   }
 
-  selectTab(_index: StoreTab): void {
-    notYet();
+  get tab(): StoreTab {
+    return this._hub.tabs.current;
+  }
+
+  selectTab(index: StoreTab): void {
+    this._hub.tabs.select(index);
   }
 
   backToPreviousTab(): void {
-    notYet();
+    this._hub.tabs.back();
   }
 
   get foreground(): boolean {
-    return true;
+    return this._hub.foreground;
   }
 
   /** Whether the application is in front; each return renews what may have changed. */
-  lifecycle(_foreground: boolean): void {
-    notYet();
+  lifecycle(foreground: boolean): void {
+    this._hub.lifecycle.set(foreground);
   }
 
   /** Everything of the account must be at the shop before accounts are merged; fails with an `AuthFailure`. */
   prepareAccountMerge(): Promise<void> {
-    return notYet();
+    return this._hub.collections.prepareMerge();
   }
-}
-
-function notYet(): never {
-  throw new StateError('Not available yet');
 }

@@ -1,0 +1,359 @@
+import { CatalogFilterUnavailable, CatalogQueryCancelled } from '../data/catalog-read-errors.ts';
+import type { StoreRepository } from '../data/store-repository.ts';
+import type { CatalogPage } from '../domain/catalog-page.ts';
+import { CatalogQuery } from '../domain/catalog-query.ts';
+import type { Product } from '../domain/product.ts';
+import type { BrowseChoices } from './browse-choices.ts';
+import type { CatalogMarks, CatalogMoment } from './catalog-marks.ts';
+import { appendRows, keepRows, listingOrder, withoutPhotoFilter } from './listing-rows.ts';
+import type { ProductMemory } from './product-memory.ts';
+
+/** The one product list that the store shows, and how it stands. */
+export interface ListingState {
+  readonly query: CatalogQuery;
+  /** Names the listing to which `products` belong. */
+  readonly key: string;
+  readonly products: readonly Product[];
+  /** What is known of the next page while it is on its way. */
+  readonly previewProducts: readonly Product[] | undefined;
+  readonly loading: boolean;
+  readonly loadingMore: boolean;
+  /** The rows did not come from the shop just now. */
+  readonly offline: boolean;
+  readonly hasMore: boolean;
+  readonly total: number | undefined;
+  readonly loadedPages: number;
+  readonly message: string | undefined;
+  readonly filterUnavailable: boolean;
+  /** The rows were found on this phone, in an order of its own. */
+  readonly localResults: boolean;
+  readonly partialPhotoCoverage: boolean;
+  /** The shop can't find products by their photos now: they are picked out here. */
+  readonly photoFallback: boolean;
+}
+
+interface Surroundings {
+  readonly repository: Pick<StoreRepository, 'products' | 'cachedProducts' | 'cachedBrowserPage'>;
+  readonly marks: CatalogMarks;
+  readonly memory: ProductMemory;
+  readonly choices: BrowseChoices;
+  /** Reads the listing again soon. */
+  readonly revalidation: { queue(listing: boolean): void };
+  /** Hears the revision of every answer, or that there was none. */
+  readonly replica: { observe(revision: string | undefined, moment: CatalogMoment): void };
+  readonly collections: { invalidate(): void };
+  readonly notify: () => void;
+}
+
+const unreachable = 'دریافت محصولات انجام نشد. اتصال را بررسی کنید.';
+const unknownFilters = 'امکان بررسی دقیق این فیلترها وجود ندارد. فیلترها را تغییر دهید.';
+
+/**
+ * Reads the listing page by page. What is known shows at once, the shop has the last word, and an answer
+ * counts only while the shopper, the catalog and the query are those for whom it was asked.
+ */
+export class CatalogListing {
+  private readonly _hub: Surroundings;
+  private _state: ListingState;
+  /** When the listing was last read again as a whole. */
+  private _snapshot: CatalogMoment | undefined;
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+    const query = hub.choices.applyTo(CatalogQuery.all);
+    const products = listingOrder(query, hub.repository.cachedProducts(query));
+    hub.memory.remember(products);
+    this._state = {
+      query,
+      key: query.key,
+      products,
+      previewProducts: undefined,
+      loading: false,
+      loadingMore: false,
+      offline: false,
+      hasMore: true,
+      total: undefined,
+      loadedPages: 0,
+      message: undefined,
+      filterUnavailable: false,
+      localResults: false,
+      partialPhotoCoverage: false,
+      photoFallback: false,
+    };
+    hub.memory.onUpdate((updated) => this._takeUpdates(updated));
+  }
+
+  get state(): ListingState {
+    return this._state;
+  }
+
+  /** The rows belong to the present query, and there are some. */
+  get isCurrent(): boolean {
+    return this._state.key === this._state.query.key && this._state.products.length > 0;
+  }
+
+  /** The rows, and while the next page is on its way those that are known of it. */
+  get visibleProducts(): readonly Product[] {
+    const { products, previewProducts, loadingMore } = this._state;
+    return loadingMore && previewProducts ? [...products, ...previewProducts] : products;
+  }
+
+  /** The query whose pages follow the first one. */
+  get pageSource(): CatalogQuery {
+    const { query, photoFallback } = this._state;
+    return photoFallback && query.requiresBrowsePhoto ? withoutPhotoFilter(query) : query;
+  }
+
+  /** Reads the first page of a query, or of the present one. Never fails: the state tells. */
+  async refresh(next: CatalogQuery = this._state.query): Promise<void> {
+    const moment = this._hub.marks.beginRequest();
+    this._open(this._hub.choices.applyTo(next));
+    this._hub.notify();
+    if (this._state.products.length === 0) void this._preview(1, moment);
+
+    let answer: FirstPage | undefined;
+    let failure: unknown;
+    try {
+      answer = await this._readFirstPage(moment);
+    } catch (error) {
+      failure = error;
+    }
+    if (!moment.isRequestCurrent) return;
+    if (moment.isAccountCurrent) {
+      if (!answer) this._firstPageFailed(failure, moment);
+      else if (moment.isCatalogCurrent) this._showFirstPage(answer, moment);
+      else this._readAgain();
+    }
+    this._set({ loading: false });
+    this._hub.notify();
+  }
+
+  /** Appends the next page, if there is one and nothing is being read. */
+  async loadMore(): Promise<void> {
+    const { loading, loadingMore, hasMore, loadedPages } = this._state;
+    if (loading || loadingMore || !hasMore || loadedPages === 0) return;
+    const moment = this._hub.marks.now();
+    const number = loadedPages + 1;
+    this._set({ loadingMore: true });
+    this._hub.notify();
+    void this._preview(number, moment);
+
+    let page: CatalogPage | undefined;
+    let failure: unknown;
+    try {
+      page = await this._hub.repository.products(this.pageSource, number);
+    } catch (error) {
+      failure = error;
+    }
+    if (!moment.isRequestCurrent) return;
+    if (moment.isAccountCurrent) {
+      if (!page) this._nextPageFailed(failure, moment);
+      else if (moment.isCatalogCurrent) this._append(page, number, moment);
+      else this._readAgain();
+    }
+    this._set({ loadingMore: false, previewProducts: undefined });
+    this._hub.notify();
+  }
+
+  /** Puts pages that were all read anew in the place of the listing. */
+  replace(pages: readonly CatalogPage[], moment: CatalogMoment): void {
+    const { query, photoFallback } = this._state;
+    const { removed } = this._hub.memory;
+    const rows = new Map(pages.flatMap((page) => page.products.map((row) => [row.id, row] as const)));
+    const partialPhotoCoverage = photoFallback || pages.some((page) => page.partialCoverage);
+    const isUncertain = photoFallback || (query.requiresBrowsePhoto && partialPhotoCoverage);
+    this._set({
+      products: this._rows([...rows.values()].filter(({ id }) => !removed.has(id))),
+      key: query.key,
+      previewProducts: undefined,
+      localResults: false,
+      partialPhotoCoverage,
+      filterUnavailable: false,
+      hasMore: pages.at(-1)?.hasMore ?? false,
+      total: isUncertain ? undefined : pages[0]?.total,
+      loadedPages: pages.length,
+      loading: false,
+      loadingMore: false,
+      offline: false,
+    });
+    this._snapshot = moment;
+  }
+
+  /** The whole listing has been read in the present state of the catalog, for this request. */
+  hasSnapshotFor(request: number): boolean {
+    const { marks } = this._hub;
+    return this._snapshot?.generation === marks.generation && this._snapshot.request === request;
+  }
+
+  removeProduct(id: number): void {
+    const { products } = this._state;
+    if (products.some((row) => row.id === id)) {
+      this._set({ products: products.filter((row) => row.id !== id) });
+    }
+  }
+
+  /** The shopper asked for fresh data, and either got it or did not. */
+  connectionChecked(isFresh: boolean): void {
+    this._set(isFresh ? { offline: false, message: undefined } : { offline: true });
+  }
+
+  private _set(change: Partial<ListingState>): void {
+    this._state = { ...this._state, ...change };
+  }
+
+  /** Turns to a query: another listing begins with what is known of it, the same one keeps its rows. */
+  private _open(query: CatalogQuery): void {
+    const { key } = query;
+    if (key !== this._state.key) {
+      const { repository, memory } = this._hub;
+      const known = repository.cachedProducts(query).filter(({ id }) => !memory.removed.has(id));
+      this._set({
+        key,
+        products: listingOrder(query, known),
+        photoFallback: false,
+        total: undefined,
+        loadedPages: 0,
+        hasMore: false,
+        localResults: false,
+        partialPhotoCoverage: false,
+      });
+    }
+    this._set({
+      query,
+      previewProducts: undefined,
+      filterUnavailable: false,
+      loading: true,
+      loadingMore: false,
+      message: undefined,
+    });
+  }
+
+  private async _readFirstPage(moment: CatalogMoment): Promise<FirstPage> {
+    const { repository } = this._hub;
+    const { query } = this._state;
+    const page = await repository.products(query, 1);
+    const photoFallback =
+      query.requiresBrowsePhoto && page.partialCoverage && page.products.length === 0 && !page.hasMore;
+    if (!photoFallback || !moment.isCurrent) return { page, photoFallback };
+    return { page: await repository.products(withoutPhotoFilter(query), 1), photoFallback };
+  }
+
+  private _showFirstPage({ page, photoFallback }: FirstPage, moment: CatalogMoment): void {
+    const wasOffline = this._state.offline;
+    this._set({
+      photoFallback,
+      products: this._rows(page.products),
+      hasMore: page.hasMore,
+      total: photoFallback ? undefined : page.total,
+      loadedPages: 1,
+      offline: page.cached,
+      localResults: page.local,
+      partialPhotoCoverage: photoFallback || page.partialCoverage,
+    });
+    this._observe(page, moment);
+    if (wasOffline && !page.cached) this._hub.collections.invalidate();
+  }
+
+  private _append(page: CatalogPage, number: number, moment: CatalogMoment): void {
+    const { memory } = this._hub;
+    const { query, total, loadedPages, partialPhotoCoverage } = this._state;
+    const rows = page.products.filter((row) => query.acceptsBrowseRow(row));
+    memory.remember(rows);
+    const { products } = this._state;
+    const shown = new Set(products.map(({ id }) => id));
+    const news = rows.filter(({ id }) => !shown.has(id) && shown.add(id));
+    this._set({
+      products: appendRows(query, products, this._brought(news, memory.known)),
+      hasMore: page.hasMore,
+      total: query.requiresBrowsePhoto && page.partialCoverage ? undefined : total,
+      // The listing may have been read anew meanwhile, with this page in it.
+      loadedPages: Math.max(loadedPages, number),
+      offline: page.cached,
+      localResults: page.local,
+      partialPhotoCoverage: partialPhotoCoverage || page.partialCoverage,
+    });
+    this._observe(page, moment);
+  }
+
+  private _firstPageFailed(error: unknown, moment: CatalogMoment): void {
+    if (error instanceof CatalogQueryCancelled) return;
+    if (error instanceof CatalogFilterUnavailable) {
+      if (moment.isCatalogCurrent) {
+        this._set({ filterUnavailable: true, hasMore: false, message: unknownFilters });
+      }
+      return;
+    }
+    this._hub.replica.observe(undefined, moment);
+    this._set({ offline: true, message: this._state.products.length === 0 ? unreachable : undefined });
+  }
+
+  private _nextPageFailed(error: unknown, moment: CatalogMoment): void {
+    if (error instanceof CatalogQueryCancelled) return;
+    if (!(error instanceof CatalogFilterUnavailable)) this._set({ offline: true });
+    else if (moment.isCatalogCurrent) this._set({ filterUnavailable: true, hasMore: false });
+  }
+
+  /** The catalog has changed since the question: the answer is worth nothing, unless everything is fresh already. */
+  private _readAgain(): void {
+    if (!this.hasSnapshotFor(this._hub.marks.request)) this._hub.revalidation.queue(true);
+  }
+
+  private _observe(page: CatalogPage, moment: CatalogMoment): void {
+    this._hub.replica.observe(page.cached ? undefined : page.revision, moment);
+  }
+
+  /** Shows what is known of a page until the shop has answered. Never fails. */
+  private async _preview(number: number, moment: CatalogMoment): Promise<void> {
+    const { query } = this._state;
+    const source = number === 1 ? query : this.pageSource;
+    const page = await this._hub.repository.cachedBrowserPage(source, number);
+    const state = this._state;
+    const isWanted = number === 1 ? state.loading : state.loadingMore && number === state.loadedPages + 1;
+    if (!page || !moment.isCurrent || !isWanted || (number === 1 && state.products.length > 0)) return;
+    const { removed, known } = this._hub.memory;
+    const shown = new Set(state.products.map(({ id }) => id));
+    const rows = page.products
+      .filter(({ id }) => !removed.has(id) && !shown.has(id) && shown.add(id))
+      .map((row) => row.withCatalogUpdate(known.get(row.id) ?? row));
+    if (rows.length === 0) return;
+    const products = listingOrder(query, rows);
+    if (number > 1) this._set({ previewProducts: products });
+    else this._set({ products, localResults: page.local, partialPhotoCoverage: page.partialCoverage });
+    this._hub.notify();
+  }
+
+  /** Rows of the shop as they are shown: in order, each with everything that is known of its product. */
+  private _rows(rows: readonly Product[]): readonly Product[] {
+    const { memory } = this._hub;
+    const ordered = listingOrder(this._state.query, rows);
+    memory.remember(ordered);
+    return keepRows(this._state.products, this._brought(ordered, memory.known));
+  }
+
+  private _takeUpdates(updated: ReadonlyMap<number, Product>): void {
+    const { products, previewProducts } = this._state;
+    this._set({
+      products: this._brought(products, updated),
+      previewProducts: previewProducts && this._brought(previewProducts, updated),
+    });
+  }
+
+  /** The rows with their newest copies; a row that has lost its photo leaves a listing of photos. */
+  private _brought(rows: readonly Product[], newest: ReadonlyMap<number, Product>): readonly Product[] {
+    const { query } = this._state;
+    let hasChanged = false;
+    const next = rows.flatMap((row) => {
+      const product = newest.get(row.id);
+      if (!product || product.json === row.json) return [row];
+      hasChanged = true;
+      const current = row.withCatalogUpdate(product);
+      return query.acceptsBrowseRow(current) ? [current] : [];
+    });
+    return hasChanged ? next : rows;
+  }
+}
+
+interface FirstPage {
+  readonly page: CatalogPage;
+  readonly photoFallback: boolean;
+}

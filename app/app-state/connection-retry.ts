@@ -1,0 +1,106 @@
+import type { AuthController } from '../auth/auth-controller.ts';
+import { isJsonObject, objectList } from '../base/json.ts';
+import { SingleFlight } from '../base/serial-chain.ts';
+import type { CatalogReadRetry } from '../data/catalog-read-retry.ts';
+import type { ProductDetails } from '../data/product-details.ts';
+import type { StoreRepository } from '../data/store-repository.ts';
+import { Category } from '../domain/category.ts';
+import type { Bootstrap } from './bootstrap.ts';
+import type { CatalogListing } from './catalog-listing.ts';
+import type { CatalogMarks } from './catalog-marks.ts';
+import type { CatalogRevalidation } from './catalog-revalidation.ts';
+import type { ConnectionRetryOutcome } from './connection-retry-outcome.ts';
+import type { LiveConnections } from './live-connections.ts';
+import type { ReplicaSchedule } from './replica-schedule.ts';
+import type { StoryFeed } from './story-feed.ts';
+import type { WatchedPage } from './watched-page.ts';
+
+interface Surroundings {
+  readonly repository: Pick<StoreRepository, 'bootstrap' | 'invalidateCatalog'>;
+  readonly auth: Pick<AuthController, 'configureNativeMessaging'>;
+  readonly details: Pick<ProductDetails, 'invalidate'>;
+  readonly bootstrap: Bootstrap;
+  readonly marks: CatalogMarks;
+  readonly retry: Pick<CatalogReadRetry, 'reset'>;
+  readonly listing: CatalogListing;
+  readonly revalidation: Pick<CatalogRevalidation, 'readListing'>;
+  readonly watchedPage: WatchedPage;
+  readonly stories: Pick<StoryFeed, 'syncPush'>;
+  readonly replica: Pick<ReplicaSchedule, 'schedule'>;
+  readonly live: Pick<LiveConnections, 'connect' | 'disconnect'>;
+  readonly notify: () => void;
+}
+
+const replicaDelay = 3000;
+
+/** Looks for the shop again because the shopper asked for it, and renews what is on screen. */
+export class ConnectionRetry {
+  private readonly _hub: Surroundings;
+  private readonly _flight = new SingleFlight<ConnectionRetryOutcome>();
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+  }
+
+  get isRunning(): boolean {
+    return this._flight.running !== undefined;
+  }
+
+  /** Whoever asks during a retry shares it. */
+  run(): Promise<ConnectionRetryOutcome> {
+    const { running } = this._flight;
+    if (running) return running;
+    const outcome = this._flight.run(() => this._retry(this._watch()));
+    this._hub.notify();
+    const end = () => this._hub.notify();
+    outcome.then(end, end);
+    return outcome;
+  }
+
+  /** Gives a test that holds while the shopper stays with what is on screen now. */
+  private _watch(): () => boolean {
+    const { marks, listing, watchedPage } = this._hub;
+    const moment = marks.now();
+    const { key } = listing.state.query;
+    const { view } = watchedPage;
+    return () =>
+      moment.isRequestCurrent &&
+      moment.isAccountCurrent &&
+      listing.state.query.key === key &&
+      watchedPage.isStill(view);
+  }
+
+  private async _retry(isCurrent: () => boolean): Promise<ConnectionRetryOutcome> {
+    const { repository, details, marks, retry, listing, revalidation, watchedPage, replica, live } =
+      this._hub;
+    await Promise.resolve();
+    if (!isCurrent()) return 'superseded';
+    retry.reset();
+    marks.catalogChanged();
+    repository.invalidateCatalog();
+    details.invalidate(undefined);
+    live.disconnect();
+    live.connect();
+    await Promise.all([this._readBootstrap(isCurrent), revalidation.readListing(), watchedPage.refresh()]);
+    if (!isCurrent()) return 'superseded';
+    replica.schedule(replicaDelay);
+    const isFresh = listing.hasSnapshotFor(marks.request) && watchedPage.isFresh;
+    listing.connectionChecked(isFresh);
+    return isFresh ? 'refreshed' : 'stillOffline';
+  }
+
+  /** Never fails: what the shop offers can wait, what is on screen can't. */
+  private async _readBootstrap(isCurrent: () => boolean): Promise<void> {
+    const { repository, auth, bootstrap, stories, live } = this._hub;
+    const read = bootstrap.reads.next();
+    const document = await repository.bootstrap().catch(() => undefined);
+    if (!document || !isCurrent()) return;
+    if (!isJsonObject(document['capabilities']) || !isJsonObject(document['endpoints'])) return;
+    bootstrap.take(document, { withStories: !read.stale });
+    if (!read.stale) stories.syncPush(document);
+    auth.configureNativeMessaging(document);
+    const categories = objectList(document['categories']).map(Category.fromJson);
+    if (categories.length > 0) bootstrap.categories = categories;
+    live.connect();
+  }
+}

@@ -1,0 +1,297 @@
+import { AuthController } from '../auth/auth-controller.ts';
+import { PlatformNativeOtpWitness } from '../auth/native-otp-witness.ts';
+import { type Clock, systemClock } from '../base/clock.ts';
+import { parseInteger } from '../base/json.ts';
+import { SerialChain } from '../base/serial-chain.ts';
+import { ContentDemandApi } from '../content/content-demand-api.ts';
+import { ContentDemandController } from '../content/content-demand-controller.ts';
+import { PreferencesContentIntentStore } from '../content/preferences-content-intent-store.ts';
+import type { CartLine } from '../data/cart-line.ts';
+import { CatalogReadRetry } from '../data/catalog-read-retry.ts';
+import { CloudCart } from '../data/cloud-cart.ts';
+import { FavoritesSync } from '../data/collections/favorites-sync.ts';
+import { RecentlyViewedSync } from '../data/collections/recently-viewed-sync.ts';
+import { SecureRecentlyViewedVault } from '../data/collections/secure-recently-viewed-vault.ts';
+import { PdpViewerPresence } from '../data/live/pdp-viewer-presence.ts';
+import { ProductDetails } from '../data/product-details.ts';
+import { shopOrigin } from '../data/shop-address.ts';
+import type { StoreRepository } from '../data/store-repository.ts';
+import type { PlayFeedback } from '../design/haptic.ts';
+import type { Product } from '../domain/product.ts';
+import type { Platform, Preferences } from '../platform/platform.ts';
+import { TransferManager } from '../transfers/transfer-manager.ts';
+import { ClientSupportController } from '../updates/client-support-controller.ts';
+import { DirectUpdateConfiguration } from '../updates/direct-update-configuration.ts';
+import { DistributionPolicy } from '../updates/distribution-policy.ts';
+import { AccountNews } from './account-news.ts';
+import { Bootstrap } from './bootstrap.ts';
+import { BootstrapLoad } from './bootstrap-load.ts';
+import { BrowseChoices } from './browse-choices.ts';
+import { CatalogChanges } from './catalog-changes.ts';
+import { CatalogListing } from './catalog-listing.ts';
+import { CatalogMarks } from './catalog-marks.ts';
+import { CatalogRevalidation } from './catalog-revalidation.ts';
+import { Collections } from './collections.ts';
+import { Comparison } from './comparison.ts';
+import { ConnectionRetry } from './connection-retry.ts';
+import { DeviceReport } from './device-report.ts';
+import { EventIntake } from './event-intake.ts';
+import { IdentityChanges } from './identity-changes.ts';
+import { InteractionFeedback } from './interaction-feedback.ts';
+import { Lifecycle } from './lifecycle.ts';
+import { ListingSnapshot } from './listing-snapshot.ts';
+import { LiveConnections } from './live-connections.ts';
+import { OrderHints } from './order-hints.ts';
+import { PhotoPreparations } from './photo-preparations.ts';
+import { ProductDocuments } from './product-documents.ts';
+import { ProductMemory } from './product-memory.ts';
+import { ProductModels } from './product-models.ts';
+import { ProductViews } from './product-views.ts';
+import { PushServices } from './push-services.ts';
+import { ReplicaSchedule } from './replica-schedule.ts';
+import { SavedProducts } from './saved-products.ts';
+import { readFormerCart, ShopperCart } from './shopper-cart.ts';
+import { loadMissingProducts, ShopperFavorites } from './shopper-favorites.ts';
+import { ShopperPreferences } from './shopper-preferences.ts';
+import { StaleCatalog } from './stale-catalog.ts';
+import { StartUp } from './start-up.ts';
+import { StoreTabs } from './store-tabs.ts';
+import { StoryFeed } from './story-feed.ts';
+import { WatchedPage } from './watched-page.ts';
+
+export interface HubOptions {
+  readonly platform: Platform;
+  /** The whole catalog is browsed by its photos first. */
+  readonly photoExploration?: boolean;
+  /** In the place of the hub's own. */
+  readonly auth?: AuthController;
+  readonly clock?: Clock;
+}
+
+/**
+ * The duties of the application's hub, tied together. Each takes the hub and names in its own file what it
+ * uses of it. They stand in the order in which they are built: while it is built, a duty uses only earlier ones.
+ */
+export class Hub {
+  readonly repository: StoreRepository;
+  readonly platform: Platform;
+  readonly preferences: Preferences;
+  readonly clock: Clock;
+  readonly auth: AuthController;
+  readonly notify: () => void;
+  readonly feedback: PlayFeedback = (cue) => this.interaction.play(cue);
+  /** The hub's own settings are written one after another. */
+  readonly writes = new SerialChain();
+  readonly transfers: TransferManager;
+  readonly clientSupport: ClientSupportController;
+
+  // The catalog
+  readonly details: ProductDetails;
+  readonly marks: CatalogMarks;
+  readonly bootstrap: Bootstrap;
+  readonly memory: ProductMemory;
+  readonly stale = new StaleCatalog();
+  readonly retry: CatalogReadRetry;
+  readonly choices: BrowseChoices;
+  readonly listing: CatalogListing;
+  readonly snapshot = new ListingSnapshot(this);
+  readonly revalidation = new CatalogRevalidation(this);
+  readonly replica = new ReplicaSchedule(this);
+  readonly changes = new CatalogChanges(this);
+  readonly connectionRetry = new ConnectionRetry(this);
+
+  // Product pages
+  readonly documents = new ProductDocuments(this);
+  readonly models = new ProductModels(this);
+  readonly photos = new PhotoPreparations(this);
+  readonly watchedPage = new WatchedPage(this);
+  readonly presence: PdpViewerPresence;
+  readonly views = new ProductViews(this);
+
+  // What follows the shopper
+  readonly cartLines = new Map<number, CartLine>();
+  readonly favoriteIds: Set<number>;
+  readonly cart: CloudCart;
+  readonly favorites: FavoritesSync;
+  readonly history: RecentlyViewedSync;
+  readonly collections = new Collections(this);
+  readonly saved: SavedProducts;
+  readonly shopperCart = new ShopperCart(this);
+  readonly shopperFavorites = new ShopperFavorites(this);
+  readonly comparison: Comparison;
+
+  // What happens in the shop and to the account
+  readonly news = new AccountNews(this);
+  readonly orderHints: OrderHints;
+  readonly intake: EventIntake;
+  readonly live: LiveConnections;
+  readonly stories = new StoryFeed(this);
+  readonly pushes = new PushServices(this);
+
+  // The application's own life
+  readonly settings = new ShopperPreferences(this);
+  readonly interaction = new InteractionFeedback(this);
+  readonly tabs = new StoreTabs(this);
+  readonly report = new DeviceReport(this);
+  readonly bootstrapLoad = new BootstrapLoad(this);
+  readonly identity = new IdentityChanges(this);
+  readonly lifecycle = new Lifecycle(this);
+  readonly startUp = new StartUp(this);
+
+  private _contentDemand: ContentDemandController | undefined;
+
+  constructor(repository: StoreRepository, options: HubOptions, notify: () => void) {
+    const { platform, clock = systemClock, photoExploration = false } = options;
+    const { preferences } = repository;
+    this.repository = repository;
+    this.platform = platform;
+    this.preferences = preferences;
+    this.clock = clock;
+    this.notify = notify;
+    this.transfers = new TransferManager(platform, clock);
+    this.auth = options.auth ?? this._createAuth();
+    repository.searchIdentityHeaders = () => this.auth.catalogSearchIdentityHeaders();
+    // Before the collections listen: what belongs to the shopper before is gone when they turn to the new one.
+    this.auth.addListener(() => this.identity.sessionChanged());
+    this.clientSupport = new ClientSupportController({
+      enabled: DistributionPolicy.current.verified,
+      preferences,
+      channels: platform.channels,
+      request: (distribution, versionCode) => repository.clientSupport(distribution, versionCode),
+      clock,
+    });
+
+    this.details = new ProductDetails(preferences, repository.storage, clock);
+    this.marks = new CatalogMarks(this.auth);
+    this.bootstrap = new Bootstrap(this);
+    this.memory = new ProductMemory(this.details);
+    this.comparison = new Comparison(this);
+    this.favoriteIds = readFormerFavorites(preferences);
+    for (const line of readFormerCart(preferences)) {
+      this.cartLines.set(line.product.id, line);
+      this.memory.known.set(line.product.id, line.product);
+    }
+    this.saved = new SavedProducts(this);
+    this.choices = new BrowseChoices(this, photoExploration);
+    this.listing = new CatalogListing(this);
+    this.retry = new CatalogReadRetry(
+      {
+        currentContext: () => this.marks.now().context,
+        allowed: () => this.foreground,
+        run: (work) => this.revalidation.resume(work),
+      },
+      clock,
+    );
+
+    this.orderHints = new OrderHints(this);
+    this.intake = new EventIntake(this);
+    this.live = new LiveConnections(this);
+    this.live.followForeground();
+    this.presence = new PdpViewerPresence({
+      write: (productId, tabId, active) => repository.writeViewerPresence(productId, tabId, active),
+      onTarget: (productId) => this.live.setPresenceProduct(productId),
+      clock,
+    });
+    this.presence.addListener(notify);
+
+    const { auth, bootstrap, memory } = this;
+    this.favorites = new FavoritesSync({
+      auth,
+      preferences,
+      notify,
+      clock,
+      enabled: () => bootstrap.capability('cloud_favorites'),
+      favoriteIds: this.favoriteIds,
+      confirmed: (ids) => this._keepFavorites(ids),
+    });
+    this.cart = new CloudCart({
+      auth,
+      notify,
+      clock,
+      secureStore: platform.secureStore,
+      syncAllowed: () => bootstrap.capability('cloud_cart'),
+      productIndex: memory.known,
+      lines: this.cartLines,
+    });
+    this.history = new RecentlyViewedSync({
+      auth,
+      notify,
+      clock,
+      enabled: () => bootstrap.capability('recently_viewed'),
+      knownProducts: memory.known,
+      loadProduct: (id) => this.documents.load(id),
+      vault: new SecureRecentlyViewedVault(platform.secureStore),
+    });
+    memory.onUpdate((updated) => this.cart.projectCatalogProducts(updated.values()));
+  }
+
+  get foreground(): boolean {
+    return this.lifecycle.isForeground;
+  }
+
+  get directUpdateConfiguration(): DirectUpdateConfiguration {
+    const { bootstrap } = this;
+    return DirectUpdateConfiguration.resolve({
+      directUpdates: DistributionPolicy.current.directUpdates,
+      bootstrapKnown: bootstrap.known,
+      endpoint: bootstrap.endpoint('update_manifest'),
+      selfUpdate: bootstrap.capability('self_update'),
+    });
+  }
+
+  /** Built when a product page first asks for it. */
+  get contentDemand(): ContentDemandController {
+    if (!this._contentDemand) {
+      const { apiRoutes, http } = this.repository;
+      this._contentDemand = new ContentDemandController(
+        new ContentDemandApi(apiRoutes, shopOrigin.toString(), http),
+        new PreferencesContentIntentStore(this.preferences),
+      );
+      this._contentDemand.addListener(this.notify);
+    }
+    return this._contentDemand;
+  }
+
+  /** The products on the home page that the shop still has. */
+  get featuredProducts(): readonly Product[] {
+    const { bootstrap, memory } = this;
+    return bootstrap.featured
+      .filter(({ id }) => !memory.removed.has(id))
+      .map((product) => memory.project(product))
+      .filter((product) => product.isPublicCatalogItem);
+  }
+
+  /** Every product that some page shows, besides the rows of the listing. */
+  get idsOnScreen(): ReadonlySet<number> {
+    const { view } = this.watchedPage;
+    return new Set([
+      ...this.featuredProducts.map(({ id }) => id),
+      ...this.favoriteIds,
+      ...this.views.products.map(({ id }) => id),
+      ...this.comparison.ids,
+      ...this.cartLines.keys(),
+      ...(view ? [view.product.id] : []),
+    ]);
+  }
+
+  private _createAuth(): AuthController {
+    const { platform, repository, clock } = this;
+    return new AuthController(shopOrigin.toString(), repository.http, {
+      platform,
+      clock,
+      apiRoutes: repository.apiRoutes,
+      otpWitness: new PlatformNativeOtpWitness(platform.channels),
+    });
+  }
+
+  private async _keepFavorites(ids: ReadonlySet<number>): Promise<void> {
+    await loadMissingProducts(ids, this.memory.known, (id) => this.documents.load(id));
+    await this.saved.persist();
+  }
+}
+
+/** The favourites of the time before they belonged to accounts. */
+function readFormerFavorites(preferences: Preferences): Set<number> {
+  const ids = (preferences.getStringList('favorites') ?? []).map((text) => parseInteger(text));
+  return new Set(ids.filter((id) => id !== undefined));
+}

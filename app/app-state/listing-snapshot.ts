@@ -1,0 +1,88 @@
+import { CatalogQueryCancelled } from '../data/catalog-read-errors.ts';
+import type { CatalogReadRetry } from '../data/catalog-read-retry.ts';
+import type { StoreRepository } from '../data/store-repository.ts';
+import type { CatalogPage } from '../domain/catalog-page.ts';
+import type { CatalogListing } from './catalog-listing.ts';
+import type { CatalogMarks, CatalogMoment } from './catalog-marks.ts';
+import type { StaleCatalog } from './stale-catalog.ts';
+import { isTransientCatalogFailure } from './transient-catalog-failure.ts';
+
+interface Surroundings {
+  readonly repository: Pick<StoreRepository, 'products'>;
+  readonly marks: CatalogMarks;
+  readonly listing: CatalogListing;
+  readonly stale: StaleCatalog;
+  readonly retry: Pick<CatalogReadRetry, 'request'>;
+  readonly replica: { observe(revision: string | undefined, moment: CatalogMoment): void };
+  readonly notify: () => void;
+}
+
+const pagesAtOnce = 2;
+
+/** Reads every loaded page of the listing again, and shows them together or not at all. */
+export class ListingSnapshot {
+  private readonly _hub: Surroundings;
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+  }
+
+  /** Never fails: what could not be read now is tried again soon, or at the next change. */
+  async fetch(): Promise<void> {
+    const moment = this._hub.marks.now();
+    let pages: readonly CatalogPage[] | undefined;
+    try {
+      pages = await this._read(moment);
+    } catch (error) {
+      if (error instanceof CatalogQueryCancelled) return;
+      this._giveUp(moment, isTransientCatalogFailure(error));
+      return;
+    }
+    if (!pages) return;
+    const revisions = new Set(pages.map((page) => page.revision));
+    if (revisions.size > 1 || pages.some((page) => page.cached)) {
+      this._giveUp(moment, true);
+      return;
+    }
+    this._hub.replica.observe(pages[0]?.revision, moment);
+    this._show(pages, moment);
+  }
+
+  private _giveUp(moment: CatalogMoment, mayPass: boolean): void {
+    this._hub.replica.observe(undefined, moment);
+    if (mayPass) this._hub.retry.request(moment.context, { listing: true });
+  }
+
+  /** Nothing when the shopper, the catalog or the account has moved on meanwhile. */
+  private async _read(moment: CatalogMoment): Promise<CatalogPage[] | undefined> {
+    const { repository, listing, stale } = this._hub;
+    const { loadedPages } = listing.state;
+    const source = listing.pageSource;
+    const pages: CatalogPage[] = [];
+    for (let from = 1; from <= Math.max(loadedPages, 1); from += pagesAtOnce) {
+      const numbers = [from, from + 1].filter((number) => number <= Math.max(loadedPages, 1));
+      pages.push(
+        ...(await Promise.all(
+          numbers.map((number) => repository.products(source, number, { background: true })),
+        )),
+      );
+      if (!moment.isRequestCurrent) return undefined;
+      if (!moment.isCurrent || listing.state.loadedPages !== loadedPages) {
+        stale.listing = true;
+        return undefined;
+      }
+    }
+    return pages;
+  }
+
+  private _show(pages: readonly CatalogPage[], moment: CatalogMoment): void {
+    const { listing, stale, notify } = this._hub;
+    const before = listing.state.products;
+    listing.replace(pages, moment);
+    const shown = new Set(pages.flatMap((page) => page.products.map(({ id }) => id)));
+    for (const id of shown) stale.products.delete(id);
+    // Products that have left the listing may have left the shop: each is asked for by itself.
+    for (const { id } of before) if (!shown.has(id)) stale.products.add(id);
+    notify();
+  }
+}

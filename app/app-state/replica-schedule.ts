@@ -1,0 +1,84 @@
+import type { Clock, Timer } from '../base/clock.ts';
+import type { StoreRepository } from '../data/store-repository.ts';
+import type { Bootstrap } from './bootstrap.ts';
+import type { CatalogMoment } from './catalog-marks.ts';
+
+interface Surroundings {
+  readonly repository: Pick<
+    StoreRepository,
+    | 'catalogReplicaBlocked'
+    | 'catalogReplicaCanRepair'
+    | 'catalogReplicaEligible'
+    | 'catalogReplicaManualRetryAfter'
+    | 'catalogReplicaRetryAfter'
+    | 'catalogReplicaSyncing'
+    | 'observeFreshCatalogRevision'
+    | 'replicaDisposed'
+    | 'syncCatalogReplica'
+  >;
+  readonly bootstrap: Bootstrap;
+  readonly clock: Clock;
+  readonly foreground: boolean;
+}
+
+const usualDelay = 10_000;
+
+/** Decides when the offline catalog is renewed: never in the background, never sooner than it asks for itself. */
+export class ReplicaSchedule {
+  private readonly _hub: Surroundings;
+  private _timer: Timer | undefined;
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+  }
+
+  /** Renews it after a while; an earlier appointment is given up. */
+  schedule(delayMs = usualDelay): void {
+    this._timer?.cancel();
+    const { repository, clock } = this._hub;
+    if (!this._hub.foreground || repository.catalogReplicaBlocked || !this._isOffered) return;
+    const wait = Math.max(delayMs, repository.catalogReplicaRetryAfter ?? 0);
+    this._timer = clock.after(wait, () => void this._renew());
+  }
+
+  /** Takes in the catalog revision of an answer, or that there was none. Never fails. */
+  observe(revision: string | undefined, moment: CatalogMoment): void {
+    if (!moment.isCurrent || !this._isOffered) return;
+    this._hub.repository.observeFreshCatalogRevision(revision).then(
+      (isBehind) => {
+        if (isBehind && moment.isCurrent) this.schedule();
+      },
+      () => undefined, // the next answer brings a revision too
+    );
+  }
+
+  /** The shopper asks for a repair. Nothing happens while one is not possible. */
+  async repair(): Promise<void> {
+    const { repository } = this._hub;
+    const mayStart =
+      this._hub.foreground &&
+      this._isOffered &&
+      !repository.replicaDisposed &&
+      repository.catalogReplicaEligible &&
+      repository.catalogReplicaCanRepair &&
+      !repository.catalogReplicaSyncing &&
+      (repository.catalogReplicaManualRetryAfter ?? 0) < 0.001;
+    if (!mayStart) return;
+    this._timer?.cancel();
+    if (!(await repository.syncCatalogReplica({ repair: true }))) this._retry();
+  }
+
+  private get _isOffered(): boolean {
+    return this._hub.bootstrap.capability('catalog');
+  }
+
+  private async _renew(): Promise<void> {
+    if (!this._hub.foreground) return;
+    if (!(await this._hub.repository.syncCatalogReplica().catch(() => false))) this._retry();
+  }
+
+  private _retry(): void {
+    const { catalogReplicaRetryAfter: wait } = this._hub.repository;
+    if (wait !== undefined && this._hub.foreground) this.schedule(wait);
+  }
+}

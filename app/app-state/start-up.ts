@@ -1,0 +1,119 @@
+import type { AuthController } from '../auth/auth-controller.ts';
+import type { Clock } from '../base/clock.ts';
+import type { CloudCart } from '../data/cloud-cart.ts';
+import type { RecentlyViewedSync } from '../data/collections/recently-viewed-sync.ts';
+import type { TransferManager } from '../transfers/transfer-manager.ts';
+import type { ClientSupportController } from '../updates/client-support-controller.ts';
+import { DistributionPolicy } from '../updates/distribution-policy.ts';
+import type { BootstrapLoad } from './bootstrap-load.ts';
+import type { CatalogListing } from './catalog-listing.ts';
+import type { Collections } from './collections.ts';
+import type { IdentityChanges } from './identity-changes.ts';
+import type { Lifecycle } from './lifecycle.ts';
+import type { LiveConnections } from './live-connections.ts';
+import type { PushServices } from './push-services.ts';
+import type { ReplicaSchedule } from './replica-schedule.ts';
+import type { SavedProducts } from './saved-products.ts';
+
+interface Surroundings {
+  readonly auth: AuthController;
+  readonly clock: Clock;
+  readonly clientSupport: ClientSupportController;
+  readonly transfers: TransferManager;
+  readonly foreground: boolean;
+  readonly lifecycle: Pick<Lifecycle, 'refreshUpdateChannel'>;
+  readonly identity: Pick<IdentityChanges, 'tellClientSupport'>;
+  readonly bootstrapLoad: Pick<BootstrapLoad, 'run'>;
+  readonly listing: Pick<CatalogListing, 'refresh'>;
+  readonly live: LiveConnections;
+  readonly pushes: Pick<PushServices, 'start'>;
+  readonly cart: Pick<CloudCart, 'initialize'>;
+  readonly history: Pick<RecentlyViewedSync, 'initialize'>;
+  readonly saved: Pick<SavedProducts, 'persist'>;
+  readonly collections: Pick<Collections, 'invalidate'>;
+  readonly replica: Pick<ReplicaSchedule, 'schedule'>;
+}
+
+const collectionsEvery = 120_000;
+const updatesEvery = 900_000;
+const replicaDelay = 3000;
+
+/** Starts everything that runs by itself, in the order in which one thing needs another. */
+export class StartUp {
+  private readonly _hub: Surroundings;
+  private _run: Promise<void> | undefined;
+  private _cartRestore: Promise<void> | undefined;
+  private _identityRestore: Promise<void> | undefined;
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+  }
+
+  /** Runs once. It fails when a part of it does, but everything that was started goes on. */
+  run(): Promise<void> {
+    this._run ??= this._start();
+    return this._run;
+  }
+
+  restoreCart(): Promise<void> {
+    this._cartRestore ??= this._restoreCart();
+    return this._cartRestore;
+  }
+
+  /** Ends when it is known who is signed in; nothing once it is. */
+  get identityRestore(): Promise<void> | undefined {
+    return this._identityRestore;
+  }
+
+  private async _start(): Promise<void> {
+    const {
+      auth,
+      clientSupport,
+      transfers,
+      identity,
+      bootstrapLoad,
+      listing,
+      live,
+      pushes,
+      history,
+      replica,
+    } = this._hub;
+    identity.tellClientSupport();
+    void clientSupport.refresh();
+    live.connect();
+    live.watchOver();
+    this._startTimers();
+    const bootstrap = bootstrapLoad.run();
+    const restore = auth.restore().finally(() => {
+      this._identityRestore = undefined;
+    });
+    this._identityRestore = restore;
+    void Promise.all([bootstrap, restore]).then(() => pushes.start());
+    const results = await Promise.allSettled([
+      listing.refresh(),
+      bootstrap,
+      transfers.initialize(),
+      restore,
+      this.restoreCart(),
+      history.initialize(),
+    ]);
+    const failed = results.find((result) => result.status === 'rejected');
+    if (failed) throw failed.reason;
+    replica.schedule(replicaDelay);
+  }
+
+  private _startTimers(): void {
+    const { clock, auth, live, collections, lifecycle } = this._hub;
+    clock.every(collectionsEvery, () => {
+      if (this._hub.foreground && auth.hasAccount && !live.hearsAccount) collections.invalidate();
+    });
+    if (DistributionPolicy.current.directUpdates) {
+      clock.every(updatesEvery, () => lifecycle.refreshUpdateChannel());
+    }
+  }
+
+  private async _restoreCart(): Promise<void> {
+    await this._hub.cart.initialize();
+    await this._hub.saved.persist();
+  }
+}
