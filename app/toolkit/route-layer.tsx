@@ -10,6 +10,7 @@ import {
   useRef,
 } from 'react';
 import { useDeviceSettings } from './device.tsx';
+import { RouteFailureBoundary } from './failure-boundary.tsx';
 import { PlaceContext } from './place.tsx';
 import type { RouteFocus } from './route-focus.ts';
 import styles from './route-layer.module.css';
@@ -60,7 +61,7 @@ export const RouteLayer = memo(function RouteLayer({
           inert={!isTop}
           tabIndex={-1}
         >
-          {content}
+          <RouteFailureBoundary route={route}>{content}</RouteFailureBoundary>
         </div>
       </PlaceContext>
     </RouteContext>
