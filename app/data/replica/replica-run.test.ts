@@ -34,7 +34,7 @@ test('a catalog is stored page by page with its models and categories', async ()
   shop.products[49] = sampleProduct(50, { is_in_stock: false });
   expect(await replica.synchronize()).toBe(true);
   expect(replica.outcome).toBe('committed');
-  expect(shop.reads).toEqual([1, 'm3', 2, 3, 1]);
+  expect(shop.reads).toEqual([1, 2, 3, 'm3', 1]);
   expect(JSON.stringify(await stored(snapshotPointerKey))).toBe(
     JSON.stringify({
       revision: 'r1',

@@ -3,6 +3,7 @@ import { FormatError } from '../../base/errors.ts';
 import { intValue, type JsonObject, objectMap, parseJson } from '../../base/json.ts';
 import { nextTask } from '../../base/next-task.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
+import { productsPerPage } from '../../domain/catalog-query.ts';
 import type { Product } from '../../domain/product.ts';
 import { CatalogQueryCancelled } from '../catalog-read-errors.ts';
 import { type CatalogStorage, snapshotPointerKey } from '../catalog-storage.ts';
@@ -12,6 +13,8 @@ import { categoryFingerprint, type ReplicaPage, SnapshotBuilder } from './snapsh
 
 /** A stored snapshot of this age is renewed even if nothing is known to have changed. */
 export const freshnessMs = 21_600_000;
+/** A distant shop is mostly waited for: with two requests ahead the catalog comes in a third of the time. */
+const pagesAhead = 2;
 
 /** How the replica reads the shop. */
 export interface ReplicaReaders {
@@ -109,11 +112,20 @@ export class ReplicaRun {
       await nextTask();
       return models;
     };
-    for (let page = first; ; ) {
+    const pageCount = Math.ceil(first.total / productsPerPage);
+    const coming: Promise<ReplicaPage>[] = [];
+    for (let page = first, asked = 1; ; ) {
+      // The next pages are on their way while this one is checked and its models are read.
+      while (coming.length < pagesAhead && asked < pageCount) {
+        const next = this._readPage(++asked, first);
+        next.catch(() => undefined); // heard of in its turn, unless the run ends before
+        coming.push(next);
+      }
       await snapshot.add(page, readModels);
-      if (!page.hasMore) return snapshot;
+      const next = coming.shift();
+      if (!next) return snapshot;
       await nextTask();
-      page = await this._readPage(snapshot.pages.size + 1, first);
+      page = await next;
     }
   }
 

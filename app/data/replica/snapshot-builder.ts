@@ -1,5 +1,5 @@
 import type { JsonObject } from '../../base/json.ts';
-import { encodeUtf8 } from '../../base/utf8.ts';
+import { encodeUtf8, utf8Length } from '../../base/utf8.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
 import { productsPerPage } from '../../domain/catalog-query.ts';
 import type { Product } from '../../domain/product.ts';
@@ -50,34 +50,28 @@ export class SnapshotBuilder {
     if (number > 1 && page.taxonomySnapshot !== undefined) this._taxonomyComplete = false;
     this._takeProducts(page, number);
 
-    const size = new Size(this._storedBytes);
-    const items = size.add(JSON.stringify(page.products.map(({ json }) => publicCatalogProduct(json))));
-    const models: Uint8Array[] = [];
+    const items = JSON.stringify(page.products.map(({ json }) => publicCatalogProduct(json)));
+    let text = `{"items":${items},"revision":${JSON.stringify(this._revision)}`;
+    if (number === 1) text += `,"taxonomy_snapshot":${JSON.stringify(this._taxonomy)}`;
+    this._mustFit(text);
+    const models: string[] = [];
     for (const product of page.products) {
       if (product.type !== 'variable') continue;
       const answer = this._takeModels(await readModels(product), product);
-      models.push(
-        encodeUtf8(`${models.length > 0 ? ',' : ''}"${product.id}":`),
-        size.add(JSON.stringify(answer)),
-      );
+      models.push(`"${product.id}":${JSON.stringify(answer)}`);
+      this._mustFit(text, ...models);
       this._modelParents++;
     }
-
-    const taxonomy = number === 1 ? `,"taxonomy_snapshot":${JSON.stringify(this._taxonomy)}` : '';
+    if (models.length > 0) text += `,"models":{${models.join(',')}}`;
     const pagination = {
       page: number,
       per_page: productsPerPage,
       total: this._total,
       has_more: productsPerPage * number < this._total,
     };
-    const stored = joined([
-      encodeUtf8('{"items":'),
-      items,
-      encodeUtf8(`,"revision":${JSON.stringify(this._revision)}${taxonomy}`),
-      ...(models.length > 0 ? [encodeUtf8(',"models":{'), ...models, encodeUtf8('}')] : []),
-      encodeUtf8(`,"pagination":${JSON.stringify(pagination)}}`),
-    ]);
-    new Size(this._storedBytes).take(stored);
+    text += `,"pagination":${JSON.stringify(pagination)}}`;
+    this._mustFit(text);
+    const stored = encodeUtf8(text);
     this._storedBytes += stored.length;
     this.pages.set(snapshotPageKey(this._revision, number), stored);
   }
@@ -113,6 +107,15 @@ export class SnapshotBuilder {
     return projectCategoryTree(this._tree, this._revision);
   }
 
+  /** Refuses a page as soon as what is known of it breaks the limits. */
+  private _mustFit(...texts: readonly string[]): void {
+    const room = Math.min(maxStoredBytes, maxSnapshotBytes - this._storedBytes);
+    const units = texts.reduce((sum, text) => sum + text.length, 0);
+    if (units * 3 <= room) return; // no character takes more bytes than that: nothing to count
+    const bytes = texts.reduce((sum, text) => sum + utf8Length(text), 0);
+    if (bytes > room) throw new RunEnd('capacityExceeded');
+  }
+
   private _takeProducts({ products, hasMore }: ReplicaPage, number: number): void {
     let memberships = 0;
     for (const product of products) {
@@ -145,39 +148,6 @@ export class SnapshotBuilder {
 /** How many products page `number` of a catalog has. */
 export function expectedItems(total: number, number: number): number {
   return Math.min(productsPerPage, Math.max(0, total - productsPerPage * (number - 1)));
-}
-
-/** Counts the bytes of a page while it grows, and stops it at the limits of page and snapshot. */
-class Size {
-  private readonly _before: number;
-  private _bytes = 0;
-
-  constructor(storedBytes: number) {
-    this._before = storedBytes;
-  }
-
-  add(text: string): Uint8Array {
-    const bytes = encodeUtf8(text);
-    this.take(bytes);
-    return bytes;
-  }
-
-  take(bytes: Uint8Array): void {
-    this._bytes += bytes.length;
-    if (this._bytes > maxStoredBytes || this._before + this._bytes > maxSnapshotBytes) {
-      throw new RunEnd('capacityExceeded');
-    }
-  }
-}
-
-function joined(pieces: readonly Uint8Array[]): Uint8Array {
-  const whole = new Uint8Array(pieces.reduce((sum, piece) => sum + piece.length, 0));
-  let at = 0;
-  for (const piece of pieces) {
-    whole.set(piece, at);
-    at += piece.length;
-  }
-  return whole;
 }
 
 /** What must not change while the catalog is read: the first page's tree and its products' places in it. */
