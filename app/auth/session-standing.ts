@@ -1,0 +1,18 @@
+import type { AuthController } from './auth-controller.ts';
+
+/** Whether a private page may still show what it holds, else why not. */
+export type SessionStanding = 'open' | 'not-active' | 'merge-open' | 'ended' | 'other-session';
+
+type Session = Pick<
+  AuthController,
+  'privateContextAllowed' | 'mergeNeedsRecovery' | 'isMiniApp' | 'hasAccount' | 'sessionId'
+>;
+
+/** `opened` is the session for which the page was opened; none when nobody was signed in. */
+export function sessionStanding(auth: Session, opened: string | undefined): SessionStanding {
+  const isSame = opened !== undefined && auth.hasAccount && auth.sessionId === opened;
+  if (isSame && !auth.mergeNeedsRecovery) return 'open';
+  if (!auth.privateContextAllowed) return 'not-active';
+  if (auth.mergeNeedsRecovery) return 'merge-open';
+  return auth.hasAccount ? 'other-session' : 'ended';
+}
