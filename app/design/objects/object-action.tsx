@@ -1,0 +1,43 @@
+import type { ReactNode } from 'react';
+import { Icon } from '../../toolkit/controls/icon.tsx';
+import type { IconName } from '../../toolkit/controls/icon-names.ts';
+import type { MenuItem } from '../../toolkit/menu.tsx';
+import type { ViewContext } from '../view-context.ts';
+import { copyObjectText } from './copy-object-text.ts';
+
+/** Something that can be done with what is pointed at: a product, a photo, a link, a code. */
+export interface ZvObjectAction {
+  readonly label: string;
+  readonly icon: IconName | ReactNode;
+  readonly onSelected: () => void;
+}
+
+export function menuItemsOf(actions: readonly ZvObjectAction[]): MenuItem<ZvObjectAction>[] {
+  return actions.map((action) => ({
+    value: action,
+    label: action.label,
+    icon: typeof action.icon === 'string' ? <Icon name={action.icon as IconName} /> : action.icon,
+  }));
+}
+
+/** What can be done with every link; `beforeShare` comes between the two. */
+export function objectLinkActions(
+  context: ViewContext,
+  link: string,
+  title: string,
+  { beforeShare }: { beforeShare?: ZvObjectAction | undefined } = {},
+): ZvObjectAction[] {
+  return [
+    {
+      label: 'کپی پیوند',
+      icon: 'link',
+      onSelected: () => void copyObjectText(context, link, 'پیوند کپی شد.'),
+    },
+    ...(beforeShare ? [beforeShare] : []),
+    {
+      label: 'اشتراک پیوند',
+      icon: 'share',
+      onSelected: () => void context.device?.share({ text: `${title}\n${link}` }),
+    },
+  ];
+}

@@ -1,0 +1,28 @@
+import { Fragment, type ReactNode } from 'react';
+import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
+import { Switcher } from '../switcher.tsx';
+import styles from './cart-action-transition.module.css';
+import { ZvCartSaveIndicator } from './cart-save-indicator.tsx';
+
+/** Lets the buy button and the quantity of a product give way to each other. */
+export function ZvCartActionTransition({
+  productId,
+  inCart,
+  saveState,
+  children,
+}: {
+  /** A tile that is handed to another product changes at once. */
+  productId: number;
+  inCart: boolean;
+  saveState: CollectionSaveState;
+  /** The button or the quantity. */
+  children: ReactNode;
+}) {
+  return (
+    <ZvCartSaveIndicator saveState={saveState}>
+      <Switcher id={inCart ? 'quantity' : 'buy'} of={productId} keepsFocus className={styles['stage']}>
+        <Fragment key={inCart ? productId : 'buy'}>{children}</Fragment>
+      </Switcher>
+    </ZvCartSaveIndicator>
+  );
+}

@@ -1,0 +1,107 @@
+import { expect, test } from 'vitest';
+import type { JsonObject } from '../../base/json.ts';
+import { ProductCondition } from '../../domain/product-condition.ts';
+import { TestDevice } from '../../toolkit/test-device.ts';
+import { renderPage } from '../../toolkit/test-page.tsx';
+import { sampleProduct } from '../gallery/sample-products.ts';
+import { ZvToastHost } from '../toasts/toast-host.tsx';
+import { ZvConditionBadge } from './condition-badge.tsx';
+import { ZvPartNumber } from './part-number.tsx';
+import { ZvPrice } from './price.tsx';
+import { ZvProductMetadata } from './product-metadata.tsx';
+import { ZvProductName } from './product-name.tsx';
+import '../theme.css';
+
+test('a name is laid out by its first letter, at the side where all names begin', async () => {
+  const { screen } = await renderPage(
+    <div data-testid="names" style={{ inlineSize: 300 }}>
+      <ZvProductName text="NE555 تایمر" />
+      <ZvProductName text="تایمر NE555" />
+    </div>,
+  );
+  const names = [...screen.getByTestId('names').element().children];
+  expect(names.map((name) => getComputedStyle(name).direction)).toEqual(['ltr', 'rtl']);
+  const ends = names.map((name) => {
+    const range = document.createRange();
+    range.selectNodeContents(name);
+    return Math.round(range.getBoundingClientRect().right);
+  });
+  expect(ends[0]).toBe(ends[1]);
+});
+
+test.each([
+  ['its part number', { part_number: 'ESP32-WROOM-32E' }, 'پارت نامبر ESP32-WROOM-32E'],
+  ['the code in its name', { part_number: '', name: 'سنسور DHT22' }, 'مدل DHT22'],
+  ['neither', { part_number: '', name: 'سنسور' }, ''],
+])('a product is told by %s', async (_case, json, text) => {
+  const { screen } = await renderPage(
+    <p data-testid="number">
+      <ZvPartNumber product={sampleProduct(json)} />
+    </p>,
+  );
+  expect(screen.getByTestId('number').element().textContent).toBe(text);
+});
+
+const range = { min_amount: '900000', max_amount: '950000' };
+test.each<[string, JsonObject & { prices?: JsonObject }, string]>([
+  ['reduced', {}, '۱٬۰۰۰٬۰۰۰ تومان۹۰۰٬۰۰۰ تومان'],
+  ['with models', { type: 'variable', prices: { price_range: range } }, 'از ۹۰۰٬۰۰۰ تومان'],
+  ['sold out', { is_in_stock: false }, ''],
+  ['without a price', { prices: { price: '' } }, 'مشاهده جزئیات'],
+])('the price of a product %s', async (_case, json, text) => {
+  const prices = { currency_code: 'IRT', price: '900000', regular_price: '1000000', ...json.prices };
+  const { screen } = await renderPage(
+    <p data-testid="price">
+      <ZvPrice product={sampleProduct({ ...json, prices })} />
+    </p>,
+  );
+  expect(screen.getByTestId('price').element().textContent).toBe(text);
+});
+
+test('a touch on a code copies it and says so, or does what the page wants instead', async () => {
+  const device = new TestDevice();
+  const product = sampleProduct({ id: 42, sku: 'A1' });
+  let copied = 0;
+  const { screen } = await renderPage(
+    <ZvProductMetadata product={product} compact codes={['A1', 'B2', 'C3']} onCopy={() => copied++} />,
+    device,
+    (pages) => <ZvToastHost>{pages}</ZvToastHost>,
+  );
+  await screen.getByRole('button', { name: 'کد کالا A1' }).click();
+  expect([copied, device.clipboard]).toEqual([1, undefined]);
+  await screen.getByRole('button', { name: 'کد کالا B2' }).click();
+  await expect.element(screen.getByRole('status')).toHaveTextContent('کد کالا کپی شد.');
+  expect(device.clipboard).toBe('B2');
+  device.refusesClipboard = true;
+  await screen.getByRole('button', { name: 'کد کالا C3' }).click();
+  await screen.getByRole('button', { name: 'بستن پیام' }).click();
+  await expect.element(screen.getByRole('alert')).toHaveTextContent('کپی انجام نشد.');
+  const keys = [...document.querySelectorAll('[data-key^=product-sku]')].map((chip) =>
+    chip.getAttribute('data-key'),
+  );
+  expect(keys).toEqual(['product-sku-42', 'product-sku-42-1', 'product-sku-42-2']);
+});
+
+test('the badges of a narrow tile grow smaller together, and come back to size with more room', async () => {
+  const product = sampleProduct({}, ProductCondition.highCopyChina);
+  const { screen } = await renderPage(
+    <div data-testid="tile" style={{ inlineSize: 132 }}>
+      <ZvProductMetadata product={product} compact />
+    </div>,
+  );
+  const tile = screen.getByTestId('tile').element() as HTMLElement;
+  const badge = screen.getByText(ProductCondition.highCopyChina.label).element();
+  const overhang = () => tile.getBoundingClientRect().left - badge.getBoundingClientRect().left;
+  await expect.poll(overhang).toBeLessThan(1);
+  const small = badge.getBoundingClientRect().height;
+  tile.style.inlineSize = '300px';
+  await expect.poll(() => badge.getBoundingClientRect().height).toBeGreaterThan(small);
+});
+
+test('the condition is named in both languages where there is room, and heard in one', async () => {
+  const { screen } = await renderPage(
+    <ZvConditionBadge condition={ProductCondition.copyChina} compact={false} />,
+  );
+  await expect.element(screen.getByText('Copy · China variant')).toBeVisible();
+  await expect.element(screen.getByText('Copy · China variant')).toHaveAttribute('aria-hidden');
+});

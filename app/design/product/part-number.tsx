@@ -1,0 +1,28 @@
+import { memo } from 'react';
+import type { Product } from '../../domain/product.ts';
+import { classNames } from '../../toolkit/class-names.ts';
+import styles from './part-number.module.css';
+
+/** The maker's part number of a product, or the model code that its name ends in. */
+export const ZvPartNumber = memo(function ZvPartNumber({
+  product,
+  shrinkWrap = false,
+}: {
+  product: Product;
+  /** Only as wide as the text. */
+  shrinkWrap?: boolean;
+}) {
+  const label = product.modelLabel;
+  if (label === '') return null;
+  return (
+    <span
+      className={classNames(styles['line'], shrinkWrap && styles['shrunk'])}
+      data-key={`product-model-${product.id}`}
+    >
+      <span className={styles['kind']}>{product.partNumber === '' ? 'مدل' : 'پارت نامبر'} </span>
+      <bdi dir="ltr" className={styles['code']}>
+        {label}
+      </bdi>
+    </span>
+  );
+});

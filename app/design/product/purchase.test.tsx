@@ -1,0 +1,136 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
+import { WithValue } from '../../toolkit/controls/test-value.tsx';
+import { TestDevice } from '../../toolkit/test-device.ts';
+import { renderPage } from '../../toolkit/test-page.tsx';
+import { showTheme } from '../show-theme.ts';
+import { ZelvoraTheme } from '../theme.ts';
+import { ZvBuyButton } from './buy-button.tsx';
+import { ZvCartActionTransition } from './cart-action-transition.tsx';
+import { ZvQuantity } from './quantity.tsx';
+import '../theme.css';
+
+async function showQuantity(start: number, max?: number) {
+  const asked: number[] = [];
+  const { screen } = await renderPage(
+    <WithValue start={start} log={asked}>
+      {(quantity, change) => <ZvQuantity quantity={quantity} max={max} onChanged={change} />}
+    </WithValue>,
+  );
+  const number = screen.getByRole('spinbutton', { name: 'ویرایش تعداد' });
+  return {
+    screen,
+    asked,
+    number,
+    /** Opens the dialog, types over what stands there and saves. */
+    async edit(text: string) {
+      await number.click();
+      const field = screen.getByRole('textbox', { name: 'تعداد' });
+      await expect.element(field).toHaveFocus();
+      await userEvent.keyboard(text);
+      await screen.getByRole('button', { name: 'ذخیره تعداد' }).click();
+      return field;
+    },
+  };
+}
+
+test('the quantity goes up and down within its limits; at one it offers to remove', async () => {
+  const { screen, asked, number } = await showQuantity(2, 3);
+  const more = screen.getByRole('button', { name: 'افزایش تعداد' });
+  await more.click();
+  await expect.element(number).toHaveAttribute('aria-valuetext', '۳');
+  await expect.element(more).toBeDisabled();
+  number.element().focus();
+  await userEvent.keyboard('{ArrowUp}{ArrowDown}{ArrowDown}');
+  await screen.getByRole('button', { name: 'حذف از سبد' }).click();
+  await expect.element(screen.getByRole('button', { name: 'کاهش تعداد' })).toBeDisabled();
+  expect(asked).toEqual([3, 2, 1, 0]);
+});
+
+test('a quantity can be typed in any digits, and nothing but digits', async () => {
+  const { asked, edit, screen, number } = await showQuantity(5);
+  await edit('-۱a٢');
+  await expect.element(number).toHaveAttribute('aria-valuetext', '۱۲');
+  await edit('12');
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
+  expect(asked).toEqual([12]);
+});
+
+test('a quantity outside the limits stays in the dialog, with the reason', async () => {
+  const { asked, edit, screen } = await showQuantity(5, 20);
+  const field = await edit('21');
+  await expect.element(field).toHaveAccessibleDescription('تعداد باید بین 0 و 20 باشد.');
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard('{Backspace}{Backspace}{Enter}');
+  await expect.element(field).toHaveAccessibleDescription('تعداد را وارد کنید.');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
+  expect(asked).toEqual([]);
+});
+
+test.each([
+  [155, 14, true],
+  [154, 14, false],
+  [202, 18.2, true],
+  [201, 18.2, false],
+])('a buy button of %i points with texts of %f shows its label: %s', async (width, shown, isLong) => {
+  const device = new TestDevice({ scaleText: (points) => (points * shown) / 14 });
+  showTheme(document.documentElement, ZelvoraTheme.light, device.settings);
+  const { screen } = await renderPage(
+    <div style={{ inlineSize: width }}>
+      <ZvBuyButton label="خرید" icon="add" onPressed={() => undefined} />
+    </div>,
+    device,
+  );
+  const button = screen.getByRole('button', { name: 'خرید' });
+  expect(button.element().getBoundingClientRect().width).toBe(width);
+  const label = screen.getByText('خرید').element().parentElement?.getBoundingClientRect();
+  expect((label?.width ?? 0) > 0).toBe(isLong);
+});
+
+interface Shown {
+  readonly productId: number;
+  readonly quantity: number;
+  readonly saveState?: CollectionSaveState;
+}
+
+function Purchase({ productId, quantity, saveState = 'idle' }: Shown) {
+  return (
+    <ZvCartActionTransition productId={productId} inCart={quantity > 0} saveState={saveState}>
+      {quantity > 0 ? (
+        <ZvQuantity quantity={quantity} onChanged={() => undefined} />
+      ) : (
+        <ZvBuyButton label="افزودن به سبد" icon="add" onPressed={() => undefined} />
+      )}
+    </ZvCartActionTransition>
+  );
+}
+
+test('the button gives way to the quantity and keeps the focus; another product changes at once', async () => {
+  let show: (shown: Shown) => void = () => undefined;
+  const { screen } = await renderPage(
+    <WithValue<Shown> start={{ productId: 1, quantity: 0 }}>
+      {(shown, change) => {
+        show = change;
+        return <Purchase {...shown} />;
+      }}
+    </WithValue>,
+  );
+  const leaving = () => document.querySelectorAll('[data-switch=out]').length;
+  const buy = screen.getByRole('button', { name: 'افزودن به سبد' });
+  buy.element().focus();
+  show({ productId: 1, quantity: 1, saveState: 'saving' });
+  await expect.element(screen.getByRole('button', { name: 'افزایش تعداد' })).toHaveFocus();
+  await expect.element(screen.getByText('در حال ذخیره…')).toBeInTheDocument();
+  expect(leaving()).toBe(1);
+  await expect.poll(leaving).toBe(0);
+
+  show({ productId: 2, quantity: 0 });
+  await expect.element(buy).toBeVisible();
+  show({ productId: 3, quantity: 5 });
+  await expect.element(screen.getByRole('spinbutton')).toHaveAttribute('aria-valuetext', '۵');
+  show({ productId: 4, quantity: 6 });
+  await expect.element(screen.getByRole('spinbutton')).toHaveAttribute('aria-valuetext', '۶');
+  expect(leaving()).toBe(0);
+});

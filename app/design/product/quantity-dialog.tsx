@@ -1,0 +1,64 @@
+import { useLayoutEffect, useRef, useState } from 'react';
+import { Button } from '../../toolkit/controls/button.tsx';
+import { TextField } from '../../toolkit/controls/text-field.tsx';
+import { AlertDialog } from '../../toolkit/dialog.tsx';
+import type { StackRoute } from '../../toolkit/stack-route.ts';
+import { allowCharacters } from '../../toolkit/text-formatter.ts';
+import styles from './quantity-dialog.module.css';
+import { type QuantityLimits, readQuantity } from './quantity-limits.ts';
+
+const digitsOnly = [allowCharacters(/[0-9۰-۹٠-٩]/)];
+
+/** Asks for a quantity and closes its route with it. */
+export function QuantityDialog({
+  route,
+  quantity,
+  limits,
+}: {
+  route: StackRoute<number>;
+  quantity: number;
+  limits: QuantityLimits;
+}) {
+  const [text, setText] = useState(String(quantity));
+  const [error, setError] = useState<string>();
+  const field = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => field.current?.select(), []);
+  const save = () => {
+    const read = readQuantity(text, limits);
+    if ('quantity' in read) route.close(read.quantity);
+    else {
+      setError(read.error);
+      field.current?.focus();
+    }
+  };
+  return (
+    <AlertDialog
+      title="تعداد کالا"
+      actions={
+        <>
+          <Button variant="text" onClick={() => route.close()}>
+            انصراف
+          </Button>
+          <Button onClick={save}>ذخیره تعداد</Button>
+        </>
+      }
+    >
+      <TextField
+        ref={field}
+        className={styles['field']}
+        label="تعداد"
+        helper={`از ${limits.min} تا ${limits.max} عدد`}
+        error={error}
+        dir="ltr"
+        inputMode="numeric"
+        enterKeyHint="done"
+        autoComplete="off"
+        autoCorrect="off"
+        value={text}
+        onChange={setText}
+        formatters={digitsOnly}
+        onSubmit={save}
+      />
+    </AlertDialog>
+  );
+}

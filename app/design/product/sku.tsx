@@ -1,0 +1,34 @@
+import { copyObjectText } from '../objects/copy-object-text.ts';
+import { useViewContext } from '../use-view-context.tsx';
+import { ZvBarcodeIcon } from './barcode-icon.tsx';
+import styles from './sku.module.css';
+
+/** An item code. A touch copies it, or does what `onCopy` does instead. */
+export function ZvSku({
+  code,
+  onCopy,
+  'data-key': dataKey,
+}: {
+  code: string;
+  onCopy?: (() => void) | undefined;
+  'data-key'?: string;
+}) {
+  const context = useViewContext();
+  if (code === '') return null;
+  const copy = () => void copyObjectText(context, code, 'کد کالا کپی شد.', { publicSku: true });
+  return (
+    <button
+      type="button"
+      className={styles['sku']}
+      data-key={dataKey}
+      aria-label={`کد کالا ${code}`}
+      aria-description="برای کپی ضربه بزنید"
+      onClick={onCopy ?? copy}
+    >
+      <ZvBarcodeIcon size={14} />
+      <bdi dir="ltr" className={styles['code']}>
+        {code}
+      </bdi>
+    </button>
+  );
+}
