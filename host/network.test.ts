@@ -88,6 +88,24 @@ test('a download continues a file only when the shop does', async () => {
   expect(await content()).toBe('whole');
 });
 
+test('a download that was ended has let go of its file', async () => {
+  const { platform } = await serve((_, response) => {
+    const more = () => {
+      while (!response.destroyed && response.write(Buffer.alloc(65_536)));
+    };
+    response.on('drain', more);
+    more();
+  });
+  const path = `${platform.files.directories.support}/endless`;
+  const stop = new AbortController();
+  const request = { url: 'https://zelvora.example/', signal: stop.signal };
+  const ended = platform.http.download(request, path, { progress: () => stop.abort() });
+  await expect(ended).rejects.toMatchObject({ aborted: true });
+  const length = await platform.files.length(path);
+  await new Promise((resolve) => setTimeout(resolve, 30));
+  expect(await platform.files.length(path)).toBe(length);
+});
+
 test('a websocket reports its subprotocol, keeps the order and tells a farewell from a break', async () => {
   const { platform, server } = await serve(() => undefined);
   const sockets = new WebSocketServer({ server, handleProtocols: (offered) => [...offered][1] ?? false });

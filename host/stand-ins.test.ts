@@ -62,3 +62,23 @@ test('the developer sends what a phone would send', async () => {
   expect(platform.device.state).toBe('paused');
   await expect(command('state', 'asleep')).rejects.toThrow('States are');
 });
+
+test('only finished downloads are opened, and never a package', async () => {
+  const { host, platform } = startPhone();
+  const folder = `${platform.files.directories.support}/downloads/a`;
+  const open = (path: string, mimeType = '') =>
+    platform.channels.invoke('ir.zelvora.app/files', 'openDownload', { path, mimeType });
+  expect([await open(`${folder}/a b.pdf`), await open(`${folder}/run.exe`)]).toEqual([true, true]);
+  expect(host.device.actions).toEqual([
+    { kind: 'open', url: `file://${folder}/a%20b.pdf` },
+    { kind: 'open', url: `file://${folder}` },
+  ]);
+  for (const refused of [
+    open('/etc/passwd'),
+    open(`${folder}/../../../databases/catalog.db`),
+    open(`${folder}/new.APK`),
+    open(`${folder}/new.bin`, 'application/vnd.android.package-archive'),
+  ]) {
+    await expect(refused).rejects.toMatchObject({ code: 'refused' });
+  }
+});

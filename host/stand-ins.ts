@@ -1,5 +1,6 @@
 import { auth } from './channels/auth.ts';
 import { catalogRefresh } from './channels/catalog-refresh.ts';
+import { files } from './channels/files.ts';
 import { platform } from './channels/platform.ts';
 import { productPhotoSecurity } from './channels/product-photo-security.ts';
 import { productQr } from './channels/product-qr.ts';
@@ -13,6 +14,7 @@ import type { Host } from './host.ts';
 export const standIns: readonly ((host: Host) => void)[] = [
   auth,
   catalogRefresh,
+  files,
   platform,
   productPhotoSecurity,
   productQr,

@@ -1,8 +1,13 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { readFileSync } from 'node:fs';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { systemClock } from '../app/base/clock.ts';
 import { StoreRepository } from '../app/data/store-repository.ts';
 import { BoardPinout } from '../app/domain/board-pinout.ts';
+import { TransferManager } from '../app/transfers/transfer-manager.ts';
 import { createTestPlatform, type TestPlatform } from '../host/test-platform.ts';
+import { folder, productFiles } from './catalog/product-files.ts';
 import { type SampleShop, startSampleShop } from './server.ts';
+import { ask } from './test-client.ts';
 
 let shop: SampleShop;
 let phone: TestPlatform;
@@ -35,4 +40,22 @@ it('the application reads every kind of product and the documents beside them', 
   for (const id of [pinout, ordinary]) BoardPinout.fromJson(await store.productPinout(id), id);
   expect((await store.writeViewerPresence(ordinary, 'tab', true)).counts).toMatchObject({ total: 1 });
   await store.photoCaptureRequests.request(shop.examples.noPhoto);
+});
+
+it('the application downloads a data sheet over a broken connection, and the new edition when there is one', async () => {
+  const [sheet] = shop.shop.catalog.list.flatMap(productFiles);
+  const { url = '', name = '' } = sheet ?? {};
+  const transfers = new TransferManager(phone.platform, systemClock);
+  const breakOff = () => shop.shop.faults.plan(`${folder}*`, { kind: 'cut-body', bytes: 2000 });
+  breakOff();
+  const task = await transfers.enqueue(name, url);
+  await vi.waitFor(() => expect(task.status).toBe('failed'), { interval: 10 });
+  await transfers.pause(task.id); // until the list is stored
+  breakOff();
+  await transfers.resume(task.id);
+  expect(task).toMatchObject({ status: 'failed', restartRequired: false });
+  shop.shop.switches.set('files_new_edition');
+  await transfers.resume(task.id);
+  expect(task).toMatchObject({ status: 'completed', mimeType: 'application/pdf' });
+  expect(readFileSync(task.localPath ?? '').equals((await ask(shop, url)).body)).toBe(true);
 });

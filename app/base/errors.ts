@@ -8,6 +8,11 @@ export class FormatError extends Error {
   override readonly name = 'FormatError';
 }
 
+/** A value that an operation cannot take. */
+export class ArgumentError extends Error {
+  override readonly name = 'ArgumentError';
+}
+
 /** An operation that makes no sense in the present state. */
 export class StateError extends Error {
   override readonly name = 'StateError';

@@ -96,9 +96,15 @@ class Transfer implements AsyncIterable<Uint8Array> {
   }
 
   async save(path: string, offset: number, limit: number | null): Promise<number> {
-    const written = await this._whileOpen(this._host.save({ transfer: this.id, path, offset, limit }));
-    this._close();
-    return written;
+    const saved = this._host.save({ transfer: this.id, path, offset, limit });
+    try {
+      const written = await this._whileOpen(saved);
+      this._close();
+      return written;
+    } catch (error) {
+      await saved.catch(() => undefined); // until then the host may still write what it had received
+      throw error;
+    }
   }
 
   [Symbol.asyncIterator](): AsyncIterator<Uint8Array> {

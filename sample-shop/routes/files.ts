@@ -12,26 +12,31 @@ const sheetDate = new Date(Date.UTC(2026, 0, 1));
 
 /** Data sheets and sample programs, as files that a download can take up again. */
 export function fileRoutes(shop: Shop): void {
+  shop.switches.declare({ files_new_edition: 'Data sheets and sample programs have been published anew' });
   shop.router.add('GET', `${folder}:name`, async (request) => {
     const name = request.params['name'] ?? '';
     const product = ownerOfFile(shop.catalog.list, name);
     if (!product) return refusal(404, 'file_not_found');
     const { article } = product;
+    const edition = shop.switches.take('files_new_edition') ? 2 : 1;
     if (name.endsWith('.pdf')) {
-      const sheet = await shop.pictures.get(`${name}.sheet`, async () => {
+      const sheet = await shop.pictures.get(`${name}.${edition}.sheet`, async () => {
         const drawings = await Promise.all(
           ([1, 2] as const).map((slot) =>
             renderPicture(photoLayers(article.look, article.part, slot), 600, 'jpeg'),
           ),
         );
-        return dataSheet(article.part, `Item ${product.sku}`, drawings);
+        return dataSheet(article.part, `Item ${product.sku}, edition ${edition}`, drawings);
       });
       return fileAnswer(request, sheet, 'application/pdf');
     }
     const program = programs[article.code ?? ''];
     const script = program?.language === 'language-arduino' ? 'sketch.ino' : 'main.py';
     const wiring = program?.wiring.map(([part, board]) => `${part} -> ${board}`).join('\r\n') ?? '';
-    const files = { [script]: program?.code ?? '', 'README.txt': `${article.part}\r\n\r\n${wiring}\r\n` };
+    const files = {
+      [script]: program?.code ?? '',
+      'README.txt': `${article.part}, edition ${edition}\r\n\r\n${wiring}\r\n`,
+    };
     return fileAnswer(request, zipFile(files, sheetDate), 'application/zip');
   });
 }

@@ -1,0 +1,24 @@
+import { dirname, join, sep } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { objectMap } from '../../app/base/json.ts';
+import { HostError } from '../../app/platform/platform.ts';
+import type { Host } from '../host.ts';
+
+const packageType = 'application/vnd.android.package-archive';
+/** What this machine only shows. Of anything else, which it might run, the folder is opened. */
+const shown = /\.(pdf|zip|txt|csv|png|jpe?g|webp|step|stl)$/i;
+
+/** Opens finished downloads outside the application. */
+export function files({ channels, device, folder }: Host): void {
+  const downloads = join(folder.support, 'downloads') + sep;
+  channels.answer('ir.zelvora.app/files', {
+    openDownload: (argument) => {
+      const { path, mimeType } = objectMap(argument);
+      const isDownload = typeof path === 'string' && path.startsWith(downloads);
+      // The application is never updated on this road, whatever a file calls itself.
+      if (!isDownload || /\.apk$/i.test(path) || mimeType === packageType) throw new HostError('refused');
+      const file = folder.open(path);
+      return device.openOutside(pathToFileURL(shown.test(file) ? file : dirname(file)).href);
+    },
+  });
+}
