@@ -1,0 +1,134 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { CatalogChange } from '../domain/catalog-change.ts';
+import { CatalogQuery } from '../domain/catalog-query.ts';
+import { HubScene } from './hub-scene.ts';
+
+let scene: HubScene;
+beforeEach(async () => {
+  scene = new HubScene();
+  await scene.start();
+});
+afterEach(() => scene.dispose());
+
+const priceOf = (id: number) => scene.state.products.find((row) => row.id === id)?.price;
+
+test('changes that come together are read together, each product once', async () => {
+  scene.put(1, { prices: { price: '2000' } });
+  for (let event = 0; event < 10; event++) {
+    scene.hub.changes.apply(CatalogChange.event('product.updated', { product_id: 1 }));
+  }
+  await scene.settle(400);
+  expect(scene.shop.takePaths()).toEqual(['/app-api/products/1']);
+  expect(priceOf(1)).toBe(2000);
+});
+
+test('a change that comes while another one is being read has its turn after it', async () => {
+  const answer = Promise.withResolvers<void>();
+  scene.shop.on('/app-api/products/1', async () => {
+    const body = scene.products.get(1);
+    await answer.promise;
+    return { body };
+  });
+  await scene.happen('product.updated', { product_id: 1 });
+  scene.put(1, { prices: { price: '3000' } });
+  await scene.happen('product.updated', { product_id: 1 });
+  answer.resolve();
+  await scene.settle();
+  expect(priceOf(1)).toBe(3000);
+});
+
+describe('what is read again', () => {
+  test.each<[string, Record<string, number>, readonly string[]]>([
+    ['product.updated', { product_id: 2 }, ['/products/2']],
+    ['product.updated', { product_id: 17 }, []],
+    ['product.media.updated', { product_id: 2 }, ['/products/2']],
+    ['search.invalidated', {}, ['/products']],
+  ])('after %s %o', async (event, data, expected) => {
+    await scene.happen(event, data);
+    expect(scene.takeAsked()).toEqual(expected);
+    expect(scene.state.catalogChangeCount.value).toBe(0);
+  });
+
+  test.each(['currency.updated', 'catalog.updated'])('after %s everything on screen', async (event) => {
+    scene.put(9);
+    scene.state.watchPdp({}, await scene.state.loadProduct(9));
+    await scene.settle();
+    scene.shop.takePaths();
+    await scene.happen(event);
+    expect(scene.takeAsked().sort()).toEqual(['/products', '/products/9', '/products/9/photo-preparation']);
+    expect(scene.state.catalogChangeCount.value).toBe(1);
+  });
+
+  test('a model belongs to the page of its product, and to nothing else', async () => {
+    scene.put(9, { type: 'variable', variation_count: 1 });
+    scene.put(10, { type: 'variation', parent_id: 9 });
+    scene.shop.on('/app-api/products/9/models', {
+      body: { items: [scene.products.get(10)], total: 1, page: 1, has_more: false, complete: true },
+    });
+    scene.hub.memory.remember([await scene.state.loadProduct(10)]);
+    scene.state.watchPdp({}, await scene.state.loadProduct(9));
+    await scene.settle();
+    scene.shop.takePaths();
+    await scene.happen('product.stock.changed', { product_id: 10 });
+    expect(scene.takeAsked()).toContain('/products/9');
+  });
+});
+
+test('a deleted product leaves every list, and stays in the cart as something that can not be bought', async () => {
+  const [product] = scene.state.products;
+  if (!product) throw new Error('No products');
+  scene.state.setQuantity(product, 2);
+  scene.products.delete(product.id);
+  scene.hub.changes.apply(CatalogChange.event('product.deleted', { product_id: product.id }));
+  expect([scene.ids, scene.state.productRemoved(product.id)]).toEqual(['2,3', true]);
+  expect(scene.state.cartLines.get(product.id)?.product.purchasable).toBe(false);
+  expect(scene.state.setQuantity(product, 3)).toBe(false);
+});
+
+test('a read that fails in passing is tried twice more, and the old data stays', async () => {
+  scene.shop.on('/app-api/products/1', 503);
+  await scene.happen('product.updated', { product_id: 1 });
+  const asked = () => scene.shop.takePaths().filter((path) => path === '/app-api/products/1').length;
+  expect(asked()).toBe(1);
+  await scene.settle(1000);
+  expect(asked()).toBe(1);
+  await scene.settle(2000);
+  expect(asked()).toBe(1);
+  await scene.settle(2500);
+  expect([asked(), priceOf(1)]).toEqual([0, 1000]);
+});
+
+test('every two minutes the whole screen is read again, but not while nobody looks', async () => {
+  await scene.settle(120_000);
+  await scene.settle(400);
+  expect(scene.takeAsked()).toContain('/products');
+  scene.state.lifecycle(false);
+  scene.shop.takePaths();
+  await scene.settle(240_400);
+  expect(scene.takeAsked()).not.toContain('/products');
+});
+
+describe('looking for the shop again', () => {
+  test('renews what is on screen, once for everybody who asks', async () => {
+    scene.shop.online = false;
+    const first = scene.state.retryConnection();
+    expect(scene.state.connectionRetrying).toBe(true);
+    expect(await Promise.all([first, scene.state.retryConnection()])).toEqual([
+      'stillOffline',
+      'stillOffline',
+    ]);
+    expect([scene.state.offline, scene.state.connectionRetrying]).toEqual([true, false]);
+    scene.shop.online = true;
+    scene.put(1, { prices: { price: '5' } });
+    expect(await scene.state.retryConnection()).toBe('refreshed');
+    expect([scene.state.offline, priceOf(1)]).toEqual([false, 5]);
+  });
+
+  test('ends when the shopper has moved on', async () => {
+    const outcome = scene.state.retryConnection();
+    void scene.state.refresh(new CatalogQuery({ search: 'Board 2' }));
+    expect(await outcome).toBe('superseded');
+    await scene.settle();
+    expect(scene.ids).toBe('2');
+  });
+});
