@@ -288,6 +288,8 @@ export class SqliteCatalogStorage implements CatalogStorage {
         // Counts for a new file only: the long rows of a snapshot are written in a third of the time.
         'PRAGMA page_size=16384',
         'PRAGMA journal_mode=WAL',
+        // A power failure may take the last writes along, never the file; the disk is not waited for each time.
+        'PRAGMA synchronous=NORMAL',
       ],
       onCreate: [
         'CREATE TABLE public_catalog (key TEXT PRIMARY KEY, value TEXT NOT NULL, bytes INTEGER NOT NULL, saved INTEGER NOT NULL, snapshot_owner TEXT)',

@@ -1,4 +1,5 @@
 import { isJsonObject, parseJson } from '../../base/json.ts';
+import { isCompressed } from '../http-bounds.ts';
 
 /** What the answers of the media host and of the proxies before it say about a picture. */
 
@@ -9,11 +10,6 @@ export interface ImageSizes {
   readonly contentLength: number | undefined;
   /** Bytes of the whole picture. */
   readonly total: number | undefined;
-}
-
-export function isCompressed(headers: Headers): boolean {
-  const encoding = headers.get('content-encoding');
-  return encoding !== undefined && encoding.toLowerCase() !== 'identity';
 }
 
 export function isReadyMedia(headers: Headers): boolean {

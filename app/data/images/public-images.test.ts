@@ -112,24 +112,6 @@ test('a full disk costs nothing but the copy', async () => {
   expect(await show(images)).toBe('600x450');
 });
 
-test('the disk holds 200 pictures, the ones used last', async () => {
-  const { images, restart, stored, clock, host } = await setUp();
-  const address = (number: number) => `https://media/${number}`;
-  for (let number = 0; number < 200; number++) {
-    clock.setWallClock(clock.now() + 1000);
-    await show(images, address(number));
-  }
-  await vi.waitFor(async () => expect(await stored()).toBe(200));
-  clock.setWallClock(clock.now() + 1000);
-  const again = restart();
-  await show(again, address(0));
-  for (const number of [200, 201]) await show(again, address(number));
-  await vi.waitFor(async () => expect(await stored()).toBe(200));
-  host.network.online = false;
-  expect(await show(restart(), address(0))).toBe('600x450');
-  await expect(show(restart(), address(1))).rejects.toThrow();
-});
-
 test('ten downloads run at once; one that nobody wants any more is never begun', async () => {
   const open: ServerResponse[] = [];
   const { images, asked } = await setUp((_, response) => void open.push(response));

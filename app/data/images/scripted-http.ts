@@ -14,6 +14,8 @@ export interface ScriptedAnswer {
   readonly fails?: Error;
   /** Breaks the body off behind the last chunk. */
   readonly breaks?: Error;
+  /** Says nothing more behind the last chunk. */
+  readonly hangs?: boolean;
 }
 
 /** For tests: gives the scripted answers one after another, the last one for ever. */
@@ -59,11 +61,12 @@ export class ScriptedHttp implements Pick<HttpClient, 'send'> {
     };
   }
 
-  private async *_body({ chunks = [], pace = 0, breaks }: ScriptedAnswer, end: () => void) {
+  private async *_body({ chunks = [], pace = 0, breaks, hangs }: ScriptedAnswer, end: () => void) {
     for (const chunk of chunks) {
       await this._wait(pace);
       yield typeof chunk === 'string' ? new TextEncoder().encode(chunk) : chunk;
     }
+    if (hangs) await new Promise(() => undefined);
     end();
     if (breaks) throw breaks;
   }

@@ -11,6 +11,7 @@ import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica-ou
 import { ReplicaRepairs } from './replica-repairs.ts';
 import { freshnessMs, isRevision, type ReplicaReaders, ReplicaRun } from './replica-run.ts';
 import { RunEnd } from './run-end.ts';
+import { questionOf } from './snapshot-index.ts';
 import { SnapshotReader } from './snapshot-reader.ts';
 
 /** Asked whether a run may go on, in place of the application being in front. */
@@ -154,21 +155,7 @@ export class CatalogReplica {
     try {
       if (query.key === CatalogQuery.all.key)
         return await this.storage.readSnapshotPage(snapshotPointerKey, page);
-      const { search, orderBy, order, category, inStock, browsePhotos, filters } = query;
-      const { minPrice, maxPrice } = filters;
-      const features = [...filters.features].map((feature) => feature.parameter);
-      const question = {
-        page,
-        search,
-        orderBy,
-        order,
-        category,
-        inStock,
-        browsePhotos,
-        features,
-        minPrice,
-        maxPrice,
-      };
+      const question = questionOf(query, page);
       return await this._snapshot.ask(({ index }) => index.page(question));
     } catch {
       return undefined; // the caller has other copies, or says that the shop can't be reached

@@ -6,9 +6,12 @@ import { CatalogFilters } from '../../domain/catalog-filters.ts';
 import { CatalogQuery, type CatalogSort } from '../../domain/catalog-query.ts';
 import { Product } from '../../domain/product.ts';
 import { snapshotPageKey, snapshotPointerKey } from '../catalog-storage.ts';
+import { LocalCatalog } from './local-catalog.ts';
 import { createReplicaScene } from './replica-scene.ts';
 import { SampleCatalog, sampleModel, sampleProduct } from './sample-catalog.ts';
 import { localText, searchableText, searchTokens, wordPattern } from './search-text.ts';
+import { type ReplicaPage, SnapshotBuilder } from './snapshot-builder.ts';
+import { questionOf } from './snapshot-index.ts';
 
 const ends: (() => Promise<void>)[] = [];
 afterEach(async () => {
@@ -121,6 +124,19 @@ test('filters look at the models of a product', async () => {
     items: [{ id: 1 }, { id: 3 }],
     applied_filters: { min_price: '10', max_price: '60' },
   });
+});
+
+test('who looks through photos sees only products that have one', async () => {
+  const photo = (src: string) => ({ has_images: true, images: [{ src, thumbnail: src }] });
+  const shop = new SampleCatalog([
+    sampleProduct(1, photo('https://media/a.webp')),
+    sampleProduct(2, { has_images: false }),
+    sampleProduct(3, photo('https://media/woocommerce-placeholder.png')),
+  ]);
+  const { ask } = await setUp(shop);
+  const filters = new CatalogFilters([CatalogFeature.images]);
+  expect(await ask({ filters })).toBe('1 3');
+  expect(await ask({ filters, browsePhotos: true })).toBe('1');
 });
 
 test('models and the portable index', async () => {
@@ -249,7 +265,8 @@ test('any catalog and question: the same rows as by the plain rules', async () =
     'aΣ',
   );
   const text = fc.array(word, { minLength: 1, maxLength: 3 }).map((words) => words.join(' '));
-  const base = fc.record({ name: text, sku: text, is_in_stock: fc.boolean() });
+  // "-" alone would be no title.
+  const base = fc.record({ name: text.map((name) => `${name} x`), sku: text, is_in_stock: fc.boolean() });
   const product = fc.record({ base, models: fc.array(base, { maxLength: 3 }) });
   const question = fc.record({
     search: text,
@@ -257,33 +274,30 @@ test('any catalog and question: the same rows as by the plain rules', async () =
     orderBy: fc.constantFrom<CatalogSort>('auto', 'title'),
   });
   const scene = fc.record({
-    products: fc.array(product, { minLength: 1, maxLength: 30 }),
+    products: fc.array(product, { minLength: 1, maxLength: 24 }),
     questions: fc.array(question, { minLength: 1, maxLength: 20 }),
   });
   await fc.assert(
     fc.asyncProperty(scene, async ({ products, questions }) => {
-      // "-" alone is no title.
-      const titled = (json: JsonObject) => ({ ...json, name: `${json.name} x` });
-      const shop = new SampleCatalog(
-        products.map(({ base: json }, at) => sampleProduct(at + 1, titled(json))),
-      );
+      const shop = new SampleCatalog(products.map((it, at) => sampleProduct(at + 1, it.base)));
       products.forEach(({ models }, at) => {
-        if (models.length === 0) return;
         const parent = at + 1;
-        shop.addModels(
-          parent,
-          models.map((json, number) => sampleModel(parent, parent * 100 + number, titled(json))),
-        );
+        const rows = models.map((json, number) => sampleModel(parent, parent * 100 + number, json));
+        if (rows.length > 0) shop.addModels(parent, rows);
       });
-      const { ask, end } = await setUp(shop);
+      const first = (await shop.readPage(1)) as ReplicaPage;
+      const snapshot = new SnapshotBuilder(first);
+      await snapshot.add(first, (parent) => shop.readModels(parent, 'r1'));
+      const catalog = new LocalCatalog();
+      expect(catalog.begin(snapshot.pointer(1, ''))).toBe(true);
+      expect(catalog.add([...snapshot.pages.values()]) && catalog.finish()).toBe(true);
       for (const choices of questions) {
-        const rows = plainAnswer(shop, new CatalogQuery(choices));
-        const pages = [await ask(choices), await ask(choices, 2)].filter(Boolean).join(' ');
-        expect(pages).toBe(rows.join(' '));
+        const query = new CatalogQuery(choices);
+        const answer = catalog.page(questionOf(query, 1));
+        const items: JsonObject[] = JSON.parse(answer ?? '').items;
+        const rows = items.map(({ id, matched_variation_id: model }) => (model ? `${id}:${model}` : `${id}`));
+        expect(rows).toEqual(plainAnswer(shop, query));
       }
-      ends.splice(0);
-      await end();
     }),
-    { numRuns: 40 },
   );
 });

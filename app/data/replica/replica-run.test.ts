@@ -243,6 +243,10 @@ test('a storage that refuses is tried again later', async () => {
     expect(await replica.synchronize()).toBe(false);
     expect([replica.outcome, replica.retryAfter]).toEqual(['storageFailure', 60_000]);
   }
+  const unreadable = failing({ snapshotStamp: failed });
+  await expect(unreadable.verifiedStatus()).rejects.toThrow(ConnectionError);
+  expect(await unreadable.page(new CatalogQuery({ search: 'board' }), 1)).toBeUndefined();
+
   const replica = failing({ write: failed });
   replica.invalidate();
   shop.reads.length = 0;

@@ -1,4 +1,4 @@
-import type { CatalogOrder, CatalogSort } from '../../domain/catalog-query.ts';
+import type { CatalogOrder, CatalogQuery, CatalogSort } from '../../domain/catalog-query.ts';
 
 /** One page of a listing, in a form that can be sent to a worker. */
 export interface PageQuestion {
@@ -13,6 +13,13 @@ export interface PageQuestion {
   readonly features: readonly string[];
   readonly minPrice: number | undefined;
   readonly maxPrice: number | undefined;
+}
+
+export function questionOf(query: CatalogQuery, page: number): PageQuestion {
+  const { search, orderBy, order, category, inStock, browsePhotos, filters } = query;
+  const { minPrice, maxPrice } = filters;
+  const features = [...filters.features].map((feature) => feature.parameter);
+  return { page, search, orderBy, order, category, inStock, browsePhotos, features, minPrice, maxPrice };
 }
 
 /** Id, code and name of a product or model. */

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import { FakeClock } from '../../base/fake-clock.ts';
+import type { Files } from '../../platform/platform.ts';
+import { ImageFileStore } from './image-file-store.ts';
+
+const day = 24 * 3_600_000;
+
+/** A disk in memory, so that hundreds of files cost nothing. */
+function setUp() {
+  const clock = new FakeClock();
+  const disk = new Map<string, { bytes: Uint8Array; modifiedAt: number }>();
+  const files = {
+    directories: { cache: '/cache' },
+    list: async () =>
+      [...disk].map(([path, { modifiedAt }]) => ({
+        name: path.split('/').at(-1),
+        modifiedAt,
+        kind: 'file',
+        bytes: 1,
+      })),
+    read: async (path: string) => disk.get(path)?.bytes ?? Promise.reject(new Error('not_found')),
+    write: async (path: string, bytes: Uint8Array) => void disk.set(path, { bytes, modifiedAt: clock.now() }),
+    delete: async (path: string) => void disk.delete(path),
+  };
+  const start = () => new ImageFileStore(files as unknown as Files, clock);
+  const write = (store: ImageFileStore, number: number) =>
+    store.write(`https://media/${number}`, { bytes: new Uint8Array([number]), validUntil: 1 });
+  const has = async (store: ImageFileStore, number: number) => {
+    const image = await store.read(`https://media/${number}`);
+    expect(image?.bytes[0] ?? number % 256).toBe(number % 256);
+    return image !== undefined;
+  };
+  return { clock, disk, start, write, has };
+}
+
+test('the 200 pictures used last stay, over a restart too', async () => {
+  const { clock, start, write, has } = setUp();
+  const first = start();
+  for (let number = 0; number < 200; number++) {
+    clock.setWallClock(clock.now() + 1000);
+    await write(first, number);
+  }
+  expect(await has(first, 0)).toBe(true);
+  await clock.advance(10_000); // the use is noted after a while
+  const second = start();
+  await write(second, 200);
+  expect([await has(second, 0), await has(second, 1), await has(second, 2)]).toEqual([true, false, true]);
+});
+
+test('a picture that nobody used for 30 days goes', async () => {
+  const { clock, disk, start, write, has } = setUp();
+  await write(start(), 1);
+  clock.setWallClock(clock.now() + 29 * day);
+  expect(await has(start(), 1)).toBe(true);
+  clock.setWallClock(clock.now() + 31 * day);
+  expect(await has(start(), 1)).toBe(false);
+  expect(disk.size).toBe(0);
+});
+
+test('a damaged file counts as none', async () => {
+  const { disk, start, write, has } = setUp();
+  const store = start();
+  await write(store, 1);
+  for (const file of disk.values()) file.bytes = file.bytes.slice(0, 9);
+  expect(await has(store, 1)).toBe(false);
+  expect(disk.size).toBe(0);
+});
