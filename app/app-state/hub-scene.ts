@@ -1,12 +1,15 @@
 import { createTestPlatform, type TestPlatform } from '../../host/test-platform.ts';
+import { ConnectionError } from '../base/errors.ts';
 import { FakeClock, settle } from '../base/fake-clock.ts';
 import { instantText } from '../base/instant.ts';
 import type { JsonObject, JsonValue } from '../base/json.ts';
 // Loaded on demand by the application; here at once, so that no test waits for a file.
 import '../data/replica/local-catalog.ts';
+import { ScriptedSocket } from '../data/live/live-scene.ts';
 import { type ScriptedRequest, ScriptedShop, sampleProduct } from '../data/scripted-shop.ts';
 import { StoreRepository } from '../data/store-repository.ts';
 import { CatalogChange } from '../domain/catalog-change.ts';
+import type { HostSocket, SocketRequest, Sockets } from '../platform/platform.ts';
 import { AppState } from './app-state.ts';
 
 const route = '/app-api/products';
@@ -41,7 +44,7 @@ class PhoneCalls {
 }
 
 /** The whole hub with a shop that answers as the test says and a clock that stands still. */
-export class HubScene {
+export class HubScene implements Sockets {
   readonly clock = new FakeClock();
   readonly shop = new ScriptedShop();
   readonly phone: TestPlatform;
@@ -50,6 +53,8 @@ export class HubScene {
   readonly capabilities: Record<string, JsonValue> = { catalog: true, product_models: true };
   readonly endpoints: Record<string, JsonValue> = {};
   readonly bootstrap: Record<string, JsonValue> = { categories: [{ id: 5, name: 'Boards', slug: 'boards' }] };
+  /** The websockets that the hub has opened. */
+  readonly sockets: ScriptedSocket[] = [];
   state: AppState;
   private readonly _calls = new PhoneCalls();
 
@@ -60,12 +65,20 @@ export class HubScene {
     this.state = this.restart();
   }
 
+  async connect(request: SocketRequest): Promise<HostSocket> {
+    if (!this.shop.online) throw new ConnectionError('Offline');
+    const socket = new ScriptedSocket(request);
+    this.sockets.push(socket);
+    return socket;
+  }
+
   /** The next run of the application on the same phone. */
   restart(): AppState {
     const { platform: phone } = this.phone;
     const platform = {
       ...phone,
       http: this.shop,
+      sockets: this,
       preferences: this._calls.watch(phone.preferences),
       databases: this._calls.watch(phone.databases),
       secureStore: this._calls.watch(phone.secureStore),
