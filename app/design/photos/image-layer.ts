@@ -1,8 +1,10 @@
 import type { DecodedPicture } from '../../data/images/decoded-picture.ts';
-import { ImageLoadState } from '../../data/images/image-load-state.ts';
+import { type ImageLoadPhase, ImageLoadState } from '../../data/images/image-load-state.ts';
 import type { PublicImageProvider, PublicImages } from '../../data/images/public-images.ts';
 
 export type ImageSource = Pick<PublicImages, 'transfers' | 'previews' | 'publicImageProvider'>;
+
+const underWay: readonly ImageLoadPhase[] = ['waitingHeaders', 'preparing', 'transferring'];
 
 /**
  * One address of a photo on its way to the screen. What becomes of it is gathered, and shows when `take` is
@@ -19,7 +21,7 @@ export class ImageLayer {
   private _picture: DecodedPicture | undefined;
   private _arrived: DecodedPicture | undefined;
   private _request: AbortController | undefined;
-  /** What was known of the address before this request, which says nothing about it. */
+  /** How an earlier transfer of the address ended, which says nothing about this request. */
   private _earlier: ImageLoadState | undefined;
   private _isPublished = false;
 
@@ -48,7 +50,9 @@ export class ImageLayer {
     this._request = request;
     this._arrived = this._provider.available(this._width);
     if (this._arrived) return true;
-    this._earlier = this._images.transfers.state(this.url);
+    const known = this._images.transfers.state(this.url);
+    if (known && underWay.includes(known.phase)) this._note(known);
+    else this._earlier = known;
     this._provider.load(this._width, { signal: request.signal }).then(
       (picture) => {
         if (request.signal.aborted) {
@@ -70,13 +74,13 @@ export class ImageLayer {
     const state = this._images.transfers.state(this.url);
     if (!this._request || this._request.signal.aborted || this._picture || this._arrived) return;
     if (!state || state === this._earlier || state.phase === 'ready' || state.phase === 'failed') return;
-    if (this._latest.phase === 'failed') {
+    if (this._latest.phase !== 'failed') {
+      this._note(state);
+    } else if (state.phase === 'waitingHeaders') {
       // Another view asks for the same picture again. Its answer is good for this one too.
-      if (state.phase !== 'waitingHeaders') return;
       this._request = undefined;
       if (this.start()) this._onNews();
     }
-    this._note(state);
   }
 
   /** Brings what is shown up to date; false when it was. */

@@ -1,0 +1,32 @@
+import type { DecodedPicture } from '../../data/images/decoded-picture.ts';
+
+/** How a photo fills its box: whole, or to its edges. */
+export type PhotoFit = 'contain' | 'cover';
+
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** The pixels that a box of this size (in points) can show of a picture; never more than it has. */
+export function pixelsInBox(picture: Size, box: Size, fit: PhotoFit, pixelRatio: number): Size {
+  const scales = [box.width / picture.width, box.height / picture.height];
+  const scale = (fit === 'cover' ? Math.max(...scales) : Math.min(...scales)) * pixelRatio;
+  if (!(scale > 0 && scale < 1)) return picture;
+  return { width: Math.ceil(picture.width * scale), height: Math.ceil(picture.height * scale) };
+}
+
+/** Puts a picture on a canvas that fills its box, on white, as the shop photographs. */
+export function drawPicture(canvas: HTMLCanvasElement, picture: DecodedPicture, size: Size): void {
+  // A picture that was let go meanwhile is followed by another drawing.
+  if (picture.released) return;
+  canvas.width = size.width;
+  canvas.height = size.height;
+  // Kept in ordinary memory: drawn once, it costs no layer of its own and outlives a lost graphics context.
+  const context = canvas.getContext('2d', { alpha: false, willReadFrequently: true });
+  if (!context) return;
+  context.fillStyle = '#fff';
+  context.fillRect(0, 0, size.width, size.height);
+  context.imageSmoothingQuality = 'medium';
+  context.drawImage(picture.source as ImageBitmap, 0, 0, size.width, size.height);
+}

@@ -1,0 +1,133 @@
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { classNames } from '../../toolkit/class-names.ts';
+import { Button } from '../../toolkit/controls/button.tsx';
+import { Icon } from '../../toolkit/controls/icon.tsx';
+import { IconButton } from '../../toolkit/controls/icon-button.tsx';
+import { useDeviceSettings } from '../../toolkit/device.tsx';
+import { ZvSpinner } from '../loading.tsx';
+import styles from './gallery-feedback.module.css';
+import { GalleryWarning } from './gallery-warning.tsx';
+import { GalleryWaitDots, ImageRetryCountdown } from './image-retry-countdown.tsx';
+import type { ZvImageState } from './image-state.ts';
+import { failureDetails, galleryCaption, progressText } from './image-texts.ts';
+
+const lowest = 178;
+const narrowest = 180;
+
+/** What a gallery or a card says about its photo: how far it is, why it failed, and when it is tried again. */
+export function GalleryFeedback({
+  state,
+  card,
+  compact,
+}: {
+  state: ZvImageState;
+  card: boolean;
+  compact: boolean;
+}) {
+  const { status } = state;
+  const isFailed = status.phase === 'failed';
+  const offersRetry = isFailed && (card || state.isLeftToShopper);
+  if (status.phase === 'ready' || status.phase === 'loading' || (compact && !offersRetry)) return null;
+  if (compact) {
+    return (
+      <div className={styles['middle']}>
+        <IconButton
+          variant="tonal"
+          icon={<Icon name="refresh" size={17} />}
+          label="تلاش مجدد برای بارگیری تصویر"
+          data-key="image-retry"
+          onClick={state.retryNow}
+        />
+      </div>
+    );
+  }
+  return <Panel state={state} card={card} offersRetry={offersRetry} />;
+}
+
+function Panel({ state, card, offersRetry }: { state: ZvImageState; card: boolean; offersRetry: boolean }) {
+  const { status, isRetried, retrySeconds, hasContent } = state;
+  const isFailed = status.phase === 'failed';
+  const reducedMotion = useDeviceSettings((settings) => settings.reducedMotion);
+  const place = useRef<HTMLDivElement>(null);
+  const [box, setBox] = useState<'roomy' | 'narrow' | 'small'>('roomy');
+  useLayoutEffect(() => {
+    const { clientWidth = 0, clientHeight = 0 } = place.current ?? {};
+    const isNarrow = clientWidth <= narrowest;
+    setBox(card && isFailed && (isNarrow || clientHeight < lowest) ? 'small' : isNarrow ? 'narrow' : 'roomy');
+  }, [card, isFailed]);
+
+  const caption = galleryCaption(status, { isRetried });
+  const chip = status.status !== undefined && status.status >= 400 && (
+    <bdi
+      dir="ltr"
+      className={styles['chip']}
+      data-key="gallery-http-status"
+      data-tooltip={failureDetails(status) || undefined}
+    >
+      {status.status}
+    </bdi>
+  );
+  const countdown = (isCompact: boolean): ReactNode =>
+    retrySeconds !== undefined && (
+      <ImageRetryCountdown seconds={retrySeconds} trailing={<GalleryWaitDots />} compact={isCompact} />
+    );
+
+  if (box === 'small') {
+    return (
+      <div ref={place} className={classNames(styles['place'], styles['middle'])}>
+        <div className={classNames(styles['panel'], styles['small'])}>
+          <div role="status" aria-label={caption} className={styles['line']} data-tooltip={caption}>
+            <GalleryWarning />
+            {chip}
+            {countdown(true)}
+          </div>
+          <Button
+            variant="text"
+            className={styles['smallRetry']}
+            data-key="image-retry"
+            onClick={state.retryNow}
+          >
+            تلاش مجدد
+          </Button>
+        </div>
+      </div>
+    );
+  }
+  const progress = !isFailed && progressText(status);
+  return (
+    <div ref={place} className={styles['place']} data-box={box}>
+      <div className={styles['panel']} data-passing={!isFailed || undefined}>
+        <div className={styles['line']}>
+          <div role="status" className={styles['status']}>
+            {isFailed && <GalleryWarning />}
+            <span className={styles['caption']} data-key="gallery-image-status">
+              {caption}
+            </span>
+            {chip}
+            {!isFailed && hasContent && !reducedMotion && (
+              <span className={styles['spinner']}>
+                <ZvSpinner size={12} />
+              </span>
+            )}
+          </div>
+          {offersRetry && (
+            <Button
+              variant="outlined"
+              className={styles['retry']}
+              data-key="image-retry"
+              onClick={state.retryNow}
+            >
+              تلاش مجدد
+            </Button>
+          )}
+        </div>
+        {progress && (
+          <div className={styles['bytes']} data-key="image-byte-progress">
+            {progress}
+          </div>
+        )}
+        {countdown(false)}
+      </div>
+    </div>
+  );
+}

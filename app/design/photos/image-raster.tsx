@@ -1,0 +1,95 @@
+import type { CSSProperties, ReactNode } from 'react';
+import type { DecodedPicture } from '../../data/images/decoded-picture.ts';
+import { classNames } from '../../toolkit/class-names.ts';
+import { DiagonalPhotoMark, useDiagonalMark } from './diagonal-photo-mark.tsx';
+import type { PhotoFit } from './draw-picture.ts';
+import styles from './image-raster.module.css';
+import type { ZvImageState } from './image-state.ts';
+import { PictureCanvas } from './picture-canvas.tsx';
+import { SecureProductPhoto } from './secure-product-photo.tsx';
+
+interface RasterProps {
+  readonly state: ZvImageState;
+  readonly fit: PhotoFit;
+  /** Light runs over the preview while the sharp picture is on its way. */
+  readonly shines: boolean;
+  readonly builder: ((picture: ReactNode) => ReactNode) | undefined;
+}
+
+/** The pictures of a photo, one over the other. */
+export function ImageRaster(props: RasterProps) {
+  const { builder } = props;
+  const pictures = <Pictures {...props} />;
+  return builder ? builder(pictures) : pictures;
+}
+
+/** The same where the photo must not be captured, unless it bears the shop's mark. */
+export function ProtectedImageRaster(props: RasterProps) {
+  const { state, fit, builder } = props;
+  const hasMark = useDiagonalMark();
+  const picture = state.full ?? state.under;
+  const pictures = (
+    <>
+      <Pictures {...props} />
+      {hasMark && picture && (
+        <PhotoArea picture={picture} fit={fit}>
+          <DiagonalPhotoMark />
+        </PhotoArea>
+      )}
+    </>
+  );
+  return (
+    <SecureProductPhoto
+      enabled={!(hasMark && state.isComplete)}
+      placeholder={null}
+      className={styles['layer']}
+    >
+      {builder ? builder(pictures) : pictures}
+    </SecureProductPhoto>
+  );
+}
+
+function Pictures({ state, fit, shines }: RasterProps) {
+  const { under, full, hasFull, isRevealing } = state;
+  const picture = full ?? under;
+  return (
+    <>
+      <div className={classNames(styles['layer'], shines && styles['dimmed'])}>
+        {under && <PictureCanvas picture={under} fit={fit} whole={hasFull} />}
+        {full && (
+          <PictureCanvas
+            picture={full}
+            fit={fit}
+            whole
+            className={isRevealing ? styles['appearing'] : undefined}
+          />
+        )}
+      </div>
+      {shines && picture && (
+        <PhotoArea picture={picture} fit={fit}>
+          <div className={styles['shine']} />
+        </PhotoArea>
+      )}
+    </>
+  );
+}
+
+/** Covers exactly what the photo covers of its box. */
+function PhotoArea({
+  picture,
+  fit,
+  children,
+}: {
+  picture: DecodedPicture;
+  fit: PhotoFit;
+  children: ReactNode;
+}) {
+  const ratio = { '--ratio': picture.width / picture.height } as CSSProperties;
+  return (
+    <div className={styles['frame']}>
+      <div className={classNames(styles['area'], styles[fit])} style={ratio}>
+        {children}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,207 @@
+import type { ReactNode } from 'react';
+import { afterEach, expect, test, vi } from 'vitest';
+import { specialCases } from '../../../sample-shop/catalog/special-cases.ts';
+import { ValueNotifier } from '../../base/change-notifier.ts';
+import { FakeClock } from '../../base/fake-clock.ts';
+import { objectList, objectMap } from '../../base/json.ts';
+import { BoundedHttp } from '../../data/bounded-http.ts';
+import { WorkerPictureDecoder } from '../../data/images/picture-decoder.ts';
+import { PublicImages } from '../../data/images/public-images.ts';
+import { jsonBody } from '../../data/json-body.ts';
+import { Product } from '../../domain/product.ts';
+import { createBrowserTestPlatform } from '../../platform/browser-test-platform.ts';
+import { PortPreferences } from '../../platform/port-stores.ts';
+import { renderPage } from '../../toolkit/test-page.tsx';
+import { useListenable } from '../../toolkit/use-listenable.tsx';
+import { ZvAppearance } from '../appearance.ts';
+import { ZvAppearanceScope } from '../appearance-scope.tsx';
+import { ZvImage, type ZvImageProps } from './image.tsx';
+import { ZvPhotoScope } from './photo-scope.tsx';
+import { ZvProductCardImage } from './product-card-image.tsx';
+import '../theme.css';
+
+const ends: (() => void)[] = [];
+afterEach(() => {
+  for (const end of ends.splice(0)) end();
+});
+
+/** The sample shop with its photos, and the phone's protection of them; time passes when the test says so. */
+async function openShop({ protects = true } = {}) {
+  const acquire = vi.fn(() => protects);
+  const { platform, dispose } = await createBrowserTestPlatform({
+    shop: true,
+    channels: { 'zelvora/product-photo-security': { acquire, release: () => null } },
+  });
+  ends.push(dispose);
+  const clock = new FakeClock(Date.now());
+  const asked: string[] = [];
+  const http = Object.assign(Object.create(platform.http), {
+    send: (request: Parameters<typeof platform.http.send>[0]) => {
+      asked.push(request.url);
+      return platform.http.send(request);
+    },
+  });
+  const images = new PublicImages({ http, files: platform.files }, new WorkerPictureDecoder(), clock);
+
+  const shop = new BoundedHttp(platform.http);
+  const read = async (path: string) => {
+    const { body } = await shop.send('GET', `https://zelvora.example/app-api/products${path}`, {});
+    return objectMap(jsonBody(body));
+  };
+  const find = async (name: keyof typeof specialCases) => {
+    const { part } = specialCases[name];
+    const page = await read(`?search=${encodeURIComponent(part)}`);
+    const listed = objectList(page.items).map((json) => new Product(json));
+    const id = listed.find((product) => product.partNumber === part)?.id;
+    if (id === undefined) throw new Error(`The shop has no ${part}`);
+    return new Product(await read(`/${id}`));
+  };
+  const show = (view: ReactNode) =>
+    renderPage(
+      <ZvPhotoScope images={images} channels={platform.channels} clock={clock}>
+        {view}
+        <p data-testid="below">زیر عکس</p>
+      </ZvPhotoScope>,
+    );
+  return { images, clock, asked, acquire, find, show };
+}
+
+function pageOf(product: Product, props: ZvImageProps = {}) {
+  const [photo] = product.images;
+  return (
+    <ZvImage
+      url={photo?.thumbnailUrl}
+      fullUrl={photo?.url}
+      extraUrls={photo?.renditionUrls ?? []}
+      retentionKey={photo?.retentionKey(product.id)}
+      height={240}
+      matte
+      gallery
+      {...props}
+    />
+  );
+}
+
+function Tile({ of }: { of: ValueNotifier<Product> }) {
+  const product = useListenable(of, ({ value }) => value);
+  return <ZvProductCardImage product={product} maxWidth={150} maxHeight={150} radius={0} cover />;
+}
+
+/** The shop draws a picture when it is first asked for, which takes a moment. */
+const patience = { timeout: 10_000 };
+const soon = (check: () => unknown) => vi.waitFor(check, patience);
+const canvases = () => [...document.querySelectorAll('canvas')];
+
+test('a slow photo: what happens is said, nothing moves, the picture never goes blank, each is asked for once', async () => {
+  const { find, show, clock, asked } = await openShop();
+  const product = await find('slowPhoto');
+  const { screen } = await show(pageOf(product));
+  const below = screen.getByTestId('below').element();
+  const { top } = below.getBoundingClientRect();
+
+  const frames: { widths: number[]; top: number }[] = [];
+  let isWatching = true;
+  const watch = () => {
+    frames.push({ widths: canvases().map(({ width }) => width), top: below.getBoundingClientRect().top });
+    if (isWatching) requestAnimationFrame(watch);
+  };
+  requestAnimationFrame(watch);
+
+  await expect.element(screen.getByText('در حال آماده‌سازی تصویر'), patience).toBeVisible();
+  for (let second = 0; second < 4 && canvases().length === 0; second++) await clock.advance(1000);
+  await soon(async () => {
+    await clock.advance(300);
+    expect(canvases().map(({ width }) => width)).toEqual([1200]);
+  });
+  isWatching = false;
+  expect(screen.getByRole('status').elements()).toHaveLength(0);
+  expect(new Set(frames.map((frame) => frame.top))).toEqual(new Set([top]));
+  const drawn = frames.slice(frames.findIndex(({ widths }) => widths.length > 0));
+  expect(drawn.every(({ widths }) => widths.length > 0)).toBe(true);
+  const [photo] = product.images;
+  // Twice the shop has said that it is not ready.
+  expect(asked.filter((url) => url === photo?.url).length).toBeLessThanOrEqual(3);
+  expect(new Set(asked)).toEqual(new Set([photo?.thumbnailUrl, photo?.url]));
+});
+
+test('a lost photo says so, and only the shopper asks again', async () => {
+  const { find, show, clock, asked } = await openShop();
+  const product = await find('lostPhoto');
+  const { screen } = await show(pageOf(product, { placeholder: true }));
+  await expect.element(screen.getByText('این نسخهٔ تصویر پیدا نشد.'), patience).toBeVisible();
+  await expect.element(screen.getByText('404'), patience).toBeVisible();
+  const before = asked.length;
+  await clock.advance(60_000);
+  expect(asked).toHaveLength(before);
+  await screen.getByRole('button', { name: 'تلاش مجدد' }).click();
+  await soon(() => expect(asked.length).toBeGreaterThan(before));
+});
+
+test('a failing photo counts down to the next attempt; a card offers one at once', async () => {
+  const { find, show, clock, asked } = await openShop();
+  const product = await find('failingPhoto');
+  const { screen } = await show(
+    <>
+      {pageOf(product)}
+      <ZvProductCardImage product={product} maxWidth={120} maxHeight={120} radius={12} />
+      <ZvProductCardImage product={product} maxWidth={76} maxHeight={76} radius={12} />
+    </>,
+  );
+  await expect.element(screen.getByText('بارگیری تصویر موقتاً ممکن نیست.'), patience).toBeVisible();
+  const chip = screen.getByText('503').first();
+  await expect
+    .element(chip)
+    .toHaveAttribute('data-tooltip', 'Picture store is being repaired\nنشان HTTP دریافت‌شده: nginx');
+  expect(
+    screen
+      .getByRole('button')
+      .elements()
+      .map((button) => button.textContent || button.ariaLabel),
+  ).toEqual(['تلاش مجدد', 'تلاش مجدد برای بارگیری تصویر']);
+  await expect
+    .element(screen.getByRole('img', { name: 'تلاش مجدد در ۳ ثانیه' }).first(), patience)
+    .toBeVisible();
+  await clock.advance(1000);
+  await expect
+    .element(screen.getByRole('img', { name: 'تلاش مجدد در ۲ ثانیه' }).first(), patience)
+    .toBeVisible();
+  const before = asked.length;
+  await clock.advance(2000);
+  await soon(() => expect(asked.length).toBeGreaterThan(before));
+  await expect
+    .element(screen.getByRole('img', { name: 'تلاش مجدد در ۶ ثانیه' }).first(), patience)
+    .toBeVisible();
+});
+
+test('a tile that is handed from one product to the next never shows the wrong photo', async () => {
+  const { find, show } = await openShop();
+  const [one, other, none] = await Promise.all([find('ordinary'), find('sale'), find('noPhoto')]);
+  const shown = new ValueNotifier(one);
+  await show(<Tile of={shown} />);
+  await soon(() => expect(canvases()).toHaveLength(1));
+  for (const [next, drawn] of [
+    [other, 0],
+    [one, 1],
+    [none, 0],
+    [other, 1],
+  ] as const) {
+    shown.value = next;
+    // Known photos are in the very next frame; of others there is nothing yet.
+    await new Promise(requestAnimationFrame);
+    expect(canvases()).toHaveLength(drawn);
+    if (next === other) await soon(() => expect(canvases()).toHaveLength(1));
+  }
+});
+
+test('where the phone protects nothing a product photo is not drawn, unless it bears the mark', async () => {
+  const { find, show, acquire } = await openShop({ protects: false });
+  const product = await find('ordinary');
+  const nowhere = { set: async () => undefined, remove: async () => undefined };
+  const appearance = new ZvAppearance(new PortPreferences(nowhere, []));
+  await show(<ZvAppearanceScope notifier={appearance}>{pageOf(product)}</ZvAppearanceScope>);
+  await soon(() => expect(acquire).toHaveBeenCalled());
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(canvases()).toHaveLength(0);
+  await appearance.setDiagonalMark(true);
+  await soon(() => expect(canvases()).not.toHaveLength(0));
+});

@@ -1,0 +1,158 @@
+import { type ReactNode, use, useLayoutEffect, useReducer, useRef, useState } from 'react';
+import type { Listenable } from '../../base/change-notifier.ts';
+import type { ProductPhotoStage } from '../../domain/product-photo-stage.ts';
+import { classNames } from '../../toolkit/class-names.ts';
+import { PlaceContext } from '../../toolkit/place.tsx';
+import { ZvImageSkeleton } from '../loading.tsx';
+import type { PhotoFit } from './draw-picture.ts';
+import { GalleryFeedback } from './gallery-feedback.tsx';
+import type { GalleryImageHandle } from './gallery-image-handle.ts';
+import styles from './image.module.css';
+import { ImageFeedback } from './image-feedback.tsx';
+import { ImageRaster, ProtectedImageRaster } from './image-raster.tsx';
+import { ZvImageState } from './image-state.ts';
+import { ZvMissingPhotoMark } from './missing-photo-mark.tsx';
+import { usePhotoServices } from './photo-scope.tsx';
+import { ZvProductPhotoStatus } from './product-photo-status.tsx';
+
+export interface ZvImageProps {
+  /** The preview, or the only picture. */
+  readonly url?: string | undefined;
+  /** The sharp picture, shown over the preview as soon as it is there. */
+  readonly fullUrl?: string | undefined;
+  /** More addresses of the same photo: one that is decoded already can stand in for the preview. */
+  readonly extraUrls?: readonly string[];
+  /** In points; without it, as wide as there is room. */
+  readonly width?: number | undefined;
+  /** In points, or as high as what holds the photo. */
+  readonly height?: number | 'fill' | undefined;
+  readonly fit?: PhotoFit;
+  /** Only the photo itself lies on white, not the box around it. */
+  readonly matte?: boolean;
+  readonly radius?: number;
+  /** Names the photo: as long as it stays, the old picture does too, until the new one is there. */
+  readonly retentionKey?: string | undefined;
+  readonly photoStage?: ProductPhotoStage | undefined;
+  readonly compactStatus?: boolean;
+  /** A small view: a failure shows as a button alone. */
+  readonly compactFeedback?: boolean;
+  /** Without a photo there is a quiet ground with the shop's sign. */
+  readonly placeholder?: boolean;
+  /** Failed photos are asked for again by themselves while somebody looks. */
+  readonly gallery?: boolean;
+  /** A gallery photo on a product's card. */
+  readonly card?: boolean;
+  /** The shopper looks at this photo, not at one beside it. */
+  readonly active?: boolean;
+  /** Gives notice when the network is back. */
+  readonly reconnect?: Listenable | undefined;
+  /** Wraps the picture, without what is said about it; for zooming. */
+  readonly rasterBuilder?: ((picture: ReactNode) => ReactNode) | undefined;
+  /** Seen only while the phone keeps the window from being captured; gallery photos always are. */
+  readonly protect?: boolean;
+  readonly handle?: GalleryImageHandle | undefined;
+}
+
+const missingMarkSize = 70;
+
+/** The one view for every photo of the shop: a fast preview, the sharp picture over it, and what happens in between. */
+export function ZvImage({
+  url,
+  fullUrl,
+  extraUrls = [],
+  width,
+  height = 160,
+  fit = 'contain',
+  matte = false,
+  radius = 0,
+  retentionKey,
+  photoStage,
+  compactStatus = false,
+  compactFeedback = false,
+  placeholder = false,
+  gallery = false,
+  card = false,
+  active = true,
+  reconnect,
+  rasterBuilder,
+  protect = false,
+  handle,
+}: ZvImageProps) {
+  const services = usePhotoServices();
+  const place = use(PlaceContext);
+  const box = useRef<HTMLDivElement>(null);
+  const [state] = useState(() => new ZvImageState(services, [url, fullUrl]));
+  const [, redraw] = useReducer((drawings: number) => drawings + 1, 0);
+
+  useLayoutEffect(() => {
+    state.addListener(redraw);
+    return () => {
+      state.removeListener(redraw);
+      state.release();
+    };
+  }, [state]);
+  // Before the frame is drawn, so that a picture that is decoded already is in it.
+  useLayoutEffect(() =>
+    state.update({
+      url,
+      fullUrl,
+      extraUrls,
+      width: width ?? (fullUrl === undefined ? undefined : box.current?.clientWidth),
+      retentionKey,
+      gallery,
+      card,
+      active,
+      reconnect,
+      handle,
+      place,
+      pixelRatio: devicePixelRatio,
+    }),
+  );
+
+  const { hasAddress, hasContent, status } = state;
+  const isSettled = status.phase === 'ready' || status.phase === 'failed';
+  const hasMatte = matte && fit === 'contain';
+  const ground = hasAddress || hasContent ? !hasMatte && 'white' : placeholder && 'quiet';
+  const Raster = protect || (gallery && !card) ? ProtectedImageRaster : ImageRaster;
+  return (
+    <div
+      ref={box}
+      className={styles['box']}
+      data-ground={ground || undefined}
+      style={{ inlineSize: width, blockSize: height === 'fill' ? '100%' : height, borderRadius: radius }}
+    >
+      {hasAddress && !hasContent && !isSettled && (
+        <div
+          role="img"
+          aria-label="در حال بارگیری تصویر"
+          className={styles['layer']}
+          data-key="image-skeleton"
+        >
+          <ZvImageSkeleton fill={card && fit === 'cover'} />
+        </div>
+      )}
+      {placeholder && !hasContent && (!hasAddress || isSettled) && (
+        <div className={classNames(styles['layer'], styles['missing'])}>
+          <ZvMissingPhotoMark size={Math.min(width ?? missingMarkSize, missingMarkSize)} />
+        </div>
+      )}
+      {(hasAddress || hasContent) && (
+        <Raster
+          state={state}
+          fit={fit}
+          shines={gallery && active && state.isSharpening}
+          builder={rasterBuilder}
+        />
+      )}
+      {hasAddress && gallery && active && (
+        <GalleryFeedback state={state} card={card} compact={compactFeedback} />
+      )}
+      {hasAddress && !gallery && <ImageFeedback state={state} compact={compactFeedback} />}
+      {photoStage && (
+        <div className={styles['stage']}>
+          <ZvProductPhotoStatus stage={photoStage} compact={compactStatus} />
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,62 @@
+import { useState } from 'react';
+import type { Listenable } from '../../base/change-notifier.ts';
+import type { Product } from '../../domain/product.ts';
+import { nextCardPhoto, type PhotoStageOf } from './card-photo.ts';
+import { ZvImage } from './image.tsx';
+
+export interface ZvProductCardImageProps {
+  readonly product: Product;
+  /** Without it, the stage that the product itself knows. */
+  readonly photoStage?: PhotoStageOf | undefined;
+  readonly maxWidth?: number | undefined;
+  readonly maxHeight?: number | 'fill' | undefined;
+  readonly radius: number;
+  /** The sharp picture too, for large cards. */
+  readonly full?: boolean;
+  readonly protect?: boolean;
+  /** Fills the card to its edges, also when there is no photo. */
+  readonly cover?: boolean;
+  readonly reconnect?: Listenable | undefined;
+}
+
+const ownStage: PhotoStageOf = (product, photo) => product.stageForPhoto(photo);
+
+/** The photo of a product wherever that is shown as a card or a line. */
+export function ZvProductCardImage({
+  product,
+  photoStage = ownStage,
+  maxWidth,
+  maxHeight,
+  radius,
+  full = false,
+  protect = false,
+  cover = false,
+  reconnect,
+}: ZvProductCardImageProps) {
+  const [shown, setShown] = useState({ product, photo: product.cardImage });
+  let { photo } = shown;
+  if (shown.product !== product) {
+    photo = nextCardPhoto(photo, shown.product, product, photoStage);
+    setShown({ product, photo });
+  }
+  return (
+    <ZvImage
+      url={photo?.thumbnailUrl}
+      fullUrl={full ? photo?.url : undefined}
+      extraUrls={photo && [photo.url, ...photo.renditionUrls]}
+      width={maxWidth}
+      height={maxHeight}
+      fit={cover ? 'cover' : 'contain'}
+      radius={radius}
+      retentionKey={photo?.retentionKey(product.id)}
+      photoStage={photoStage(product, photo)}
+      compactStatus
+      compactFeedback={(maxWidth ?? 90) < 90 || (typeof maxHeight === 'number' && maxHeight < 86)}
+      placeholder={cover && !photo}
+      gallery
+      card
+      reconnect={reconnect}
+      protect={protect || full}
+    />
+  );
+}
