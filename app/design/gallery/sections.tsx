@@ -7,8 +7,12 @@ import { IconsSection } from './icons-section.tsx';
 import { ListsSection } from './lists-section.tsx';
 import { LoadingSection } from './loading-section.tsx';
 import { NavigationSection } from './navigation-section.tsx';
+import { PhotosSection } from './photos-section.tsx';
+import { ProductsSection } from './products-section.tsx';
+import { PurchaseSection } from './purchase-section.tsx';
 import type { GallerySection } from './section.tsx';
 import { TextSection } from './text-section.tsx';
+import { TilesSection } from './tiles-section.tsx';
 import { ToastsSection } from './toasts-section.tsx';
 
 export const sections: readonly GallerySection[] = [
@@ -19,7 +23,11 @@ export const sections: readonly GallerySection[] = [
   { id: 'navigation', title: 'راهبری', view: NavigationSection },
   { id: 'blocks', title: 'بلوک‌ها', view: BlocksSection },
   { id: 'loading', title: 'بارگذاری', view: LoadingSection },
+  { id: 'products', title: 'کالا', view: ProductsSection },
+  { id: 'purchase', title: 'خرید', view: PurchaseSection },
+  { id: 'tiles', title: 'کاشی‌ها', view: TilesSection },
   { id: 'toasts', title: 'پیام‌ها', view: ToastsSection },
+  { id: 'photos', title: 'عکس', view: PhotosSection },
   { id: 'text', title: 'متن', view: TextSection },
   { id: 'colors', title: 'رنگ‌ها', view: ColorsSection },
   { id: 'icons', title: 'آیکن‌ها', view: IconsSection },
