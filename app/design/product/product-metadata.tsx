@@ -29,10 +29,10 @@ export function ZvProductMetadata({
   const condition = compact ? product.condition : undefined;
   return (
     <div className={classNames(styles['column'], alignEnd && styles['end'])}>
-      {condition ? (
+      {compact ? (
         <ShrunkRow>
           {stock}
-          <ZvConditionBadge condition={condition} compact />
+          {condition && <ZvConditionBadge condition={condition} compact />}
         </ShrunkRow>
       ) : (
         stock
