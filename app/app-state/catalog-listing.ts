@@ -179,6 +179,17 @@ export class CatalogListing {
     this._snapshot = moment;
   }
 
+  /**
+   * The listing could not be read anew, so the shopper must know that it may be old. Where nothing was read
+   * before, the page that this phone has kept takes its place.
+   */
+  stayOffline(kept?: CatalogPage): void {
+    const { products, loadedPages, photoFallback } = this._state;
+    if (kept && loadedPages === 0) this._takeFirstPage({ page: kept, photoFallback });
+    else this._set({ offline: true, message: products.length === 0 ? unreachable : undefined });
+    this._hub.notify();
+  }
+
   /** The whole listing has been read in the present state of the catalog, for this request. */
   hasSnapshotFor(request: number): boolean {
     const { marks } = this._hub;
@@ -238,8 +249,14 @@ export class CatalogListing {
     return { page: await repository.products(withoutPhotoFilter(query), 1), photoFallback };
   }
 
-  private _showFirstPage({ page, photoFallback }: FirstPage, moment: CatalogMoment): void {
+  private _showFirstPage(answer: FirstPage, moment: CatalogMoment): void {
     const wasOffline = this._state.offline;
+    this._takeFirstPage(answer);
+    this._observe(answer.page, moment);
+    if (wasOffline && !answer.page.cached) this._hub.collections.invalidate();
+  }
+
+  private _takeFirstPage({ page, photoFallback }: FirstPage): void {
     this._set({
       photoFallback,
       products: this._rows(page.products),
@@ -250,8 +267,6 @@ export class CatalogListing {
       localResults: page.local,
       partialPhotoCoverage: photoFallback || page.partialCoverage,
     });
-    this._observe(page, moment);
-    if (wasOffline && !page.cached) this._hub.collections.invalidate();
   }
 
   private _append(page: CatalogPage, number: number, moment: CatalogMoment): void {

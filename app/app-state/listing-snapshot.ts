@@ -1,4 +1,4 @@
-import { CatalogQueryCancelled } from '../data/catalog-read-errors.ts';
+import { CatalogFilterUnavailable, CatalogQueryCancelled } from '../data/catalog-read-errors.ts';
 import type { CatalogReadRetry } from '../data/catalog-read-retry.ts';
 import type { StoreRepository } from '../data/store-repository.ts';
 import type { CatalogPage } from '../domain/catalog-page.ts';
@@ -29,18 +29,22 @@ export class ListingSnapshot {
 
   /** Never fails: what could not be read now is tried again soon, or at the next change. */
   async fetch(): Promise<void> {
-    const moment = this._hub.marks.now();
+    const { marks, listing } = this._hub;
+    const moment = marks.now();
     let pages: readonly CatalogPage[] | undefined;
     try {
       pages = await this._read(moment);
     } catch (error) {
       if (error instanceof CatalogQueryCancelled) return;
+      const isUnreachable = !(error instanceof CatalogFilterUnavailable);
+      if (isUnreachable && moment.isRequestCurrent && moment.isAccountCurrent) listing.stayOffline();
       this._giveUp(moment, isTransientCatalogFailure(error));
       return;
     }
     if (!pages) return;
-    const revisions = new Set(pages.map((page) => page.revision));
-    if (revisions.size > 1 || pages.some((page) => page.cached)) {
+    const isKept = pages.some((page) => page.cached);
+    if (isKept) listing.stayOffline(pages[0]);
+    if (isKept || new Set(pages.map((page) => page.revision)).size > 1) {
       this._giveUp(moment, true);
       return;
     }

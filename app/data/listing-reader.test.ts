@@ -210,6 +210,11 @@ describe('first pages', () => {
     shop.on(route, { body: { items: [sampleProduct(1), sampleProduct(2, card)], pagination: {} } });
     await repository.products(CatalogQuery.all, 1);
     const browsing = photos.copyWith({ browsePhotos: true });
-    expect(repository.cachedProducts(browsing).map(({ id }) => id)).toEqual([2]);
+    const ids = () => repository.cachedProducts(browsing).map(({ id }) => id);
+    expect(ids()).toEqual([2]);
+    const proof = { photo_filter: { coverage: 'complete' }, pagination: { total: 1, has_more: false } };
+    shop.on(route, { body: { items: [sampleProduct(3, card)], ...proof } });
+    await repository.products(browsing, 1);
+    expect(ids()).toEqual([3]);
   });
 });

@@ -74,7 +74,7 @@ export class ListingReader {
       const result = readCatalogPage(kept, query);
       if ((options.cacheResult ?? true) && !run.stale) {
         this._keepPage(pageKey(query, page), JSON.stringify(kept), run);
-        if (page === 1 && !query.filters.active) this._keepFirstPage(query, rows);
+        if (page === 1 && opensAtOnce(query)) this._keepFirstPage(query, rows);
       }
       return result;
     } catch (error) {
@@ -88,19 +88,17 @@ export class ListingReader {
 
   /** What is known of the first page at once. */
   cachedProducts(query: CatalogQuery): readonly Product[] {
-    const { filters } = query;
-    const hasPriceRange = filters.minPrice !== undefined || filters.maxPrice !== undefined;
-    if (query.requiresBrowsePhoto && filters.features.size === 1 && !hasPriceRange) {
-      const all = query.copyWith({ filters: CatalogFilters.none, browsePhotos: false });
-      return this.cachedProducts(all).filter((product) => query.acceptsBrowseRow(product));
-    }
-    if (filters.active) return [];
+    if (!opensAtOnce(query)) return [];
     const text =
       this._firstPage(query) ??
       (query.orderBy === 'auto' ? this._firstPage(query.copyWith({ orderBy: 'date' })) : undefined);
+    if (text === undefined && query.filters.active) {
+      const all = query.copyWith({ filters: CatalogFilters.none, browsePhotos: false });
+      return this.cachedProducts(all).filter((product) => query.acceptsBrowseRow(product));
+    }
     return objectList(parseJson(text ?? ''))
       .map((row) => Product.catalogRow(publicCatalogProduct(row), query))
-      .filter((product) => product.isPublicCatalogItem);
+      .filter((product) => product.isPublicCatalogItem && query.acceptsBrowseRow(product));
   }
 
   /** The page without the network, or nothing. Never fails. */
@@ -199,6 +197,11 @@ export class ListingReader {
   private _firstPage(query: CatalogQuery): string | undefined {
     return this._preferences.getString(firstPagePrefix + query.key);
   }
+}
+
+/** Whether the first page is kept where it can be read at once: without filters, or when photos are looked through. */
+function opensAtOnce({ filters, requiresBrowsePhoto }: CatalogQuery): boolean {
+  return !filters.active || (requiresBrowsePhoto && filters.features.size === 1 && !filters.hasPriceRange);
 }
 
 function pageKey(query: CatalogQuery, page: number): string {
