@@ -7,7 +7,7 @@ import type { CartLine } from '../data/cart-line.ts';
 import type { CollectionSaveState } from '../data/collections/collection-save-state.ts';
 import type { StoreRepository } from '../data/store-repository.ts';
 import type { ViewerCounts } from '../data/viewer-counts.ts';
-import type { ZvHaptic } from '../design/haptic.ts';
+import type { PlayFeedback } from '../design/haptic.ts';
 import type { BoardPinout } from '../domain/board-pinout.ts';
 import type { CatalogQuery } from '../domain/catalog-query.ts';
 import type { Category } from '../domain/category.ts';
@@ -37,6 +37,13 @@ import type { PageView } from './watched-page.ts';
  * the same object while nothing in them changes.
  */
 export class AppState extends ChangeNotifier {
+  // Views hand these two on as they are.
+  /** Answers a touch with a cue, if the shopper wants cues. */
+  readonly feedback: PlayFeedback = (cue) => this._hub.interaction.play(cue);
+  /** How far the shop has come with a new photo. */
+  readonly photoStage = (product: Product, image: ProductImage | undefined): ProductPhotoStage | undefined =>
+    this._hub.photos.stageOf(product, image);
+
   private readonly _hub: Hub;
   private readonly _visibleProducts: Derived<readonly Product[]>;
   private readonly _featuredProducts: Derived<readonly Product[]>;
@@ -305,11 +312,6 @@ export class AppState extends ChangeNotifier {
     return this._hub.documents.loadPinout(id);
   }
 
-  /** How far the shop has come with a new photo. */
-  photoStage(product: Product, image: ProductImage | undefined): ProductPhotoStage | undefined {
-    return this._hub.photos.stageOf(product, image);
-  }
-
   get pdpViewerPresenceAvailable(): boolean {
     return this._hub.lifecycle.countsViewers;
   }
@@ -572,11 +574,6 @@ export class AppState extends ChangeNotifier {
 
   finishWelcome(): Promise<void> {
     return this._hub.settings.finishWelcome();
-  }
-
-  /** Answers a touch with a cue, if the shopper wants cues. */
-  feedback(cue?: ZvHaptic): void {
-    this._hub.interaction.play(cue);
   }
 
   get tab(): StoreTab {

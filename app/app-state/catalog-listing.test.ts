@@ -48,11 +48,23 @@ test.each<[string, (scene: ListingScene) => void, readonly string[]]>([
   ['the catalog has changed', (scene) => scene.marks.catalogChanged(), ['read listing']],
   ['somebody else is signed in', (scene) => (scene.session = 'b'), []],
 ])('an answer is dropped when %s meanwhile', async (_, disturb, calls) => {
-  const scene = new ListingScene();
+  const scene = new ListingScene({ firstPage: [product(9)] });
   void scene.listing.refresh();
   disturb(scene);
   await scene.question.give(page([1]));
-  expect([scene.ids, scene.listing.state.loading, scene.calls]).toEqual(['', false, calls]);
+  expect([scene.ids, scene.listing.state.loading, scene.calls]).toEqual(['9', false, calls]);
+});
+
+test('an empty list never passes for the truth: it takes the answer, or asks for the new shopper', async () => {
+  const scene = new ListingScene();
+  void scene.listing.refresh();
+  scene.session = 'b';
+  await scene.question.give(page([1]));
+  expect([scene.ids, scene.listing.state.loading]).toEqual(['', true]);
+  scene.marks.catalogChanged();
+  await scene.question.give(page([2]));
+  expect([scene.ids, scene.listing.state.loading]).toEqual(['2', false]);
+  expect(scene.calls).toContain('read listing');
 });
 
 test('after a change nothing is read twice when the whole listing has been read already', async () => {

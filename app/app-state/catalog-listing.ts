@@ -5,32 +5,10 @@ import { CatalogQuery } from '../domain/catalog-query.ts';
 import type { Product } from '../domain/product.ts';
 import type { BrowseChoices } from './browse-choices.ts';
 import type { CatalogMarks, CatalogMoment } from './catalog-marks.ts';
+import { type FirstPage, readFirstPage } from './first-page.ts';
 import { appendRows, keepRows, listingOrder, withoutPhotoFilter } from './listing-rows.ts';
+import { type ListingState, openedListing } from './listing-state.ts';
 import type { ProductMemory } from './product-memory.ts';
-
-/** The one product list that the store shows, and how it stands. */
-export interface ListingState {
-  readonly query: CatalogQuery;
-  /** Names the listing to which `products` belong. */
-  readonly key: string;
-  readonly products: readonly Product[];
-  /** What is known of the next page while it is on its way. */
-  readonly previewProducts: readonly Product[] | undefined;
-  readonly loading: boolean;
-  readonly loadingMore: boolean;
-  /** The rows did not come from the shop just now. */
-  readonly offline: boolean;
-  readonly hasMore: boolean;
-  readonly total: number | undefined;
-  readonly loadedPages: number;
-  readonly message: string | undefined;
-  readonly filterUnavailable: boolean;
-  /** The rows were found on this phone, in an order of its own. */
-  readonly localResults: boolean;
-  readonly partialPhotoCoverage: boolean;
-  /** The shop can't find products by their photos now: they are picked out here. */
-  readonly photoFallback: boolean;
-}
 
 interface Surroundings {
   readonly repository: Pick<StoreRepository, 'products' | 'cachedProducts' | 'cachedBrowserPage'>;
@@ -63,23 +41,7 @@ export class CatalogListing {
     const query = hub.choices.applyTo(CatalogQuery.all);
     const products = listingOrder(query, hub.repository.cachedProducts(query));
     hub.memory.remember(products);
-    this._state = {
-      query,
-      key: query.key,
-      products,
-      previewProducts: undefined,
-      loading: false,
-      loadingMore: false,
-      offline: false,
-      hasMore: true,
-      total: undefined,
-      loadedPages: 0,
-      message: undefined,
-      filterUnavailable: false,
-      localResults: false,
-      partialPhotoCoverage: false,
-      photoFallback: false,
-    };
+    this._state = openedListing(query, products);
     hub.memory.onUpdate((updated) => this._takeUpdates(updated));
   }
 
@@ -114,15 +76,18 @@ export class CatalogListing {
     let answer: FirstPage | undefined;
     let failure: unknown;
     try {
-      answer = await this._readFirstPage(moment);
+      answer = await readFirstPage(this._hub.repository, this._state.query, moment);
     } catch (error) {
       failure = error;
     }
     if (!moment.isRequestCurrent) return;
+    const isEmpty = this._state.products.length === 0;
+    // An empty list must not pass for the truth until the next reading.
+    if (!moment.isAccountCurrent && isEmpty) return this.refresh();
     if (moment.isAccountCurrent) {
       if (!answer) this._firstPageFailed(failure, moment);
-      else if (moment.isCatalogCurrent) this._showFirstPage(answer, moment);
-      else this._readAgain();
+      else if (moment.isCatalogCurrent || isEmpty) this._showFirstPage(answer, moment);
+      if (answer && !moment.isCatalogCurrent) this._readAgain();
     }
     this._set({ loading: false });
     this._hub.notify();
@@ -237,16 +202,6 @@ export class CatalogListing {
       loadingMore: false,
       message: undefined,
     });
-  }
-
-  private async _readFirstPage(moment: CatalogMoment): Promise<FirstPage> {
-    const { repository } = this._hub;
-    const { query } = this._state;
-    const page = await repository.products(query, 1);
-    const photoFallback =
-      query.requiresBrowsePhoto && page.partialCoverage && page.products.length === 0 && !page.hasMore;
-    if (!photoFallback || !moment.isCurrent) return { page, photoFallback };
-    return { page: await repository.products(withoutPhotoFilter(query), 1), photoFallback };
   }
 
   private _showFirstPage(answer: FirstPage, moment: CatalogMoment): void {
@@ -366,9 +321,4 @@ export class CatalogListing {
     });
     return hasChanged ? next : rows;
   }
-}
-
-interface FirstPage {
-  readonly page: CatalogPage;
-  readonly photoFallback: boolean;
 }
