@@ -40,7 +40,11 @@ export class OrderHints {
   private readonly _pending = new Set<string>();
   private _isChecking = false;
 
-  constructor(hub: Surroundings, recover = recoverOrderNotices, resolve = OrderNotice.resolve) {
+  constructor(
+    hub: Surroundings,
+    recover = recoverOrderNotices,
+    resolve: typeof OrderNotice.resolve = (item, eventId) => OrderNotice.resolve(item, eventId),
+  ) {
     this._hub = hub;
     this._recover = recover;
     this._resolve = resolve;

@@ -3,7 +3,12 @@ import type { CatalogSubscription } from './catalog-subscription.ts';
 
 /** Renews the offline catalog when the phone asks for it. Not available in this version: the phone gets no answer. */
 export class CatalogRefreshWorker {
-  constructor(_subscription: CatalogSubscription | undefined, _repository: () => Promise<StoreRepository>) {}
+  /** Nothing where there is no application, only the work itself. */
+  readonly subscription: CatalogSubscription | undefined;
+
+  constructor(subscription: CatalogSubscription | undefined, _repository: () => Promise<StoreRepository>) {
+    this.subscription = subscription;
+  }
 
   async start(): Promise<void> {}
 }
