@@ -7,6 +7,7 @@ import { IconsSection } from './icons-section.tsx';
 import { ListsSection } from './lists-section.tsx';
 import { LoadingSection } from './loading-section.tsx';
 import { NavigationSection } from './navigation-section.tsx';
+import { ObjectsSection } from './objects-section.tsx';
 import { PhotosSection } from './photos-section.tsx';
 import { ProductsSection } from './products-section.tsx';
 import { PurchaseSection } from './purchase-section.tsx';
@@ -26,6 +27,7 @@ export const sections: readonly GallerySection[] = [
   { id: 'products', title: 'کالا', view: ProductsSection },
   { id: 'purchase', title: 'خرید', view: PurchaseSection },
   { id: 'tiles', title: 'کاشی‌ها', view: TilesSection },
+  { id: 'objects', title: 'گزینه‌ها', view: ObjectsSection },
   { id: 'toasts', title: 'پیام‌ها', view: ToastsSection },
   { id: 'photos', title: 'عکس', view: PhotosSection },
   { id: 'text', title: 'متن', view: TextSection },
