@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useRef } from 'react';
+import { type MouseEvent, type ReactNode, useRef } from 'react';
 import { classNames } from '../../toolkit/class-names.ts';
 import { showMenu } from '../../toolkit/menu.tsx';
 import { usePageStack } from '../../toolkit/page-stack-view.tsx';
@@ -48,11 +48,14 @@ export function ZvObjectRegion({
     if (region.current) chosen?.onSelected();
   };
 
-  const openByKey = (event: KeyboardEvent) => {
-    if (event.defaultPrevented || !isMenuKey(event) || !region.current) return;
-    const { x, y, width, height } = region.current.getBoundingClientRect();
-    if (width === 0 && height === 0) return;
+  const openByBrowser = (event: MouseEvent) => {
+    const isText = event.target instanceof Element && event.target.closest('input, textarea');
+    if (event.defaultPrevented || isText) return;
     event.preventDefault();
+    const { button, pointerType } = event.nativeEvent as PointerEvent;
+    // Without any button it was the menu key, Shift and F10, or a screen reader.
+    if (button !== -1 || pointerType === 'touch' || !region.current) return;
+    const { x, y, width, height } = region.current.getBoundingClientRect();
     void open({ x: x + width / 2, y: y + height / 2 });
   };
 
@@ -64,18 +67,9 @@ export function ZvObjectRegion({
       onPointerDown={({ nativeEvent }) =>
         followMenuPress(nativeEvent, { longPress: openOnLongPress, open: (point) => void open(point) })
       }
-      onContextMenu={(event) => {
-        const isText = event.target instanceof Element && event.target.closest('input, textarea');
-        if (!isText) event.preventDefault();
-      }}
-      onKeyDown={openByKey}
+      onContextMenu={openByBrowser}
     >
       {children}
     </div>
   );
-}
-
-function isMenuKey({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
-  if (ctrlKey || altKey || metaKey) return false;
-  return shiftKey ? key === 'F10' : key === 'ContextMenu';
 }

@@ -56,6 +56,7 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
       <IconButton
         icon={<Icon name="close" size={18} />}
         label="بستن پیام"
+        data-tooltip={undefined}
         className={styles['close']}
         onClick={() => toasts.dismiss(id)}
       />
