@@ -36,7 +36,7 @@ export function imageAddresses(photo: {
     preview,
     full,
     fullWidth: announced ?? Math.min(widest, Math.max(narrowest, boxWidth)),
-    sources: [preview, full, ...extraUrls].filter(isPictureAddress),
+    sources: [url, fullUrl, ...extraUrls].filter((address) => address !== undefined),
     boxWidth,
   };
 }

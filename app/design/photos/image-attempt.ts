@@ -94,14 +94,15 @@ export class ImageAttempt {
    * nothing new to draw. With `rush` the full picture does not wait for a preview that the shop still makes.
    */
   take({ rush, isFirst = false }: { rush: boolean; isFirst?: boolean }): boolean {
-    if (this._mayBorrow) this._borrowPreview();
+    // Before a full picture a borrowed preview is as good as one's own, which then is not even loaded.
+    if (this.hasFull) this._borrowPreview();
     do {
       for (const layer of [this._previewLayer, this._fullLayer]) if (layer?.take()) this._hasChanged = true;
       const phase = this._previewLayer?.status.phase;
-      const isDue =
-        this.full !== undefined || phase === 'ready' || phase === 'failed' || (rush && phase === 'preparing');
-      if (isDue && !this._showFull) this._showFull = this._hasChanged = true;
+      const isPreviewDone = phase === 'ready' || phase === 'failed' || (rush && phase === 'preparing');
+      if ((isPreviewDone || this.full) && !this._showFull) this._showFull = this._hasChanged = true;
     } while (this._startLayers());
+    this._borrowPreview();
 
     if (this._previewLayer?.picture) {
       this._replaceRetained(undefined);
@@ -145,6 +146,7 @@ export class ImageAttempt {
   }
 
   private _borrowPreview(): void {
+    if (!this._mayBorrow) return;
     this._mayBorrow = false;
     if (this._hasOwnPicture) return;
     const { sources, boxWidth } = this._addresses;

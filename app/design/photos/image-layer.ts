@@ -20,6 +20,8 @@ export class ImageLayer {
   private _news: ImageLoadState | undefined;
   private _picture: DecodedPicture | undefined;
   private _arrived: DecodedPicture | undefined;
+  private _isAsked = false;
+  /** As long as there is no answer. */
   private _request: AbortController | undefined;
   /** How an earlier transfer of the address ended, which says nothing about this request. */
   private _earlier: ImageLoadState | undefined;
@@ -45,40 +47,22 @@ export class ImageLayer {
 
   /** Asks for the picture, once. True when it is decoded already and can be taken at once. */
   start(): boolean {
-    if (this._request) return false;
-    const request = new AbortController();
-    this._request = request;
+    if (this._isAsked) return false;
+    this._isAsked = true;
     this._arrived = this._provider.available(this._width);
-    if (this._arrived) return true;
-    const known = this._images.transfers.state(this.url);
-    if (known && underWay.includes(known.phase)) this._note(known);
-    else this._earlier = known;
-    this._provider.load(this._width, { signal: request.signal }).then(
-      (picture) => {
-        if (request.signal.aborted) {
-          picture.release();
-          return;
-        }
-        this._arrived = picture;
-        this._onNews();
-      },
-      () => {
-        if (!request.signal.aborted) this._fail();
-      },
-    );
-    return false;
+    if (!this._arrived) this._load();
+    return this._arrived !== undefined;
   }
 
   /** Something has happened to one of the addresses in transfer, perhaps to this one. */
   follow(): void {
     const state = this._images.transfers.state(this.url);
-    if (!this._request || this._request.signal.aborted || this._picture || this._arrived) return;
     if (!state || state === this._earlier || state.phase === 'ready' || state.phase === 'failed') return;
-    if (this._latest.phase !== 'failed') {
+    if (this._request) {
       this._note(state);
-    } else if (state.phase === 'waitingHeaders') {
+    } else if (this._latest.phase === 'failed' && state.phase === 'waitingHeaders') {
       // Another view asks for the same picture again. Its answer is good for this one too.
-      this._request = undefined;
+      this._isAsked = false;
       if (this.start()) this._onNews();
     }
   }
@@ -104,6 +88,7 @@ export class ImageLayer {
   /** The picture is no longer wanted. */
   stop(): void {
     this._request?.abort();
+    this._request = undefined;
     this._picture?.release();
     this._arrived?.release();
     this._picture = undefined;
@@ -112,6 +97,25 @@ export class ImageLayer {
 
   private get _latest(): ImageLoadState {
     return this._news ?? this._status;
+  }
+
+  private _load(): void {
+    const known = this._images.transfers.state(this.url);
+    if (known && underWay.includes(known.phase)) this._note(known);
+    else this._earlier = known;
+    const request = new AbortController();
+    this._request = request;
+    const settle = (picture?: DecodedPicture) => {
+      if (request !== this._request) {
+        picture?.release();
+        return;
+      }
+      this._request = undefined;
+      this._arrived = picture;
+      if (picture) this._onNews();
+      else this._fail();
+    };
+    this._provider.load(this._width, { signal: request.signal }).then(settle, () => settle());
   }
 
   private _fail(): void {

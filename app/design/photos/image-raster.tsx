@@ -16,21 +16,14 @@ interface RasterProps {
   readonly builder: ((picture: ReactNode) => ReactNode) | undefined;
 }
 
-/** The pictures of a photo, one over the other. */
-export function ImageRaster(props: RasterProps) {
-  const { builder } = props;
-  const pictures = <Pictures {...props} />;
-  return builder ? builder(pictures) : pictures;
-}
-
-/** The same where the photo must not be captured, unless it bears the shop's mark. */
-export function ProtectedImageRaster(props: RasterProps) {
-  const { state, fit, builder } = props;
+/** The pictures of a photo that must not be captured, unless it bears the shop's mark. */
+export function ProtectedImageRaster({ builder, ...props }: RasterProps) {
+  const { state, fit } = props;
   const hasMark = useDiagonalMark();
   const picture = state.full ?? state.under;
   const pictures = (
     <>
-      <Pictures {...props} />
+      <ImageRaster {...props} builder={undefined} />
       {hasMark && picture && (
         <PhotoArea picture={picture} fit={fit}>
           <DiagonalPhotoMark />
@@ -49,10 +42,11 @@ export function ProtectedImageRaster(props: RasterProps) {
   );
 }
 
-function Pictures({ state, fit, shines }: RasterProps) {
+/** The pictures of a photo, one over the other. */
+export function ImageRaster({ state, fit, shines, builder }: RasterProps) {
   const { under, full, hasFull, isRevealing } = state;
   const picture = full ?? under;
-  return (
+  const pictures = (
     <>
       <div className={classNames(styles['layer'], shines && styles['dimmed'])}>
         {under && <PictureCanvas picture={under} fit={fit} whole={hasFull} />}
@@ -72,6 +66,7 @@ function Pictures({ state, fit, shines }: RasterProps) {
       )}
     </>
   );
+  return builder ? builder(pictures) : pictures;
 }
 
 /** Covers exactly what the photo covers of its box. */

@@ -8,9 +8,7 @@ import { GalleryRetry } from './gallery-retry.ts';
 import { imageAddresses, isPictureAddress } from './image-addresses.ts';
 import { ImageAttempt } from './image-attempt.ts';
 import type { ImageSource } from './image-layer.ts';
-
-/** Answers that will not change by themselves. */
-const permanentStatuses: readonly (number | undefined)[] = [400, 401, 403, 404, 410, 422];
+import { isPermanentRefusal } from './permanent-refusal.ts';
 
 export interface ImageInputs {
   readonly url: string | undefined;
@@ -180,7 +178,7 @@ export class ZvImageState extends ChangeNotifier implements GalleryImage {
   }
 
   private get _hasFailedForGood(): boolean {
-    return permanentStatuses.includes(this._galleryStatus.status);
+    return isPermanentRefusal(this._galleryStatus.status);
   }
 
   /** Somebody is looking: only then are failed photos asked for again. */

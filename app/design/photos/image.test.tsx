@@ -95,33 +95,34 @@ const canvases = () => [...document.querySelectorAll('canvas')];
 test('a slow photo: what happens is said, nothing moves, the picture never goes blank, each is asked for once', async () => {
   const { find, show, clock, asked } = await openShop();
   const product = await find('slowPhoto');
-  const { screen } = await show(pageOf(product));
+  // Sizes that no other test asks for: the shop is slow with a picture only at first.
+  const [url, fullUrl] = ['150', '600'].map((width) =>
+    product.images[0]?.renditionUrls.find((rendition) => rendition.endsWith(`/${width}.webp`)),
+  );
+  const { screen } = await show(pageOf(product, { url, fullUrl }));
   const below = screen.getByTestId('below').element();
   const { top } = below.getBoundingClientRect();
 
-  const frames: { widths: number[]; top: number }[] = [];
-  let isWatching = true;
-  const watch = () => {
-    frames.push({ widths: canvases().map(({ width }) => width), top: below.getBoundingClientRect().top });
-    if (isWatching) requestAnimationFrame(watch);
-  };
-  requestAnimationFrame(watch);
+  const drawn: { pictures: number; top: number }[] = [];
+  const watch = new MutationObserver(() =>
+    drawn.push({ pictures: canvases().length, top: below.getBoundingClientRect().top }),
+  );
+  watch.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });
 
   await expect.element(screen.getByText('در حال آماده‌سازی تصویر'), patience).toBeVisible();
   for (let second = 0; second < 4 && canvases().length === 0; second++) await clock.advance(1000);
   await soon(async () => {
     await clock.advance(300);
-    expect(canvases().map(({ width }) => width)).toEqual([1200]);
+    expect(canvases().map(({ width }) => width)).toEqual([600]);
   });
-  isWatching = false;
+  watch.disconnect();
   expect(screen.getByRole('status').elements()).toHaveLength(0);
-  expect(new Set(frames.map((frame) => frame.top))).toEqual(new Set([top]));
-  const drawn = frames.slice(frames.findIndex(({ widths }) => widths.length > 0));
-  expect(drawn.every(({ widths }) => widths.length > 0)).toBe(true);
-  const [photo] = product.images;
-  // Twice the shop has said that it is not ready.
-  expect(asked.filter((url) => url === photo?.url).length).toBeLessThanOrEqual(3);
-  expect(new Set(asked)).toEqual(new Set([photo?.thumbnailUrl, photo?.url]));
+  expect(new Set(drawn.map((state) => state.top))).toEqual(new Set([top]));
+  const first = drawn.findIndex(({ pictures }) => pictures > 0);
+  expect(first).toBeGreaterThan(0);
+  expect(drawn.slice(first).every(({ pictures }) => pictures > 0)).toBe(true);
+  // Three times each: twice the shop has said that it is not ready.
+  expect(asked.toSorted()).toEqual([url, url, url, fullUrl, fullUrl, fullUrl]);
 });
 
 test('a lost photo says so, and only the shopper asks again', async () => {
@@ -186,8 +187,8 @@ test('a tile that is handed from one product to the next never shows the wrong p
     [other, 1],
   ] as const) {
     shown.value = next;
-    // Known photos are in the very next frame; of others there is nothing yet.
-    await new Promise(requestAnimationFrame);
+    // Known photos are there before the next frame; of others there is nothing yet.
+    await new Promise((resolve) => setTimeout(resolve));
     expect(canvases()).toHaveLength(drawn);
     if (next === other) await soon(() => expect(canvases()).toHaveLength(1));
   }
