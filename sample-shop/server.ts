@@ -5,6 +5,7 @@ import { buildSettings } from '../app/base/build-settings.ts';
 import { type Clock, delay, systemClock } from '../app/base/clock.ts';
 import type { SpecialCaseName } from './catalog/special-cases.ts';
 import { type Answer, emptyAnswer, refusal } from './http/answer.ts';
+import { compressed } from './http/compressed.ts';
 import { BadRequest, type ShopHost, ShopRequest } from './http/shop-request.ts';
 import { accountRoutes } from './routes/account.ts';
 import { accountEventRoutes } from './routes/account-events.ts';
@@ -167,8 +168,12 @@ async function serve(shop: Shop, message: IncomingMessage, response: ServerRespo
   }
   const request = new ShopRequest(message, address.host, address.path, address.query);
   const outcome = await exchange(shop, request);
-  if (outcome) send(response, outcome.answer, request.method === 'HEAD', outcome.cutAfter);
-  else message.socket.destroy();
+  if (!outcome) message.socket.destroy();
+  else if (outcome.cutAfter !== undefined) send(response, outcome.answer, false, outcome.cutAfter);
+  else {
+    const answer = await compressed(outcome.answer, request.header('accept-encoding'));
+    send(response, answer, request.method === 'HEAD');
+  }
 }
 
 /** What leaves the shop for a request, planned faults included; nothing when the connection breaks. */

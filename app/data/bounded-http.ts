@@ -31,7 +31,8 @@ export interface RequestBounds {
 
 /**
  * Sends requests that always end: in time, within their size, and with nothing left open behind them.
- * Every status is an answer, redirects too.
+ * Every status is an answer, redirects too. Answers travel compressed unless the caller names an
+ * "Accept-Encoding" of its own; limits count what comes out.
  */
 export class BoundedHttp {
   private readonly _client: HttpClient;
@@ -89,10 +90,12 @@ export class BoundedHttp {
   ): Promise<CompleteResponse> {
     const { body, maxBytes = 4_194_304, totalTimeout, onHead } = bounds;
     const { headTimeout = totalTimeout ?? 18_000, bodyTimeout = totalTimeout ?? 25_000 } = bounds;
+    const isNamed = Object.keys(headers).some((name) => name.toLowerCase() === 'accept-encoding');
+    const sent = isNamed ? headers : { ...headers, 'Accept-Encoding': 'gzip' };
     const response = await within(
       this._clock,
       headTimeout,
-      this._client.send({ method, url, headers, body, signal }),
+      this._client.send({ method, url, headers: sent, body, signal }),
       'Response head timed out',
     );
     await onHead?.(response);

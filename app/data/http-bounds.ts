@@ -4,6 +4,12 @@ import { parseInteger } from '../base/json.ts';
 import { within } from '../base/time-limit.ts';
 import type { HttpResponse } from '../platform/platform.ts';
 
+/** The declared length is then that of the compressed body, and says nothing about what comes out of it. */
+export function isCompressed(headers: ReadonlyMap<string, string>): boolean {
+  const encoding = headers.get('content-encoding');
+  return encoding !== undefined && encoding.toLowerCase() !== 'identity';
+}
+
 /**
  * The whole body of a response, never more than `maxBytes` of it and never longer than `timeout`
  * (milliseconds). Whatever goes wrong, the transfer is ended before the failure is told.
@@ -13,9 +19,10 @@ export async function readBounded(
   maxBytes: number,
   { timeout = 25_000, clock = systemClock }: { timeout?: number; clock?: Clock } = {},
 ): Promise<Uint8Array> {
+  const { headers } = response;
   try {
-    const declared = parseInteger(response.headers.get('content-length') ?? '');
-    if (declared !== undefined && declared > maxBytes) throw tooLarge();
+    const declared = parseInteger(headers.get('content-length') ?? '') ?? 0;
+    if (declared > maxBytes && !isCompressed(headers)) throw tooLarge();
     return await within(clock, timeout, collect(response.body, maxBytes), 'Response body timed out');
   } catch (error) {
     response.cancel();

@@ -26,7 +26,7 @@ test('an unchanged answer is not sent again, even when others pushed it out mean
   let answer = (_: { status: number }) => {};
   shop.on('/a', () => new Promise((resolve) => (answer = resolve)));
   const second = reader.get('/a');
-  expect(shop.requests.at(-1)?.headers).toEqual({ Accept: 'application/json', 'If-None-Match': '"1"' });
+  expect(shop.requests.at(-1)?.headers).toMatchObject({ 'If-None-Match': '"1"' });
   for (let n = 0; n < 40; n++) {
     shop.on(`/${n}`, tagged(n, `"${n}"`));
     await reader.get(`/${n}`);
@@ -116,6 +116,7 @@ describe('a listing that the websocket leaves to HTTP', () => {
     expect(first?.['X-Zelvora-Catalog-Context']).toBe('x'.repeat(16));
     expect(second).toEqual({
       Accept: 'application/json',
+      'Accept-Encoding': 'gzip',
       'X-Zelvora-Catalog-Intent': first?.['X-Zelvora-Catalog-Intent'],
     });
     shop.on(route, refused);

@@ -89,6 +89,7 @@ export class FileDownload {
   }
 
   private async _request(url: string, offset: number) {
+    this._stop.throwIfAborted();
     const { http, clock, storage } = this._around;
     const { id, etag } = this._task;
     const ending = new AbortController();

@@ -9,7 +9,8 @@ export function entityTag(bytes: Uint8Array | string): string {
 
 /** Whether the asker already holds the version with this tag. */
 export function holdsVersion(ifNoneMatch: string, tag: string): boolean {
-  return ifNoneMatch.split(',').some((held) => held.trim() === tag || held.trim() === '*');
+  const held = ifNoneMatch.split(',').map((one) => one.trim().replace(/^W\//, ''));
+  return held.includes(tag) || held.includes('*');
 }
 
 /** A JSON answer with its entity tag, or "not modified" for an asker who holds it. */
