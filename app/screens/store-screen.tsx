@@ -1,0 +1,109 @@
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
+import type { AppState } from '../app-state/app-state.ts';
+import type { StoreTab } from '../app-state/store-tabs.ts';
+import type { ValueNotifier } from '../base/change-notifier.ts';
+import { useViewContext } from '../design/use-view-context.tsx';
+import { scanProductQr } from '../integration/scan-product-qr.ts';
+import { useBackGuard, usePageStack } from '../toolkit/page-stack-view.tsx';
+import { PlaceScope } from '../toolkit/place.tsx';
+import { useListenable } from '../toolkit/use-listenable.tsx';
+import { AccountScreen } from './account-screen.tsx';
+import { CartScreen } from './cart-screen.tsx';
+import { CheckoutScreen } from './pages.tsx';
+import { HomeTab, ProductsTab } from './store/catalog-tab.tsx';
+import { FavoritesTab } from './store/favorites-tab.tsx';
+import { StoreContext } from './store/store-context.tsx';
+import { StoreNavigation } from './store/store-navigation.tsx';
+import { storePages } from './store/store-pages.tsx';
+import { StoreScreenState } from './store/store-screen-state.ts';
+import styles from './store-screen.module.css';
+
+interface StoreScreenProps {
+  readonly state: AppState;
+  /** A dialog that somebody wishes to see in the store. */
+  readonly catalogDialog: ValueNotifier<string | undefined>;
+}
+
+/** The application's main page: the store's tabs and the way between them. */
+export function StoreScreen({ state, catalogDialog }: StoreScreenProps) {
+  const store = useStoreScreenState(state, catalogDialog);
+  const tab = useListenable(state, (hub) => hub.tab);
+  // A tab is built when it is first seen, and stays as it was left.
+  const [seen] = useState(() => new Set<StoreTab>());
+  seen.add(tab);
+  useBackGuard(() => {
+    if (state.tab === 0) return false;
+    state.backToPreviousTab();
+    return true;
+  });
+
+  const tabs: readonly (() => ReactNode)[] = [
+    () => <HomeTab />,
+    () => <ProductsTab />,
+    () => <FavoritesTab />,
+    () => <Cart store={store} catalogDialog={catalogDialog} />,
+    () => <AccountScreen state={state} />,
+  ];
+  return (
+    <StoreContext value={store}>
+      <div className={styles['screen']}>
+        <div className={styles['tabs']}>
+          {tabs.map((draw, place) => (
+            <PlaceScope
+              // biome-ignore lint/suspicious/noArrayIndexKey: the tabs are known by their places
+              key={place}
+              offstage={place !== tab}
+              className={styles['tab'] ?? ''}
+            >
+              {seen.has(place as StoreTab) && draw()}
+            </PlaceScope>
+          ))}
+        </div>
+        <StoreNavigation />
+      </div>
+    </StoreContext>
+  );
+}
+
+function useStoreScreenState(
+  hub: AppState,
+  catalogDialog: ValueNotifier<string | undefined>,
+): StoreScreenState {
+  const stack = usePageStack();
+  const context = useViewContext();
+  const store = useMemo(() => {
+    const made: StoreScreenState = new StoreScreenState({
+      hub,
+      catalogDialog,
+      stack,
+      context,
+      pages: storePages(hub, () => made),
+      scanProductQr,
+    });
+    return made;
+  }, [hub, catalogDialog, stack, context]);
+  useEffect(() => store.attach(), [store]);
+  return store;
+}
+
+function Cart({
+  store,
+  catalogDialog,
+}: { store: StoreScreenState } & Pick<StoreScreenProps, 'catalogDialog'>) {
+  const { hub } = store;
+  const stack = usePageStack();
+  return (
+    <CartScreen
+      state={hub}
+      catalogDialog={catalogDialog}
+      onOpenProduct={(product) =>
+        store.openProduct(
+          product,
+          [...hub.cartLines.values()].map((line) => line.product),
+        )
+      }
+      onContinueShopping={() => store.selectTab(1)}
+      onCheckout={() => void stack.push({ name: '/checkout/', view: () => <CheckoutScreen state={hub} /> })}
+    />
+  );
+}

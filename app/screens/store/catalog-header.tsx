@@ -1,0 +1,48 @@
+import { ZvLogo } from '../../design/logo.tsx';
+import { AppBar } from '../../toolkit/controls/app-bar.tsx';
+import { IconButton } from '../../toolkit/controls/icon-button.tsx';
+import { ConnectionButton } from './connection-button.tsx';
+import { DrawerButton } from './drawer-button.tsx';
+import { HeaderMenu } from './header-menu.tsx';
+import { useHub, useStore } from './store-context.tsx';
+
+export function HomeHeader() {
+  const store = useStore();
+  return (
+    <AppBar
+      leading={<DrawerButton />}
+      title={<ZvLogo width={142} />}
+      actions={
+        <>
+          <ConnectionButton />
+          <IconButton icon="search" label="جستجو" onClick={() => store.openSearch()} />
+          <HeaderMenu />
+        </>
+      }
+    />
+  );
+}
+
+export function ProductsHeader() {
+  const store = useStore();
+  const { hasCategory, title } = useHub(({ query, categories }) => ({
+    hasCategory: query.category !== undefined,
+    title:
+      query.category === undefined
+        ? 'جستجوی محصولات'
+        : (categories.find(({ id }) => id === query.category)?.name ?? 'محصولات'),
+  }));
+  return (
+    <AppBar
+      leading={<DrawerButton />}
+      title={title}
+      actions={
+        <>
+          <ConnectionButton />
+          {hasCategory && <IconButton icon="close" label="همه دسته‌ها" onClick={() => store.browse()} />}
+          <HeaderMenu />
+        </>
+      }
+    />
+  );
+}

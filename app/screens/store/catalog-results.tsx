@@ -1,0 +1,98 @@
+import { ZvCatalogSearch } from '../../design/catalog-search.tsx';
+import { ZvEmpty } from '../../design/layout.tsx';
+import type { CatalogReturn } from '../../navigation/catalog-return.ts';
+import { Button } from '../../toolkit/controls/button.tsx';
+import styles from './catalog-results.module.css';
+import type { CatalogView } from './catalog-view.ts';
+import { ProductSection } from './product-section.tsx';
+import { useHub, useStore } from './store-context.tsx';
+
+/** The products, or what there is to say in their place. */
+export function CatalogResults({
+  home = false,
+  view,
+  anchor,
+}: {
+  home?: boolean;
+  view: CatalogView;
+  anchor: CatalogReturn;
+}) {
+  const { hub } = useStore();
+  switch (view.body) {
+    case 'searching':
+      return <ZvCatalogSearch text={view.shownText} />;
+    case 'empty':
+      return <NothingFound />;
+    case 'failed':
+      return <ListingFailed />;
+    case 'products':
+      return (
+        <>
+          <ProductSection
+            products={view.products}
+            anchor={anchor}
+            loading={view.loading}
+            spotlight={view.spotlight}
+            label={home ? 'پیشنهادهای فروشگاه' : 'محصولات'}
+          />
+          <div className={styles['footer']}>
+            {view.offersMore && (
+              <Button variant="text" onClick={() => void hub.loadMore()}>
+                محصولات بیشتر
+              </Button>
+            )}
+          </div>
+        </>
+      );
+  }
+}
+
+function NothingFound() {
+  const { hub } = useStore();
+  const { isIncomplete, mayHaveMore, hasPages } = useHub((state) => ({
+    isIncomplete: state.partialPhotoCoverage,
+    mayHaveMore: state.query.requiresBrowsePhoto && state.hasMore,
+    hasPages: state.loadedPages > 0,
+  }));
+  return (
+    <div className={styles['rest']}>
+      <ZvEmpty
+        icon="search_off"
+        title={isIncomplete ? 'بررسی عکس‌ها هنوز کامل نشده است' : 'محصولی پیدا نشد'}
+        message={mayHaveMore ? 'برای بررسی عکس‌ها، صفحهٔ بعد را ببینید.' : 'جستجو یا فیلترها را تغییر بده.'}
+        {...(mayHaveMore &&
+          hasPages && { actionLabel: 'محصولات بیشتر', onAction: () => void hub.loadMore() })}
+      />
+    </div>
+  );
+}
+
+function ListingFailed() {
+  const store = useStore();
+  const { message, filterUnavailable, retrying } = useHub((state) => ({
+    message: state.catalogMessage ?? '',
+    filterUnavailable: state.filterUnavailable,
+    retrying: state.connectionRetrying,
+  }));
+  return (
+    <div className={styles['rest']}>
+      {filterUnavailable ? (
+        <ZvEmpty
+          icon="filter_list_off"
+          title="فیلتر در دسترس نیست"
+          message={message}
+          actionLabel="تغییر فیلترها"
+          onAction={() => store.openFilters()}
+        />
+      ) : (
+        <ZvEmpty
+          icon="cloud_off"
+          title="کمی بعد دوباره امتحان کن"
+          message={message}
+          actionLabel={retrying ? 'در حال بررسی اتصال…' : 'تلاش دوباره'}
+          onAction={() => void store.retryConnection()}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,58 @@
+import { useCallback } from 'react';
+import { LazyScroller } from '../../toolkit/lazy-scroller.tsx';
+import { useListenable } from '../../toolkit/use-listenable.tsx';
+import { HomeHeader, ProductsHeader } from './catalog-header.tsx';
+import { CatalogHeading } from './catalog-heading.tsx';
+import { CatalogResults } from './catalog-results.tsx';
+import { CatalogSearchField, SearchEntrance } from './catalog-search-field.tsx';
+import styles from './catalog-tab.module.css';
+import { viewCatalog } from './catalog-view.ts';
+import { HomeShelves } from './home-shelves.tsx';
+import { ProductsRail } from './products-rail.tsx';
+import { SelectionBar } from './selection-bar.tsx';
+import { useHub, useStore } from './store-context.tsx';
+
+/** The store's front page: its shelves, and below them what it recommends. */
+export function HomeTab() {
+  const { homeList, homeReturn } = useStore();
+  const view = useHub((hub) => viewCatalog(hub, true, undefined));
+  return (
+    <div className={styles['tab']}>
+      <HomeHeader />
+      <LazyScroller position={homeList} className={styles['list'] ?? ''}>
+        <div className={styles['search']}>
+          <SearchEntrance />
+        </div>
+        <HomeShelves />
+        <CatalogHeading home view={view} />
+        <CatalogResults home view={view} anchor={homeReturn} />
+      </LazyScroller>
+      <SelectionBar tab={0} products={view.products} />
+    </div>
+  );
+}
+
+/** All products, searched, sorted and filtered. */
+export function ProductsTab() {
+  const store = useStore();
+  const { hub, search, productsList, productsReturn } = store;
+  const typed = useListenable(search.awaited, ({ value }) => value);
+  const view = useHub((state) => viewCatalog(state, false, typed));
+  const loadMore = useCallback(() => {
+    if (search.awaited.value === undefined) void hub.loadMore();
+  }, [hub, search]);
+  return (
+    <div className={styles['tab']}>
+      <ProductsHeader />
+      <LazyScroller position={productsList} className={styles['list'] ?? ''} onNearEnd={loadMore}>
+        <div className={styles['search']}>
+          <CatalogSearchField />
+        </div>
+        <ProductsRail />
+        <CatalogHeading view={view} />
+        <CatalogResults view={view} anchor={productsReturn} />
+      </LazyScroller>
+      <SelectionBar tab={1} products={view.products} />
+    </div>
+  );
+}

@@ -1,0 +1,22 @@
+import { ZvSpinner } from '../../design/loading.tsx';
+import { IconButton } from '../../toolkit/controls/icon-button.tsx';
+import { useHub, useStore } from './store-context.tsx';
+
+/** Renews the page, and says when the shop is out of reach. */
+export function ConnectionButton() {
+  const store = useStore();
+  const { retrying, offline } = useHub((hub) => ({ retrying: hub.connectionRetrying, offline: hub.offline }));
+  if (retrying) {
+    return (
+      <IconButton icon={<ZvSpinner size={20} />} label="در حال بررسی اتصال و تازه‌سازی صفحه" aria-disabled />
+    );
+  }
+  return (
+    <IconButton
+      icon={offline ? 'wifi_off' : 'refresh'}
+      label={offline ? 'آفلاین؛ محصولات قبلی در دسترس‌اند. تلاش دوباره' : 'به‌روزرسانی محصولات'}
+      pressed={offline || undefined}
+      onClick={() => void store.retryConnection()}
+    />
+  );
+}

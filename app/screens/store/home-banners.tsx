@@ -1,0 +1,4 @@
+/** The shop's banners, one page each. */
+export function HomeBanners() {
+  return null;
+}

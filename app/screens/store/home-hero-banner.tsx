@@ -1,0 +1,4 @@
+/** The banner that the shop puts first. */
+export function HomeHeroBanner() {
+  return null;
+}

@@ -1,0 +1,4 @@
+/** The shop's stories, a close look at one product each. */
+export function HomeStories() {
+  return null;
+}

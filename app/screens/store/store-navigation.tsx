@@ -1,0 +1,34 @@
+import { NavigationBar } from '../../toolkit/controls/navigation-bar.tsx';
+import { useHub, useStore } from './store-context.tsx';
+import { barTabs, storeTabLooks } from './store-tab-looks.ts';
+
+/** The store's tabs at the bottom of the screen, as many of them as the shopper wants. */
+export function StoreNavigation() {
+  const store = useStore();
+  const { tab, mode, cartCount } = useHub((hub) => ({
+    tab: hub.tab,
+    mode: hub.navigationMode,
+    cartCount: hub.cartCount,
+  }));
+  const tabs = barTabs[mode];
+  const [first] = tabs;
+  if (first === undefined) return null;
+  const destinations = storeTabLooks
+    .filter((look) => tabs.includes(look.tab))
+    .map((look) => ({
+      ...look,
+      value: look.tab,
+      ...(look.tab === 3 && cartCount > 0 && { badge: String(cartCount) }),
+    }));
+  return (
+    <NavigationBar
+      destinations={destinations}
+      selected={tabs.includes(tab) ? tab : first}
+      labels={mode === 'full'}
+      onSelect={(chosen) => {
+        store.selection.clear();
+        store.selectTab(chosen);
+      }}
+    />
+  );
+}
