@@ -1,10 +1,11 @@
-import { DatabaseSync, type SQLInputValue, type SQLOutputValue } from 'node:sqlite';
+import { DatabaseSync, type SQLInputValue, type SQLOutputValue, type StatementSync } from 'node:sqlite';
 
 export type Row = Record<string, SQLOutputValue>;
 
 /** The shop's memory: one SQLite database, in a file or gone with the process. Each feature makes its own tables. */
 export class ShopDatabase {
   private readonly _database: DatabaseSync;
+  private readonly _statements = new Map<string, StatementSync>();
   private _inside = false;
 
   constructor(file = ':memory:') {
@@ -18,16 +19,16 @@ export class ShopDatabase {
   }
 
   run(sql: string, ...values: SQLInputValue[]): { changes: number; lastId: number } {
-    const result = this._database.prepare(sql).run(...values);
+    const result = this._prepare(sql).run(...values);
     return { changes: Number(result.changes), lastId: Number(result.lastInsertRowid) };
   }
 
   one(sql: string, ...values: SQLInputValue[]): Row | undefined {
-    return this._database.prepare(sql).get(...values);
+    return this._prepare(sql).get(...values);
   }
 
   all(sql: string, ...values: SQLInputValue[]): Row[] {
-    return this._database.prepare(sql).all(...values);
+    return this._prepare(sql).all(...values);
   }
 
   /** All or nothing; a transaction inside another joins it. */
@@ -45,6 +46,13 @@ export class ShopDatabase {
     } finally {
       this._inside = false;
     }
+  }
+
+  /** The same few statements come again and again. */
+  private _prepare(sql: string): StatementSync {
+    let statement = this._statements.get(sql);
+    if (!statement) this._statements.set(sql, (statement = this._database.prepare(sql)));
+    return statement;
   }
 
   close(): void {

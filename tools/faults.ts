@@ -1,0 +1,88 @@
+/**
+ * Tries to lose an edit of the cart. One shopper edits one cart on two phones while hosts are killed, requests
+ * and answers get lost, come late or come twice, and stores are full; at the end every stored edit must have
+ * counted once and all carts must be the same.
+ *
+ *   npm run test:faults                                        everything: many simulated histories, many real kills
+ *   npm run test:faults -- --histories 5000 --kills 50         less of it
+ *   npm run test:faults -- --seed 4711 [--outcomes 01,1]       one history again, told step by step
+ */
+import { availableParallelism } from 'node:os';
+import { parseArgs } from 'node:util';
+import { Worker } from 'node:worker_threads';
+import type { FaultKind } from './faults/ledger.ts';
+import { Runner } from './faults/runner.ts';
+import type { Report, SeedFault, Task } from './faults/worker.ts';
+
+const { values } = parseArgs({
+  options: {
+    histories: { type: 'string', default: '100000' },
+    kills: { type: 'string', default: '2000' },
+    from: { type: 'string', default: '1' },
+    seed: { type: 'string' },
+    outcomes: { type: 'string' },
+  },
+});
+const faults: SeedFault[] = [];
+const number = new Intl.NumberFormat('en');
+
+if (values.seed === undefined) {
+  const began = performance.now();
+  const simulated = await spread(false, 100, ({ histories }) => histories < Number(values.histories));
+  const real = await spread(true, 2, ({ kills }) => kills < Number(values.kills));
+  const count = (kind: FaultKind) => faults.filter((fault) => fault.kind === kind).length;
+  for (const { seed, outcomes, kind, text } of faults.slice(0, 20)) {
+    console.log(
+      `${kind}: ${text}\n  npm run test:faults -- --seed ${seed}${outcomes ? ` --outcomes ${outcomes}` : ''}`,
+    );
+  }
+  console.log(
+    `${number.format(simulated.histories)} simulated histories with ${number.format(simulated.edits)} edits, ` +
+      `${number.format(real.kills)} kills of a real host in ${number.format(real.histories)} more, ` +
+      `${Math.round((performance.now() - began) / 1000)} s`,
+  );
+  console.log(
+    `${count('lost')} lost, ${count('doubled')} doubled, ${count('apart')} apart, ${count('stuck')} stuck, ${count('broken')} broken`,
+  );
+} else {
+  const runner = new Runner();
+  const outcomes = values.outcomes?.split(',');
+  const { fault } = await runner.simulate(Number(values.seed), { outcomes, tell: console.log });
+  if (fault) faults.push({ ...fault, seed: Number(values.seed), outcomes });
+  else console.log('Nothing is lost');
+  await runner.close();
+}
+process.exitCode = faults.length > 0 ? 1 : 0;
+
+/** Gives pieces of the work to all cores as long as more is wanted; seeds rise from the first one. */
+async function spread(real: boolean, count: number, isWanted: (sum: Report) => boolean): Promise<Report> {
+  let sum: Report = { histories: 0, kills: 0, edits: 0, faults: [] };
+  let given = 0;
+  await Promise.all(
+    Array.from({ length: availableParallelism() }, async () => {
+      const worker = new Worker(new URL('faults/worker.ts', import.meta.url));
+      while (isWanted({ ...sum, histories: given })) {
+        const from = Number(values.from) + given;
+        given += count;
+        const report = await ask(worker, { real, from, count });
+        faults.push(...report.faults);
+        sum = {
+          histories: sum.histories + report.histories,
+          kills: sum.kills + report.kills,
+          edits: sum.edits + report.edits,
+          faults,
+        };
+      }
+      worker.postMessage('end');
+    }),
+  );
+  return sum;
+}
+
+function ask(worker: Worker, task: Task): Promise<Report> {
+  return new Promise((resolve, reject) => {
+    worker.once('message', resolve);
+    worker.once('error', reject);
+    worker.postMessage(task);
+  });
+}

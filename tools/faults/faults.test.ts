@@ -1,0 +1,40 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { FoundFault } from './ledger.ts';
+import { Runner } from './runner.ts';
+
+let runner: Runner;
+beforeAll(() => {
+  runner = new Runner();
+});
+afterAll(() => runner.close());
+
+async function findFault(from: number, count: number): Promise<(FoundFault & { seed: number }) | undefined> {
+  for (let seed = from; seed < from + count; seed++) {
+    const { fault } = await runner.simulate(seed);
+    if (fault) return { ...fault, seed };
+  }
+  return undefined;
+}
+
+test('no edit is lost or counts twice, whatever breaks', async () => {
+  expect(await findFault(1, 150)).toBeUndefined();
+}, 60_000);
+
+test('a real host that is killed keeps what it has stored, and its history can be replayed', async () => {
+  for (const seed of [2, 13]) {
+    const end = await runner.run(seed);
+    expect(end).toMatchObject({ fault: undefined });
+    expect(end.kills).toBeGreaterThan(0);
+    expect(await runner.simulate(seed, { outcomes: end.outcomes })).toEqual(end);
+  }
+}, 60_000);
+
+test('a shop that forgets what it has answered is found out', async () => {
+  const { answered } = runner.gate.shop;
+  const forget = vi.spyOn(answered, 'once').mockImplementation((_scope, _id, _content, work) => ({
+    answer: work(),
+    repeated: false,
+  }));
+  expect(await findFault(1, 500)).toMatchObject({ kind: 'doubled' });
+  forget.mockRestore();
+}, 60_000);

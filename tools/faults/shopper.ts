@@ -1,0 +1,120 @@
+import { AuthController } from '../../app/auth/auth-controller.ts';
+import { BoundedHttp } from '../../app/data/bounded-http.ts';
+import { CartLine } from '../../app/data/cart-line.ts';
+import { CloudCart } from '../../app/data/cloud-cart.ts';
+import { shopOrigin } from '../../app/data/shop-address.ts';
+import { Product } from '../../app/domain/product.ts';
+import type { Sockets } from '../../app/platform/platform.ts';
+import type { Ledger, Quantities } from './ledger.ts';
+import type { Phone } from './phone.ts';
+import type { ShopGate } from './shop-gate.ts';
+
+const noSockets: Sockets = { connect: () => Promise.reject(new Error('Nobody here listens')) };
+
+/** One run of the application with the shopper's hand on it: does what screens and hub would do. */
+export class Shopper {
+  readonly auth: AuthController;
+  readonly cart: CloudCart;
+  private readonly _phone: Phone;
+  private readonly _gate: ShopGate;
+  private readonly _ledger: Ledger;
+  private readonly _lines = new Map<number, CartLine>();
+  private readonly _products = new Map<number, Product>();
+  private _removed: readonly number[] = [];
+  private _undo: (() => boolean) | undefined;
+
+  constructor(phone: Phone, gate: ShopGate, ledger: Ledger) {
+    this._phone = phone;
+    this._gate = gate;
+    this._ledger = ledger;
+    const { secureStore, http, life } = phone;
+    const { clock } = life;
+    const platform = { secureStore, sockets: noSockets };
+    this.auth = new AuthController(shopOrigin.toString(), new BoundedHttp(http, clock), { platform, clock });
+    this.cart = new CloudCart({
+      auth: this.auth,
+      secureStore,
+      clock,
+      syncAllowed: () => true,
+      notify: () => undefined,
+      productIndex: this._products,
+      lines: this._lines,
+    });
+    void this.auth.restore();
+    void this.cart.initialize();
+  }
+
+  get quantities(): Quantities {
+    return new Map([...this._lines].map(([id, { quantity }]) => [id, quantity]));
+  }
+
+  get isQuiet(): boolean {
+    const { initialized, pending, syncing, conflicts } = this.cart;
+    return this.auth.hasAccount && initialized && !pending && !syncing && conflicts.length === 0;
+  }
+
+  async signIn(account: number): Promise<void> {
+    const answer = this._gate.shop.accounts.signIn(account, this._phone.name);
+    // A full store keeps the shopper signed out; the next try comes soon.
+    await this.auth.acceptPhoneAuthentication(answer).catch(() => false);
+    this.auth.notifyListeners();
+  }
+
+  set(id: number, quantity: number): void {
+    const before = this.quantities;
+    if (quantity === (before.get(id) ?? 0)) return;
+    const product = this._mark(id);
+    if (quantity > 0) this._lines.set(id, new CartLine(product, quantity));
+    else this._lines.delete(id);
+    this.cart.changed(product, quantity, before.get(id) ?? 0);
+    this._note([product], before);
+  }
+
+  remove(ids: readonly number[]): void {
+    const before = this.quantities;
+    const removed = ids.filter((id) => before.has(id)).map((id) => this._mark(id));
+    for (const product of removed) {
+      this._lines.set(product.id, new CartLine(product, before.get(product.id) ?? 0));
+    }
+    this._undo = this.cart.removeWithUndo(new Set(removed.map(({ id }) => id)), () => true);
+    if (!this._undo) return;
+    this._note(removed, before);
+    this._removed = removed.map(({ id }) => id);
+  }
+
+  undo(): void {
+    const before = this.quantities;
+    const restored = this._removed.map((id) => this._mark(id));
+    if (this._undo?.()) this._note(restored, before);
+    this._undo = undefined;
+  }
+
+  resolve(keepLocal: boolean): void {
+    if (this.cart.conflicts.length === 0) return;
+    if (!keepLocal) this._ledger.givenUp(this._phone.name);
+    // A full store is no reason to ask again: the decision holds in this run.
+    this.cart.resolveConflict(keepLocal).catch(() => undefined);
+  }
+
+  /** The product as the shopper sees it, with a number for the edit that is about to come. */
+  private _mark(id: number): Product {
+    const prices = { price: '1000', currency_code: 'IRT' };
+    const edit = this._ledger.nextEdit();
+    const product = new Product({ id, type: 'simple', is_in_stock: true, prices, edit });
+    this._products.set(id, product);
+    return product;
+  }
+
+  private _note(edited: readonly Product[], before: Quantities): void {
+    const { quantities } = this;
+    for (const { id: product, json } of edited) {
+      this._ledger.edited({
+        id: Number(json['edit']),
+        phone: this._phone.name,
+        product,
+        before: before.get(product) ?? 0,
+        quantity: quantities.get(product) ?? 0,
+      });
+    }
+  }
+}
