@@ -52,6 +52,11 @@ export class PageStackController extends ChangeNotifier {
     return this._active.length > 1;
   }
 
+  /** Some view draws the stack. */
+  get isShown(): boolean {
+    return this._views > 0;
+  }
+
   observe(observer: StackObserver): () => void {
     this._observers.add(observer);
     return () => void this._observers.delete(observer);

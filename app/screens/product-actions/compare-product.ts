@@ -1,0 +1,23 @@
+import type { AppState } from '../../app-state/app-state.ts';
+import { ZvToast } from '../../design/toasts/toast.ts';
+import type { Product } from '../../domain/product.ts';
+import type { ProductContext } from './product-context.ts';
+
+export function openProductComparison({ stack, pages }: ProductContext, state: AppState): void {
+  void stack.push({ name: '/compare/', view: () => pages.comparison(state) });
+}
+
+/** Adds a product to those that are compared, and offers to see them. */
+export function compareProduct(context: ProductContext, state: AppState, product: Product): void {
+  const isAdded = state.addToComparison(product);
+  const message = isAdded
+    ? 'محصول به مقایسه اضافه شد.'
+    : 'برای افزودن محصول تازه، یکی از کالاهای مقایسه را حذف کنید.';
+  const open = () => {
+    if (context.mounted) openProductComparison(context, state);
+  };
+  ZvToast.show(context, message, {
+    kind: isAdded ? 'success' : 'warning',
+    action: { label: 'مشاهده مقایسه', onPressed: open },
+  });
+}
