@@ -6,6 +6,7 @@ import { FieldsSection } from './fields-section.tsx';
 import { IconsSection } from './icons-section.tsx';
 import { ListsSection } from './lists-section.tsx';
 import { LoadingSection } from './loading-section.tsx';
+import { MissingPhotosSection } from './missing-photos-section.tsx';
 import { NavigationSection } from './navigation-section.tsx';
 import { ObjectsSection } from './objects-section.tsx';
 import { PhotosSection } from './photos-section.tsx';
@@ -30,6 +31,7 @@ export const sections: readonly GallerySection[] = [
   { id: 'objects', title: 'گزینه‌ها', view: ObjectsSection },
   { id: 'toasts', title: 'پیام‌ها', view: ToastsSection },
   { id: 'photos', title: 'عکس', view: PhotosSection },
+  { id: 'missing-photos', title: 'نبود عکس', view: MissingPhotosSection },
   { id: 'text', title: 'متن', view: TextSection },
   { id: 'colors', title: 'رنگ‌ها', view: ColorsSection },
   { id: 'icons', title: 'آیکن‌ها', view: IconsSection },

@@ -5,7 +5,7 @@ import { ZvLoadingIndicator } from '../loading.tsx';
 import styles from './image-feedback.module.css';
 import type { ZvImageState } from './image-state.ts';
 import { activeFraction, byteProgress, plainCaption, progressText } from './image-texts.ts';
-import { ShrunkLine } from './shrunk-line.tsx';
+import { ShrunkLine } from './shrunk.tsx';
 
 const failed = 'تصویر دریافت نشد؛ تلاش دوباره';
 

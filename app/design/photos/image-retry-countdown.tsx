@@ -3,7 +3,7 @@ import { persianDigits } from '../../base/digits.ts';
 import { classNames } from '../../toolkit/class-names.ts';
 import { Switcher } from '../switcher.tsx';
 import styles from './image-retry-countdown.module.css';
-import { ShrunkLine } from './shrunk-line.tsx';
+import { ShrunkLine } from './shrunk.tsx';
 
 /** Tells in how many seconds something is tried again; `compact` leaves out the words before the number. */
 export function ImageRetryCountdown({

@@ -1,5 +1,6 @@
 import { use, useLayoutEffect, useReducer, useRef, useState } from 'react';
 import type { Listenable } from '../../base/change-notifier.ts';
+import { type Clock, systemClock } from '../../base/clock.ts';
 import { persianDecimal } from '../../base/persian-decimal.ts';
 import type { Product } from '../../domain/product.ts';
 import { Icon } from '../../toolkit/controls/icon.tsx';
@@ -10,8 +11,7 @@ import { ZvSpinner } from '../loading.tsx';
 import { isInView } from './is-in-view.ts';
 import styles from './photo-availability.module.css';
 import { PhotoAvailabilityState } from './photo-availability-state.ts';
-import { usePhotoServices } from './photo-scope.tsx';
-import { ShrunkLine } from './shrunk-line.tsx';
+import { ShrunkLine } from './shrunk.tsx';
 
 /** Stands where a photo is not available for now, and asks the shop until it is. */
 export function ZvPhotoAvailability({
@@ -20,6 +20,7 @@ export function ZvPhotoAvailability({
   reconnect,
   compact,
   enabled,
+  clock = systemClock,
 }: {
   product: Product;
   /** Reads the product from the shop, past every cache. */
@@ -29,8 +30,8 @@ export function ZvPhotoAvailability({
   /** For product tiles. */
   compact: boolean;
   enabled: boolean;
+  clock?: Clock;
 }) {
-  const { clock } = usePhotoServices();
   const place = use(PlaceContext);
   const box = useRef<HTMLDivElement>(null);
   const [state] = useState(() => new PhotoAvailabilityState(clock));

@@ -1,6 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { shrinkToFit } from '../product/shrink-to-fit.ts';
-import styles from './shrunk-line.module.css';
+import styles from './shrunk.module.css';
 
 /** A line that is never broken, but drawn smaller where it finds no room. */
 export function ShrunkLine({ children }: { children: ReactNode }) {
@@ -9,6 +9,19 @@ export function ShrunkLine({ children }: { children: ReactNode }) {
   return (
     <span className={styles['room']}>
       <span ref={line} className={styles['line']}>
+        {children}
+      </span>
+    </span>
+  );
+}
+
+/** The same for a block that must fit into the height of what holds it as well. */
+export function ShrunkBox({ children }: { children: ReactNode }) {
+  const block = useRef<HTMLSpanElement>(null);
+  useLayoutEffect(() => (block.current ? shrinkToFit(block.current, { inHeight: true }) : undefined), []);
+  return (
+    <span className={styles['box']}>
+      <span ref={block} className={styles['line']}>
         {children}
       </span>
     </span>
