@@ -1,11 +1,8 @@
-/** Lets everything run that waits already: input, drawing, answers. Timers would cost 4 ms each time. */
+/** Lets everything run that waits already: input, drawing, answers. A timer would cost 4 ms each time. */
 export function nextTask(): Promise<void> {
   return new Promise((resolve) => {
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => {
-      port1.close();
-      resolve();
-    };
-    port2.postMessage(null);
+    if ('scheduler' in globalThis) void scheduler.postTask(resolve);
+    else if ('setImmediate' in globalThis) setImmediate(resolve);
+    else setTimeout(resolve);
   });
 }

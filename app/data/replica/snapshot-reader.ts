@@ -75,10 +75,19 @@ export class SnapshotReader {
   }
 
   private async _feed(index: SnapshotIndex, keys: readonly string[]): Promise<boolean> {
-    for (let at = 0; at < keys.length; at += pagesAtOnce) {
-      const wanted = keys.slice(at, at + pagesAtOnce);
-      const pages = await this._storage.readSnapshotPages(wanted);
-      if (pages.length < wanted.length || !(await index.add(pages))) return false;
+    const read = (from: number) => {
+      if (from >= keys.length) return undefined;
+      const pages = this._storage.readSnapshotPages(keys.slice(from, from + pagesAtOnce));
+      pages.catch(() => undefined); // heard of in its turn, unless a page before it is unsound
+      return pages;
+    };
+    // The next pages are read while the last ones are checked.
+    let coming = read(0);
+    for (let from = 0; coming; from += pagesAtOnce) {
+      const pages = await coming;
+      coming = read(from + pagesAtOnce);
+      const isWhole = pages.length === Math.min(pagesAtOnce, keys.length - from);
+      if (!isWhole || !(await index.add(pages))) return false;
       await nextTask();
     }
     return index.finish();
