@@ -103,7 +103,7 @@ export class CloudCart {
 
   pendingItem(productId: number): boolean {
     return (
-      this._cart.record.edits.has(productId) ||
+      this._cart.record.isWaitingFor(productId) ||
       this._queuedEdits.some(({ product }) => product.id === productId)
     );
   }

@@ -136,13 +136,7 @@ export class History {
     // Each phone looks once more, for what the other one has changed last.
     for (const { cart } of shoppers()) cart.invalidate();
     await world.pass(5000);
-    if (rounds === 0)
-      ledger.report(
-        'stuck',
-        shoppers()
-          .map(({ cart }) => cart.message)
-          .join(' | '),
-      );
+    if (rounds === 0) ledger.report('stuck', String(shoppers().map(({ cart }) => cart.message)));
     const carts = [this._gate.ofAccount(this._account), ...shoppers().map(({ quantities }) => quantities)];
     if (!carts.every((cart) => isSame(cart, carts[0] ?? cart)))
       ledger.report('apart', carts.map(textOf).join(' '));

@@ -33,7 +33,7 @@ export class ShopGate {
     const never = { cancel: () => undefined, active: false };
     // The shop outlives the histories, so no timer of its own may run in one of them.
     this.shop = openShop({
-      products: 12,
+      products: 30,
       clock: { now, monotonic: now, after: () => never, every: () => never },
     });
     this._client = new DirectClient(this.shop);

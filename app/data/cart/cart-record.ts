@@ -104,6 +104,10 @@ export class CartRecord {
     return this.pending.size > 0 || this.flight !== undefined;
   }
 
+  isWaitingFor(productId: number): boolean {
+    return this.pending.has(productId) || this.flight?.local.has(productId) === true;
+  }
+
   /** What this device will make of the shop's rows. */
   get edits(): PendingEdits {
     return new Map([...(this.flight?.local ?? []), ...this.pending]);
