@@ -21,6 +21,7 @@ const shopSorts: readonly string[] = ['auto', 'explore', 'relevance'];
 /** Answers listings from the stored catalog as the shop would, or not at all. */
 export class LocalCatalog implements SnapshotIndex {
   private _check: SnapshotCheck | undefined;
+  private _isWhole = false;
   private _table = new CatalogTable(0);
   private readonly _pages = new StoredPages();
   /** Products with models, by their ids. */
@@ -47,12 +48,13 @@ export class LocalCatalog implements SnapshotIndex {
   }
 
   finish(): boolean {
-    if (!this._check?.isWhole()) return false;
-    this._table.finish();
-    return true;
+    this._isWhole = this._check?.isWhole() ?? false;
+    if (this._isWhole) this._table.finish();
+    return this._isWhole;
   }
 
   page(question: PageQuestion): string | undefined {
+    if (!this._isWhole) return undefined;
     const { features, minPrice, maxPrice, page } = question;
     const wanted = CatalogFeature.values.filter((feature) => features.includes(feature.parameter));
     const filters = new CatalogFilters(wanted, minPrice, maxPrice);

@@ -36,6 +36,6 @@ test('a worker checks the stored catalog and answers from it', async () => {
 
   const other = new WorkerIndex();
   expect(await other.begin('{}')).toBe(false);
-  await expect(other.page(question)).rejects.toThrow();
+  expect(await other.page(question)).toBeUndefined();
   other.dispose();
 });
