@@ -31,7 +31,7 @@ if (values.seed === undefined) {
   const simulated = await spread(false, 100, ({ histories }) => histories < Number(values.histories));
   const real = await spread(true, 2, ({ kills }) => kills < Number(values.kills));
   const count = (kind: FaultKind) => faults.filter((fault) => fault.kind === kind).length;
-  for (const { seed, outcomes, kind, text } of faults.slice(0, 20)) {
+  for (const { seed, outcomes, kind, text } of faults.toSorted((a, b) => a.seed - b.seed).slice(0, 20)) {
     console.log(
       `${kind}: ${text}\n  npm run test:faults -- --seed ${seed}${outcomes ? ` --outcomes ${outcomes}` : ''}`,
     );

@@ -21,12 +21,12 @@ test('no edit is lost or counts twice, whatever breaks', async () => {
 }, 60_000);
 
 test('a real host that is killed keeps what it has stored, and its history can be replayed', async () => {
-  for (const seed of [2, 13]) {
-    const end = await runner.run(seed);
-    expect(end).toMatchObject({ fault: undefined });
-    expect(end.kills).toBeGreaterThan(0);
-    expect(await runner.simulate(seed, { outcomes: end.outcomes })).toEqual(end);
-  }
+  let seed = 1;
+  while ((await runner.simulate(seed)).kills < 3) seed++;
+  const end = await runner.run(seed);
+  expect(end).toMatchObject({ fault: undefined });
+  expect(end.kills).toBeGreaterThan(0);
+  expect(await runner.simulate(seed, { outcomes: end.outcomes })).toEqual(end);
 }, 60_000);
 
 test('a shop that forgets what it has answered is found out', async () => {
