@@ -14,6 +14,7 @@ import type { Category } from '../domain/category.ts';
 import type { Product } from '../domain/product.ts';
 import type { ProductImage } from '../domain/product-image.ts';
 import type { ProductPhotoStage } from '../domain/product-photo-stage.ts';
+import type { NetworkConfiguration } from '../network/network-configuration.ts';
 import type { CatalogSubscription } from '../push/catalog-subscription.ts';
 import type { DirectReleasePush } from '../push/direct-release-push.ts';
 import type { PushController } from '../push/push-controller.ts';
@@ -76,6 +77,10 @@ export class AppState extends ChangeNotifier {
 
   get auth(): AuthController {
     return this._hub.auth;
+  }
+
+  get network(): NetworkConfiguration {
+    return this._hub.network;
   }
 
   get transfers(): TransferManager {

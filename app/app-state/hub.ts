@@ -18,6 +18,7 @@ import { shopOrigin } from '../data/shop-address.ts';
 import type { StoreRepository } from '../data/store-repository.ts';
 import type { PlayFeedback } from '../design/haptic.ts';
 import type { Product } from '../domain/product.ts';
+import { NetworkConfiguration } from '../network/network-configuration.ts';
 import type { Platform, Preferences } from '../platform/platform.ts';
 import { TransferManager } from '../transfers/transfer-manager.ts';
 import { ClientSupportController } from '../updates/client-support-controller.ts';
@@ -82,6 +83,7 @@ export class Hub {
   readonly feedback: PlayFeedback = (cue) => this.interaction.play(cue);
   /** The hub's own settings are written one after another. */
   readonly writes = new SerialChain();
+  readonly network: NetworkConfiguration;
   readonly transfers: TransferManager;
   readonly clientSupport: ClientSupportController;
 
@@ -148,6 +150,8 @@ export class Hub {
     this.preferences = preferences;
     this.clock = clock;
     this.notify = notify;
+    this.network = new NetworkConfiguration(platform);
+    void this.network.initialize();
     this.transfers = new TransferManager(platform, clock);
     this.auth = options.auth ?? this._createAuth();
     repository.searchIdentityHeaders = () => this.auth.catalogSearchIdentityHeaders();

@@ -1,6 +1,7 @@
 import { ZvEmpty } from '../design/layout.tsx';
 import { AppBar } from '../toolkit/controls/app-bar.tsx';
 import type { BackgroundUpdateController } from './background-update-controller.ts';
+import styles from './update-screen.module.css';
 
 /** The page on which the application is updated. Not available yet, and says so. */
 export function UpdateScreen(_: {
@@ -12,9 +13,9 @@ export function UpdateScreen(_: {
   selectedSha?: string;
 }) {
   return (
-    <>
+    <div className={styles['page']}>
       <AppBar title="به‌روزرسانی برنامه" />
       <ZvEmpty icon="system_update_alt" title="این بخش هنوز فعال نیست" />
-    </>
+    </div>
   );
 }
