@@ -1,11 +1,13 @@
+import { memo } from 'react';
 import type { AppState } from '../../app-state/app-state.ts';
-import { ZvProductCardImage } from '../../design/photos/product-card-image.tsx';
-import { ZvPrice } from '../../design/product/price.tsx';
-import { ZvProductName } from '../../design/product/product-name.tsx';
+import { ZvObjectRegion } from '../../design/objects/object-region.tsx';
 import type { Product } from '../../domain/product.ts';
-import { classNames } from '../../toolkit/class-names.ts';
-import { Ink } from '../../toolkit/controls/ink.tsx';
+import { productActions } from '../product-actions/product-actions.tsx';
+import { useProductContext } from '../product-actions/use-product-context.tsx';
+import { GridTile } from './grid-tile.tsx';
 import styles from './product-tile.module.css';
+import { RowTile } from './row-tile.tsx';
+import { TileSurface } from './tile-surface.tsx';
 
 export interface ProductTileProps {
   readonly product: Product;
@@ -30,23 +32,22 @@ export interface ProductTileProps {
   readonly onOpenCode: (product: Product) => void;
 }
 
-/** One product in the store's lists. */
-export function ProductTile({ product, state, rowView, photos, selected, onOpen }: ProductTileProps) {
+/** One product in the store's lists. Kept as it is while its properties are the same objects. */
+export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
+  const { product, state, rowView, selected, selecting, onOpen, onSelect } = props;
+  const context = useProductContext();
+  const actions = () =>
+    productActions(context, state, product, { onOpen: selecting ? undefined : onOpen, onSelect });
   return (
-    <Ink
-      className={classNames(styles['tile'], rowView && styles['row'])}
-      aria-pressed={selected || undefined}
-      onClick={onOpen}
+    <ZvObjectRegion
+      className={styles['tile']}
+      actionsBuilder={actions}
+      feedback={state.feedback}
+      openOnLongPress={!rowView}
     >
-      {photos && (
-        <span className={styles['photo']}>
-          <ZvProductCardImage product={product} photoStage={state.photoStage} maxHeight="fill" radius={0} />
-        </span>
-      )}
-      <span className={styles['texts']}>
-        <ZvProductName text={product.cardCaption} maxLines={2} />
-        {product.inStock && <ZvPrice product={product} />}
-      </span>
-    </Ink>
+      <TileSurface selected={selected} onOpen={onOpen} actions={actions} feedback={state.feedback}>
+        {rowView ? <RowTile {...props} /> : <GridTile {...props} />}
+      </TileSurface>
+    </ZvObjectRegion>
   );
-}
+});

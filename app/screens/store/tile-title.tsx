@@ -1,0 +1,48 @@
+import type { AppState } from '../../app-state/app-state.ts';
+import { followMenuPress } from '../../design/objects/menu-press.ts';
+import { ZvProductName } from '../../design/product/product-name.tsx';
+import type { Product } from '../../domain/product.ts';
+import { objectButton } from '../../toolkit/object-press.ts';
+import { copyProductTitle } from '../product-actions/product-actions.tsx';
+import { useProductContext } from '../product-actions/use-product-context.tsx';
+import styles from './tile-title.module.css';
+
+/** The name on a tile. It stands for the whole tile, and a resting finger copies it. */
+export function TileTitle({
+  product,
+  state,
+  selected,
+  large = false,
+  maxLines,
+}: {
+  product: Product;
+  state: AppState;
+  /** Nothing while nobody selects. */
+  selected: boolean | undefined;
+  large?: boolean;
+  maxLines?: number;
+}) {
+  const context = useProductContext();
+  const copy = () => {
+    state.feedback('select');
+    void copyProductTitle(context, product);
+  };
+  return (
+    <button
+      type="button"
+      {...objectButton}
+      className={styles['title']}
+      data-large={large || undefined}
+      data-key={`product-title-${product.id}`}
+      aria-label={product.name}
+      aria-pressed={selected}
+      onPointerDown={({ nativeEvent }) => {
+        if (nativeEvent.pointerType !== 'mouse') {
+          followMenuPress(nativeEvent, { longPress: true, open: copy });
+        }
+      }}
+    >
+      <ZvProductName text={product.cardCaption} {...(maxLines !== undefined && { maxLines })} />
+    </button>
+  );
+}
