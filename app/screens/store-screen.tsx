@@ -2,7 +2,6 @@ import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import type { AppState } from '../app-state/app-state.ts';
 import type { StoreTab } from '../app-state/store-tabs.ts';
 import type { ValueNotifier } from '../base/change-notifier.ts';
-import { useViewContext } from '../design/use-view-context.tsx';
 import { scanProductQr } from '../integration/scan-product-qr.ts';
 import { useBackGuard, usePageStack } from '../toolkit/page-stack-view.tsx';
 import { PlaceScope } from '../toolkit/place.tsx';
@@ -10,8 +9,10 @@ import { useListenable } from '../toolkit/use-listenable.tsx';
 import { AccountScreen } from './account-screen.tsx';
 import { CartScreen } from './cart-screen.tsx';
 import { CheckoutScreen } from './pages.tsx';
+import { useProductContext } from './product-actions/use-product-context.tsx';
 import { HomeTab, ProductsTab } from './store/catalog-tab.tsx';
 import { FavoritesTab } from './store/favorites-tab.tsx';
+import { MergeNotice } from './store/merge-notice.tsx';
 import { StoreContext } from './store/store-context.tsx';
 import { StoreNavigation } from './store/store-navigation.tsx';
 import { storePages } from './store/store-pages.tsx';
@@ -47,6 +48,7 @@ export function StoreScreen({ state, catalogDialog }: StoreScreenProps) {
   return (
     <StoreContext value={store}>
       <div className={styles['screen']}>
+        <MergeNotice />
         <div className={styles['tabs']}>
           {tabs.map((draw, place) => (
             <PlaceScope
@@ -70,7 +72,7 @@ function useStoreScreenState(
   catalogDialog: ValueNotifier<string | undefined>,
 ): StoreScreenState {
   const stack = usePageStack();
-  const context = useViewContext();
+  const context = useProductContext();
   const store = useMemo(() => {
     const made: StoreScreenState = new StoreScreenState({
       hub,

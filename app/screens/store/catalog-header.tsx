@@ -11,7 +11,7 @@ export function HomeHeader() {
   return (
     <AppBar
       leading={<DrawerButton />}
-      title={<ZvLogo width={142} />}
+      title={<ZvLogo width={142} height={36} />}
       actions={
         <>
           <ConnectionButton />

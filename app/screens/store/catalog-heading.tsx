@@ -1,12 +1,19 @@
-import { Button } from '../../toolkit/controls/button.tsx';
+import type { ReactNode } from 'react';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
-import { ActiveFilters } from './active-filters.tsx';
 import styles from './catalog-heading.module.css';
 import type { CatalogView } from './catalog-view.ts';
 import { useHub, useStore } from './store-context.tsx';
 
 /** Says what the products below are, and how they are chosen and shown. */
-export function CatalogHeading({ home = false, view }: { home?: boolean; view: CatalogView }) {
+export function CatalogHeading({
+  home = false,
+  view,
+  children,
+}: {
+  home?: boolean;
+  view: CatalogView;
+  children?: ReactNode;
+}) {
   const store = useStore();
   const { grid, total, warning } = useHub((hub) => ({
     grid: hub.grid,
@@ -25,11 +32,7 @@ export function CatalogHeading({ home = false, view }: { home?: boolean; view: C
         <h2 className={styles['title']}>{title}</h2>
         {showsTotal && <span className={styles['total']}>{total}</span>}
         <div className={styles['controls']}>
-          {!home && (
-            <Button variant="text" icon="tune" onClick={() => store.openFilters()}>
-              فیلتر و مرتب‌سازی
-            </Button>
-          )}
+          {!home && <IconButton icon="tune" label="فیلتر و مرتب‌سازی" onClick={() => store.openFilters()} />}
           <IconButton
             icon={grid ? 'view_agenda' : 'grid_view'}
             label={grid ? 'نمای ردیفی' : 'نمای شبکه‌ای'}
@@ -37,7 +40,7 @@ export function CatalogHeading({ home = false, view }: { home?: boolean; view: C
           />
         </div>
       </div>
-      {!home && <ActiveFilters />}
+      {children}
       {!home && !view.typing && view.products.length > 0 && warning && (
         <p className={styles['warning']}>{warning}</p>
       )}

@@ -1,6 +1,7 @@
 import { useCallback } from 'react';
 import { LazyScroller } from '../../toolkit/lazy-scroller.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
+import { ActiveFilters } from './active-filters.tsx';
 import { HomeHeader, ProductsHeader } from './catalog-header.tsx';
 import { CatalogHeading } from './catalog-heading.tsx';
 import { CatalogResults } from './catalog-results.tsx';
@@ -38,6 +39,9 @@ export function ProductsTab() {
   const { hub, search, productsList, productsReturn } = store;
   const typed = useListenable(search.awaited, ({ value }) => value);
   const view = useHub((state) => viewCatalog(state, false, typed));
+  // What goes with a search comes and goes with its first letter, not once it is asked.
+  const asked = useHub(({ query }) => query);
+  const query = view.typing ? asked.copyWith({ search: view.shownText }) : asked;
   const loadMore = useCallback(() => {
     if (search.awaited.value === undefined) void hub.loadMore();
   }, [hub, search]);
@@ -48,8 +52,10 @@ export function ProductsTab() {
         <div className={styles['search']}>
           <CatalogSearchField />
         </div>
-        <ProductsRail />
-        <CatalogHeading view={view} />
+        <ProductsRail query={query} />
+        <CatalogHeading view={view}>
+          <ActiveFilters query={query} />
+        </CatalogHeading>
         <CatalogResults view={view} anchor={productsReturn} />
       </LazyScroller>
       <SelectionBar tab={1} products={view.products} />

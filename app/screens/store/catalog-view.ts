@@ -6,7 +6,7 @@ export type CatalogBody = 'searching' | 'products' | 'empty' | 'failed';
 
 /** What the home tab or the products tab shows of the hub's listing. */
 export interface CatalogView {
-  /** The search that the list stands for, or will. */
+  /** The search that the list stands for, or will as soon as the shopper pauses. */
   readonly shownText: string;
   readonly typing: boolean;
   readonly searchMode: boolean;

@@ -27,6 +27,8 @@ export function FiltersSheet({ hub, route }: { hub: AppState; route: StackRoute 
       value={value}
       onChange={onChange}
       dir="ltr"
+      // Under its name, on the right.
+      style={{ textAlign: 'end' }}
       inputMode="numeric"
       onSubmit={apply}
     />
@@ -34,11 +36,13 @@ export function FiltersSheet({ hub, route }: { hub: AppState; route: StackRoute 
   return (
     <div className={styles['sheet']}>
       <ModalTitle className={styles['title']}>فیلتر و مرتب‌سازی</ModalTitle>
-      <SwitchTile
-        title="فقط کالاهای موجود"
-        checked={query.inStock}
-        onChange={(inStock) => draft.choose({ inStock })}
-      />
+      <div className={styles['stock']}>
+        <SwitchTile
+          title="فقط کالاهای موجود"
+          checked={query.inStock}
+          onChange={(inStock) => draft.choose({ inStock })}
+        />
+      </div>
       <h3 id={`${id}-sort`} className={styles['caption']}>
         مرتب‌سازی
       </h3>

@@ -4,12 +4,17 @@ import type { ToggleProps } from './switch.tsx';
 export interface CheckboxProps extends ToggleProps {
   /** It must be ticked, and is not. */
   readonly invalid?: boolean;
+  /** Some of what it stands for is ticked, and some is not. */
+  readonly mixed?: boolean;
 }
 
-export function Checkbox({ checked, onChange, invalid, ...rest }: CheckboxProps) {
+export function Checkbox({ checked, onChange, invalid, mixed = false, ...rest }: CheckboxProps) {
   return (
     <input
       {...rest}
+      ref={(box) => {
+        if (box) box.indeterminate = mixed;
+      }}
       type="checkbox"
       className={styles['checkbox']}
       checked={checked}

@@ -1,0 +1,22 @@
+import { showAccountMerge } from '../../identity-merge/show-account-merge.ts';
+import styles from './merge-notice.module.css';
+import { useHub, useStore } from './store-context.tsx';
+import { StoreNotice } from './store-notice.tsx';
+
+/** While a merge of accounts is not settled, nothing of the account can change. */
+export function MergeNotice() {
+  const { hub, context } = useStore();
+  const needsRecovery = useHub(({ auth }) => auth.mergeNeedsRecovery);
+  if (!needsRecovery) return null;
+  return (
+    <div className={styles['place']}>
+      <StoreNotice
+        icon="person"
+        actionLabel="بررسی نتیجه"
+        onAction={() => void showAccountMerge(context, hub)}
+      >
+        برای ادامه تغییرات حساب، نتیجه ادغام را بررسی کنید.
+      </StoreNotice>
+    </div>
+  );
+}
