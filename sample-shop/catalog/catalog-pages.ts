@@ -67,7 +67,16 @@ export function categoryList(shop: Shop): JsonObject[] {
   }));
 }
 
+/** Pictures that were given out under these versions, and are known by them. */
+const givenOut: ReadonlyMap<number, string> = new Map([
+  [110, 'e66455801d9b'],
+  [131, 'aa3714daf182'],
+  [186, 'f0ed1510e688'],
+  [189, '619c3eefb2f2'],
+]);
+
 /** The file name tells the picture's version, so that a client can know it already holds the same one. */
 export function categoryPicture({ id, look }: ShopCategory): string {
-  return `zelvora-category-${id}-${hexDigest('category', look).slice(0, 12)}.webp`;
+  const version = givenOut.get(id) ?? hexDigest('category', look).slice(0, 12);
+  return `zelvora-category-${id}-${version}.webp`;
 }

@@ -1,5 +1,6 @@
 import { BlocksSection } from './blocks-section.tsx';
 import { ButtonsSection } from './buttons-section.tsx';
+import { CategoriesSection } from './categories-section.tsx';
 import { ChoicesSection } from './choices-section.tsx';
 import { ColorsSection } from './colors-section.tsx';
 import { FieldsSection } from './fields-section.tsx';
@@ -32,6 +33,7 @@ export const sections: readonly GallerySection[] = [
   { id: 'toasts', title: 'پیام‌ها', view: ToastsSection },
   { id: 'photos', title: 'عکس', view: PhotosSection },
   { id: 'missing-photos', title: 'نبود عکس', view: MissingPhotosSection },
+  { id: 'categories', title: 'دسته‌ها', view: CategoriesSection },
   { id: 'text', title: 'متن', view: TextSection },
   { id: 'colors', title: 'رنگ‌ها', view: ColorsSection },
   { id: 'icons', title: 'آیکن‌ها', view: IconsSection },

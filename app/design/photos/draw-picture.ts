@@ -16,17 +16,24 @@ export function pixelsInBox(picture: Size, box: Size, fit: PhotoFit, pixelRatio:
   return { width: Math.ceil(picture.width * scale), height: Math.ceil(picture.height * scale) };
 }
 
-/** Puts a picture on a canvas that fills its box, on white, as the shop photographs. */
-export function drawPicture(canvas: HTMLCanvasElement, picture: DecodedPicture, size: Size): void {
+/** Puts a picture on a canvas that fills its box; on white, as the shop photographs, unless it is a drawing. */
+export function drawPicture(
+  canvas: HTMLCanvasElement,
+  picture: DecodedPicture,
+  size: Size,
+  isTransparent: boolean,
+): void {
   // A picture that was let go meanwhile is followed by another drawing.
   if (picture.released) return;
   canvas.width = size.width;
   canvas.height = size.height;
   // Kept in ordinary memory: drawn once, it costs no layer of its own and outlives a lost graphics context.
-  const context = canvas.getContext('2d', { alpha: false, willReadFrequently: true });
+  const context = canvas.getContext('2d', { alpha: isTransparent, willReadFrequently: true });
   if (!context) return;
-  context.fillStyle = '#fff';
-  context.fillRect(0, 0, size.width, size.height);
+  if (!isTransparent) {
+    context.fillStyle = '#fff';
+    context.fillRect(0, 0, size.width, size.height);
+  }
   context.imageSmoothingQuality = 'medium';
   context.drawImage(picture.source as ImageBitmap, 0, 0, size.width, size.height);
 }

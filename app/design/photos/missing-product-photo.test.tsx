@@ -51,6 +51,7 @@ test('a wish is confirmed, sent once, and known to every view of the product', a
   await expect.element(screen.getByText('درخواست عکس قبلاً ثبت شده است.')).toBeVisible();
   expect(requests.request).toHaveBeenCalledExactlyOnceWith(5);
   expect(screen.getByText('درخواست ثبت شد').elements()).toHaveLength(3);
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
   for (const button of screen.getByRole('button').elements()) expect(button).toBeDisabled();
 });
 

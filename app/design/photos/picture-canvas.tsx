@@ -9,11 +9,14 @@ export function PictureCanvas({
   picture,
   fit,
   whole = false,
+  isTransparent = false,
   className,
 }: {
   picture: DecodedPicture;
   fit: PhotoFit;
   whole?: boolean;
+  /** What lies below shows through; must not change. */
+  isTransparent?: boolean;
   className?: string | undefined;
 }) {
   const canvas = useRef<HTMLCanvasElement>(null);
@@ -21,7 +24,12 @@ export function PictureCanvas({
     const element = canvas.current;
     if (!element) return;
     const box = { width: element.clientWidth, height: element.clientHeight };
-    drawPicture(element, picture, whole ? picture : pixelsInBox(picture, box, fit, devicePixelRatio));
-  }, [picture, fit, whole]);
+    drawPicture(
+      element,
+      picture,
+      whole ? picture : pixelsInBox(picture, box, fit, devicePixelRatio),
+      isTransparent,
+    );
+  }, [picture, fit, whole, isTransparent]);
   return <canvas ref={canvas} aria-hidden className={classNames(styles['canvas'], styles[fit], className)} />;
 }
