@@ -1,6 +1,9 @@
 import { afterEach, expect, test } from 'vitest';
 import { createTestPlatform } from '../../host/test-platform.ts';
+import { startSampleShop } from '../../sample-shop/server.ts';
 import { FormatError } from '../base/errors.ts';
+import { StoreRepository } from '../data/store-repository.ts';
+import { CatalogQuery } from '../domain/catalog-query.ts';
 import type { Platform } from '../platform/platform.ts';
 import { NetworkConfiguration } from './network-configuration.ts';
 
@@ -56,4 +59,25 @@ test('a choice that cannot be stored is told, and holds until the application en
   const { network, inForce } = start({ setString });
   await expect(network.save(true, 'proxy', 3128)).rejects.toThrow('could not be stored');
   expect(inForce).toEqual(['proxy:3128']);
+});
+
+test('a proxy that nobody answers keeps the shop out of reach, open sockets included', async () => {
+  const shop = await startSampleShop({ products: 30 });
+  const names = Object.fromEntries(shop.hosts.map((name) => [name, shop.port]));
+  const { platform, dispose } = createTestPlatform({ names });
+  const repository = new StoreRepository(platform);
+  const network = new NetworkConfiguration(platform);
+  const isFresh = async () => {
+    repository.catalogQueryTransport.invalidateContext();
+    return !(await repository.products(CatalogQuery.all, 1)).cached;
+  };
+  await repository.bootstrap();
+  expect(await isFresh()).toBe(true);
+  await network.save(true, '127.0.0.1', 1);
+  expect(await isFresh()).toBe(false);
+  await network.save(false, '127.0.0.1', 1);
+  expect(await isFresh()).toBe(true);
+  repository.dispose();
+  await dispose();
+  await shop.close();
 });

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { StoreRepository } from '../data/store-repository.ts';
 import { ZvToastHost } from '../design/toasts/toast-host.tsx';
 import { NetworkConfiguration } from '../network/network-configuration.ts';
 import { createBrowserTestPlatform } from '../platform/browser-test-platform.ts';
@@ -15,6 +16,7 @@ async function open({ reachable = true } = {}) {
   const read: string[] = [];
   const state = {
     network,
+    repository: new StoreRepository(platform),
     offline: !reachable,
     refresh: async () => void read.push(`${network.proxyEnabled} ${network.proxyHost}:${network.proxyPort}`),
   };

@@ -13,7 +13,7 @@ import { useRoute } from '../toolkit/page-stack-view.tsx';
 import { latinDigitsInput } from '../toolkit/text-formatter.ts';
 import styles from './network-screen.module.css';
 
-type Hub = Pick<AppState, 'network' | 'refresh' | 'offline'>;
+type Hub = Pick<AppState, 'network' | 'repository' | 'refresh' | 'offline'>;
 
 /** Where the shopper chooses a proxy for the application's own connections. */
 export function NetworkScreen({ state }: { state: Hub }) {
@@ -57,6 +57,8 @@ function ProxyForm({ state }: { state: Hub }) {
   /** Gives what the shopper must know when the shop can't be reached on the new way. */
   const apply = async (): Promise<string | undefined> => {
     await network.save(enabled, host.trim(), readProxyPort(port) ?? 8080);
+    // An open socket would still answer on the old way.
+    state.repository.catalogQueryTransport.invalidateContext();
     await state.refresh();
     return state.offline ? 'تنظیم ذخیره شد، اما فروشگاه با این اتصال در دسترس نیست.' : undefined;
   };
