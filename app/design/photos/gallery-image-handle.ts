@@ -1,13 +1,15 @@
 /** What a gallery may ask of the view that shows one of its photos. */
 export interface GalleryImage {
+  /** It failed, and is not being asked for at this moment. */
   readonly canRetry: boolean;
+  /** Asks once more, also after a refusal that is final. */
   retryNow(): void;
   /** In pixels, as decoded; nothing while nothing is drawn. */
   readonly rasterSize: { readonly width: number; readonly height: number } | undefined;
 }
 
 /** A gallery's hold on one of its photos, whichever view shows it at the moment. */
-export class GalleryImageHandle implements GalleryImage {
+export class GalleryImageHandle {
   private _image: GalleryImage | undefined;
 
   get canRetry(): boolean {
@@ -18,10 +20,9 @@ export class GalleryImageHandle implements GalleryImage {
     return this._image?.rasterSize;
   }
 
-  /** Asks for a photo that failed once more, also after a refusal that is final. */
-  readonly retryNow = (): void => {
+  retry(): void {
     if (this.canRetry) this._image?.retryNow();
-  };
+  }
 
   attach(image: GalleryImage): void {
     this._image = image;

@@ -162,7 +162,7 @@ test.each([400, 401, 403, 404, 410, 422])('after a %i only the shopper tries aga
   await pass(3_600_000);
   expect(photo.state.status).toMatchObject({ phase: 'failed', status });
   expect([photo.state.isLeftToShopper, studio.asked.length]).toEqual([true, 1]);
-  handle.retryNow();
+  handle.retry();
   await pass(10);
   expect(photo.drawn).toEqual([300, undefined]);
   expect([handle.canRetry, handle.rasterSize]).toEqual([false, { width: 300, height: 200 }]);
