@@ -11,8 +11,23 @@ import { GalleryWaitDots, ImageRetryCountdown } from './image-retry-countdown.ts
 import type { ZvImageState } from './image-state.ts';
 import { failureDetails, galleryCaption, progressText } from './image-texts.ts';
 
+/** A card smaller than this has room for a button alone. */
+const tiny = { width: 90, height: 86 };
 const lowest = 178;
 const narrowest = 180;
+
+type Room = 'tiny' | 'small' | 'narrow' | 'ample';
+
+function roomOf(
+  { clientWidth: width, clientHeight: height }: Element,
+  isCard: boolean,
+  isFailed: boolean,
+): Room {
+  const isNarrow = width <= narrowest;
+  if (isCard && (width < tiny.width || height < tiny.height)) return 'tiny';
+  if (isCard && isFailed && (isNarrow || height < lowest)) return 'small';
+  return isNarrow ? 'narrow' : 'ample';
+}
 
 /** What a gallery or a card says about its photo: how far it is, why it failed, and when it is tried again. */
 export function GalleryFeedback({
@@ -28,20 +43,22 @@ export function GalleryFeedback({
   const isFailed = status.phase === 'failed';
   const offersRetry = isFailed && (card || state.isLeftToShopper);
   if (status.phase === 'ready' || status.phase === 'loading' || (compact && !offersRetry)) return null;
-  if (compact) {
-    return (
-      <div className={styles['middle']}>
-        <IconButton
-          variant="tonal"
-          icon={<Icon name="refresh" size={17} />}
-          label="تلاش مجدد برای بارگیری تصویر"
-          data-key="image-retry"
-          onClick={state.retryNow}
-        />
-      </div>
-    );
-  }
+  if (compact) return <RetryIcon state={state} />;
   return <Panel state={state} card={card} offersRetry={offersRetry} />;
+}
+
+function RetryIcon({ state }: { state: ZvImageState }) {
+  return (
+    <div className={styles['middle']}>
+      <IconButton
+        variant="tonal"
+        icon={<Icon name="refresh" size={17} />}
+        label="تلاش مجدد برای بارگیری تصویر"
+        data-key="image-retry"
+        onClick={state.retryNow}
+      />
+    </div>
+  );
 }
 
 function Panel({ state, card, offersRetry }: { state: ZvImageState; card: boolean; offersRetry: boolean }) {
@@ -49,11 +66,9 @@ function Panel({ state, card, offersRetry }: { state: ZvImageState; card: boolea
   const isFailed = status.phase === 'failed';
   const reducedMotion = useDeviceSettings((settings) => settings.reducedMotion);
   const place = useRef<HTMLDivElement>(null);
-  const [box, setBox] = useState<'roomy' | 'narrow' | 'small'>('roomy');
+  const [room, setRoom] = useState<Room>('ample');
   useLayoutEffect(() => {
-    const { clientWidth = 0, clientHeight = 0 } = place.current ?? {};
-    const isNarrow = clientWidth <= narrowest;
-    setBox(card && isFailed && (isNarrow || clientHeight < lowest) ? 'small' : isNarrow ? 'narrow' : 'roomy');
+    if (place.current) setRoom(roomOf(place.current, card, isFailed));
   }, [card, isFailed]);
 
   const caption = galleryCaption(status, { isRetried });
@@ -72,7 +87,8 @@ function Panel({ state, card, offersRetry }: { state: ZvImageState; card: boolea
       <ImageRetryCountdown seconds={retrySeconds} trailing={<GalleryWaitDots />} compact={isCompact} />
     );
 
-  if (box === 'small') {
+  if (room === 'tiny') return offersRetry ? <RetryIcon state={state} /> : null;
+  if (room === 'small') {
     return (
       <div ref={place} className={classNames(styles['place'], styles['middle'])}>
         <div className={classNames(styles['panel'], styles['small'])}>
@@ -95,7 +111,7 @@ function Panel({ state, card, offersRetry }: { state: ZvImageState; card: boolea
   }
   const progress = !isFailed && progressText(status);
   return (
-    <div ref={place} className={styles['place']} data-box={box}>
+    <div ref={place} className={styles['place']} data-room={room}>
       <div className={styles['panel']} data-passing={!isFailed || undefined}>
         <div className={styles['line']}>
           <div role="status" className={styles['status']}>

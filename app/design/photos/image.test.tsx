@@ -146,6 +146,9 @@ test('a failing photo counts down to the next attempt; a card offers one at once
       {pageOf(product)}
       <ZvProductCardImage product={product} maxWidth={120} maxHeight={120} radius={12} />
       <ZvProductCardImage product={product} maxWidth={76} maxHeight={76} radius={12} />
+      <div style={{ inlineSize: 76, blockSize: 76 }}>
+        <ZvProductCardImage product={product} maxHeight="fill" radius={12} />
+      </div>
     </>,
   );
   await expect.element(screen.getByText('بارگیری تصویر موقتاً ممکن نیست.'), patience).toBeVisible();
@@ -158,7 +161,7 @@ test('a failing photo counts down to the next attempt; a card offers one at once
       .getByRole('button')
       .elements()
       .map((button) => button.textContent || button.ariaLabel),
-  ).toEqual(['تلاش مجدد', 'تلاش مجدد برای بارگیری تصویر']);
+  ).toEqual(['تلاش مجدد', ...Array(2).fill('تلاش مجدد برای بارگیری تصویر')]);
   await expect
     .element(screen.getByRole('img', { name: 'تلاش مجدد در ۳ ثانیه' }).first(), patience)
     .toBeVisible();
