@@ -37,7 +37,8 @@ export function bannerLayers(looks: readonly string[], [from, to]: readonly [str
   return { background, thing: things.join(''), shadow: true };
 }
 
-const white = `<radialGradient id="w" cx="50%" cy="42%" r="75%"><stop offset="0" stop-color="#fff"/><stop offset="1" stop-color="#e9edf0"/></radialGradient><rect width="${size}" height="${size}" fill="url(#w)"/>`;
+/** Like the cards on which the photos are shown: no edge is seen where a card is wider. */
+const white = `<rect width="${size}" height="${size}" fill="#fff"/>`;
 
 export function frame(...layers: readonly string[]): string {
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${size} ${size}">${layers.join('')}</svg>`;

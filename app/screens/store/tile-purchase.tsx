@@ -51,6 +51,7 @@ export const TilePurchase = memo(function TilePurchase({
       aria-label={description}
       className={classNames(
         styles['action'],
+        primary && styles['primary'],
         emphasized && styles['emphasized'],
         shortLabel && styles['choice'],
       )}
