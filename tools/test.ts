@@ -67,6 +67,8 @@ async function vitest(): Promise<Outcome> {
 provideChromium();
 const checks = await Promise.all([
   run('types', 'tsc', ['-p', '.']),
+  run('types on old phones', 'tsc', ['-p', 'app']),
+  run('styles and interfaces on old phones', 'node', ['tools/check-old-phones.ts']),
   run('lint and format', 'biome', ['ci', '--error-on-warnings', '.']),
   run('styles', 'stylelint', ['app/**/*.css', '--allow-empty-input']),
   run('imports', 'node', ['tools/check-imports.ts']),

@@ -1,3 +1,4 @@
+import { deferred } from '../base/deferred.ts';
 import { ConnectionError } from '../base/errors.ts';
 import type { HostCalls, SocketId } from './contract.ts';
 import type { HostSocket, SocketRequest, Sockets } from './platform.ts';
@@ -14,7 +15,7 @@ export class PortSockets implements Sockets {
   async connect(request: SocketRequest): Promise<HostSocket> {
     const { url, signal } = request;
     const socket = ++this._sockets;
-    const aborted = Promise.withResolvers<never>();
+    const aborted = deferred<never>();
     const abort = () => {
       ignoreLostHost(this._host.abort(socket));
       aborted.reject(new ConnectionError('Ended by the application', { url, aborted: true }));

@@ -1,3 +1,4 @@
+import { deferred } from '../base/deferred.ts';
 import { ConnectionError } from '../base/errors.ts';
 import type { CallNames } from './contract.ts';
 import { decodeFrame, encodeFrame } from './frame.ts';
@@ -52,7 +53,7 @@ export class Port<Remote> {
   constructor(wire: Wire, remoteNames: CallNames<Remote>) {
     this._wire = wire;
     this.remote = this._remoteCalls(remoteNames);
-    const { promise, resolve } = Promise.withResolvers<void>();
+    const { promise, resolve } = deferred<void>();
     this.closed = promise;
     this._reportClosed = resolve;
   }
