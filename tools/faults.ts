@@ -7,6 +7,7 @@
  *   npm run test:faults -- --histories 5000 --kills 50         less of it
  *   npm run test:faults -- --seed 4711 [--outcomes 01,1]       one history again, told step by step
  */
+import { once } from 'node:events';
 import { availableParallelism } from 'node:os';
 import { parseArgs } from 'node:util';
 import { Worker } from 'node:worker_threads';
@@ -64,7 +65,8 @@ async function spread(real: boolean, count: number, isWanted: (sum: Report) => b
       while (isWanted({ ...sum, histories: given })) {
         const from = Number(values.from) + given;
         given += count;
-        const report = await ask(worker, { real, from, count });
+        worker.postMessage({ real, from, count } satisfies Task);
+        const [report] = (await once(worker, 'message')) as [Report];
         faults.push(...report.faults);
         sum = {
           histories: sum.histories + report.histories,
@@ -77,12 +79,4 @@ async function spread(real: boolean, count: number, isWanted: (sum: Report) => b
     }),
   );
   return sum;
-}
-
-function ask(worker: Worker, task: Task): Promise<Report> {
-  return new Promise((resolve, reject) => {
-    worker.once('message', resolve);
-    worker.once('error', reject);
-    worker.postMessage(task);
-  });
 }
