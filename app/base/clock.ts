@@ -25,18 +25,15 @@ export const systemClock: Clock = {
     const until = performance.now() + Math.max(0, delayMs);
     let handle: ReturnType<typeof setTimeout> | undefined;
     const arm = () => {
-      const left = until - performance.now();
-      handle = setTimeout(
-        () => {
-          if (until - performance.now() > longestPiece / 2) {
-            arm();
-            return;
-          }
-          handle = undefined;
-          action();
-        },
-        Math.min(Math.max(0, left), longestPiece),
-      );
+      const left = Math.max(0, until - performance.now());
+      if (left > longestPiece) {
+        handle = setTimeout(arm, longestPiece);
+        return;
+      }
+      handle = setTimeout(() => {
+        handle = undefined;
+        action();
+      }, left);
     };
     arm();
     return {

@@ -13,13 +13,8 @@ export class Generation {
 
   /** Begins a run and makes all earlier ones stale. */
   next(): Run {
-    const mine = ++this._current;
-    const isStale = () => mine !== this._current;
-    return {
-      get stale() {
-        return isStale();
-      },
-    };
+    this._current++;
+    return this.join();
   }
 
   /** Joins the newest run without ending it. */

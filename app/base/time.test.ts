@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { BackOff } from './back-off.ts';
+import { systemClock } from './clock.ts';
 import { FakeClock } from './fake-clock.ts';
 import { instantText, parseInstant } from './instant.ts';
 
@@ -26,6 +27,21 @@ test('the test clock runs timers in order, also those that timers set', async ()
   every.cancel();
   await clock.advance(100);
   expect(seen).toEqual(['tick', 'early', 'inner', 'tick', 'late']);
+});
+
+test('a wait of a month is a month, though no timer runs that long', () => {
+  vi.useFakeTimers();
+  try {
+    const day = 86_400_000;
+    const action = vi.fn();
+    const timer = systemClock.after(30 * day, action);
+    vi.advanceTimersByTime(30 * day - 1);
+    expect([timer.active, action.mock.calls.length]).toEqual([true, 0]);
+    vi.advanceTimersByTime(1);
+    expect([timer.active, action.mock.calls.length]).toEqual([false, 1]);
+  } finally {
+    vi.useRealTimers();
+  }
 });
 
 test('back-off doubles up to its longest wait and never overflows', () => {

@@ -176,6 +176,15 @@ describe('the time that a read may take', () => {
     expect(shop.opened).toHaveLength(1);
   });
 
+  test('a socket that opens with the last of the time is kept for the next read', async () => {
+    shop.ticketDelay = 1500;
+    shop.reply = () => undefined;
+    expect((await read()).answer).toBeUndefined();
+    expect(shop.reads).toEqual([]);
+    shop.reply = () => success(200, 'next');
+    expect(await read()).toEqual({ at: 0, answer: [200, 'next'] });
+  });
+
   test('an answer that does not come ends the socket, and reads beside it fall back at once', async () => {
     await read();
     shop.reply = () => undefined;

@@ -145,7 +145,8 @@ export class CatalogQueryTransport {
       return this._connection.rejectedTicket;
     }
     const { socket } = this._connection;
-    if (!socket || socket.pendingReads >= mostReads) return undefined;
+    const isTooLate = this._clock.monotonic() >= deadline;
+    if (!socket || isTooLate || socket.pendingReads >= mostReads) return undefined;
 
     const etag = this.conditionalHeaders(headers)['If-None-Match'];
     const background = headers['X-Zelvora-Search-Intent'] === 'background';

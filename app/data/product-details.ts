@@ -5,7 +5,7 @@ import type { Preferences } from '../platform/platform.ts';
 import type { CatalogStorage } from './catalog-storage.ts';
 import { InvalidationMarks, type Marks } from './invalidation-marks.ts';
 import { SnapshotCopies, snapshotCopyKey } from './snapshot-copies.ts';
-import { StoreException } from './store-exception.ts';
+import { isRefusal, StoreException } from './store-exception.ts';
 
 /** Fetches a fresh document from the shop. */
 export type DocumentLoader = () => Promise<JsonObject>;
@@ -176,7 +176,7 @@ export class ProductDetails {
       throw error;
     }
     const stale = this._snapshots.get(key);
-    if (stale && isPassing(error)) return stale.value;
+    if (stale && !isRefusal(error, 408, 409, 429)) return stale.value;
     throw error;
   }
 
@@ -248,10 +248,4 @@ export class ProductDetails {
 /** What the offline catalog answered is shown, but the shop is asked again at the next chance. */
 function isReplicaAnswer(value: JsonObject): boolean {
   return value.catalog_replica_cached === true;
-}
-
-/** True for failures that say nothing about the document itself. */
-function isPassing(error: unknown): boolean {
-  if (!(error instanceof StoreException)) return true;
-  return error.statusCode >= 500 || [408, 409, 429].includes(error.statusCode);
 }

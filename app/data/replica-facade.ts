@@ -10,7 +10,7 @@ import type { CatalogStorage } from './catalog-storage.ts';
 import { type Authorization, CatalogReplica, type VerifiedCatalogStatus } from './replica/catalog-replica.ts';
 import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica/replica-outcome.ts';
 import type { ReplicaReaders } from './replica/replica-run.ts';
-import { StoreException } from './store-exception.ts';
+import { isRefusal, StoreException } from './store-exception.ts';
 import type { StoreReader } from './store-reader.ts';
 
 export interface ReplicaSync {
@@ -19,8 +19,6 @@ export interface ReplicaSync {
   /** The shopper asked for it: lifts a block and reads everything afresh. */
   readonly repair?: boolean;
 }
-
-const passingStatuses = [408, 409, 425, 429];
 
 /** The offline catalog as the rest of the application sees it. */
 export class ReplicaFacade {
@@ -151,9 +149,7 @@ export class ReplicaFacade {
 }
 
 function isTransient(error: unknown): boolean {
-  if (error instanceof StoreException) {
-    return error.statusCode >= 500 || passingStatuses.includes(error.statusCode);
-  }
+  if (error instanceof StoreException) return !isRefusal(error, 408, 409, 425, 429);
   return error instanceof TimeoutError || error instanceof ConnectionError;
 }
 

@@ -19,7 +19,10 @@ function setUp() {
         bytes: 1,
       })),
     read: async (path: string) => disk.get(path)?.bytes ?? Promise.reject(new Error('not_found')),
-    write: async (path: string, bytes: Uint8Array) => void disk.set(path, { bytes, modifiedAt: clock.now() }),
+    write: async (path: string, bytes: Uint8Array) => {
+      await Promise.resolve(); // a write takes longer than a deletion
+      disk.set(path, { bytes, modifiedAt: clock.now() });
+    },
     delete: async (path: string) => void disk.delete(path),
   };
   const start = () => new ImageFileStore(files as unknown as Files, clock);
@@ -54,6 +57,15 @@ test('a picture that nobody used for 30 days goes', async () => {
   expect(await has(start(), 1)).toBe(true);
   clock.setWallClock(clock.now() + 31 * day);
   expect(await has(start(), 1)).toBe(false);
+  expect(disk.size).toBe(0);
+});
+
+test('a picture that turns out broken while it is being stored does not stay', async () => {
+  const { disk, start, write, has } = setUp();
+  const store = start();
+  await has(store, 1);
+  await Promise.all([write(store, 1), store.remove('https://media/1')]);
+  expect(await has(store, 1)).toBe(false);
   expect(disk.size).toBe(0);
 });
 

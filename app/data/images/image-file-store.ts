@@ -2,6 +2,7 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { decodeUtf8, isInteger, isJsonObject, parseJson } from '../../base/json.ts';
 import { hex } from '../../base/random.ts';
+import { SerialChain } from '../../base/serial-chain.ts';
 import { encodeUtf8 } from '../../base/utf8.ts';
 import type { Files } from '../../platform/platform.ts';
 
@@ -24,6 +25,8 @@ export class ImageFileStore {
   private readonly _files: Files;
   private readonly _clock: Clock;
   private readonly _folder: string;
+  /** A picture that is removed while it is being written must not come back. */
+  private readonly _changes = new SerialChain();
   private _usage: Promise<Map<string, number>> | undefined;
   private _usageTimer: Timer | undefined;
 
@@ -50,22 +53,26 @@ export class ImageFileStore {
     return undefined;
   }
 
-  async write(url: string, image: StoredImage): Promise<void> {
-    const name = nameOf(url);
-    const usage = await this._loadUsage();
-    try {
-      await this._files.write(this._path(name), pack(url, image));
-      this._markUsed(usage, name);
-    } catch {
-      usage.delete(name); // a full disk: the picture comes from the network next time
-    }
-    await this._prune(usage);
+  write(url: string, image: StoredImage): Promise<void> {
+    return this._changes.run(async () => {
+      const name = nameOf(url);
+      const usage = await this._loadUsage();
+      try {
+        await this._files.write(this._path(name), pack(url, image));
+        this._markUsed(usage, name);
+      } catch {
+        usage.delete(name); // a full disk: the picture comes from the network next time
+      }
+      await this._prune(usage);
+    });
   }
 
-  async remove(url: string): Promise<void> {
-    const name = nameOf(url);
-    (await this._loadUsage()).delete(name);
-    await this._delete(name);
+  remove(url: string): Promise<void> {
+    return this._changes.run(async () => {
+      const name = nameOf(url);
+      (await this._loadUsage()).delete(name);
+      await this._delete(name);
+    });
   }
 
   private _path(name: string): string {

@@ -1,6 +1,7 @@
 import { type Clock, systemClock } from '../../base/clock.ts';
-import { ConnectionError, FormatError } from '../../base/errors.ts';
+import { ConnectionError } from '../../base/errors.ts';
 import type { Platform } from '../../platform/platform.ts';
+import { collect } from '../http-bounds.ts';
 import { ImageFileStore, type StoredImage } from './image-file-store.ts';
 import { type ImageFileAnswer, PublicImageFileService } from './public-image-file-service.ts';
 import { PublicImageTransfers } from './public-image-transfers.ts';
@@ -84,7 +85,7 @@ export class PublicImageCache {
         throw new ConnectionError('The picture is no longer wanted', { url, aborted: true });
       }
       const answer = await this._service.get(url);
-      const bytes = await collect(answer, (received) => {
+      const bytes = await collect(answer.body, maxImageBytes, (received) => {
         for (const caller of callers) caller.progress(received, answer.contentLength);
       });
       void this._keep(url, answer, bytes);
@@ -101,7 +102,7 @@ export class PublicImageCache {
     try {
       await this._inTurn(async () => {
         const answer = await this._renewals.get(url, headers);
-        const bytes = await collect(answer);
+        const bytes = await collect(answer.body, maxImageBytes);
         await this._keep(url, answer, answer.status === 304 ? stored.bytes : bytes, stored);
       });
     } catch {
@@ -146,22 +147,4 @@ export class PublicImageCache {
       else this._running--;
     }
   }
-}
-
-async function collect(answer: ImageFileAnswer, progress?: (received: number) => void): Promise<Uint8Array> {
-  const chunks: Uint8Array[] = [];
-  let received = 0;
-  for await (const chunk of answer.body) {
-    received += chunk.length;
-    if (received > maxImageBytes) throw new FormatError('Image exceeds its size limit');
-    chunks.push(chunk);
-    progress?.(received);
-  }
-  const bytes = new Uint8Array(received);
-  let at = 0;
-  for (const chunk of chunks) {
-    bytes.set(chunk, at);
-    at += chunk.length;
-  }
-  return bytes;
 }

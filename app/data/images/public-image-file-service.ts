@@ -3,7 +3,7 @@ import { ConnectionError, TimeoutError } from '../../base/errors.ts';
 import { decodeUtf8, parseInteger } from '../../base/json.ts';
 import { within } from '../../base/time-limit.ts';
 import type { HttpClient, HttpRequest, HttpResponse } from '../../platform/platform.ts';
-import { isCompressed } from '../http-bounds.ts';
+import { collect, isCompressed } from '../http-bounds.ts';
 import { announcesPreparation, imageRefusal, imageSizes, isReadyMedia } from './image-answer.ts';
 import { type ImageLoadDetails, type ImageLoadPhase, ImageLoadState } from './image-load-state.ts';
 import type { PublicImageTransfers } from './public-image-transfers.ts';
@@ -143,9 +143,9 @@ export class PublicImageFileService {
     const type = (headers.get('content-type') ?? '').split(';', 1)[0]?.trim().toLowerCase();
     if (type !== 'application/json' && type !== 'application/problem+json') return undefined;
     try {
-      const body = readAtMost(response.body, maxPreparationBytes);
+      const body = collect(response.body, maxPreparationBytes);
       const bytes = await within(this._clock, preparationBodyLimitMs, body, 'Preparation notice timed out');
-      return announcesPreparation((bytes && decodeUtf8(bytes)) ?? '') ? generating : undefined;
+      return announcesPreparation(decodeUtf8(bytes) ?? '') ? generating : undefined;
     } catch {
       return undefined; // only a notice: the picture is asked for again all the same
     }
@@ -232,16 +232,4 @@ function redirectTarget(response: HttpResponse, from: string): string | undefine
   } catch {
     return undefined; // leads nowhere
   }
-}
-
-/** The whole body, or nothing when it is longer than `limit`. */
-async function readAtMost(body: AsyncIterable<Uint8Array>, limit: number): Promise<Uint8Array | undefined> {
-  const bytes = new Uint8Array(limit);
-  let length = 0;
-  for await (const chunk of body) {
-    if (length + chunk.length > limit) return undefined;
-    bytes.set(chunk, length);
-    length += chunk.length;
-  }
-  return bytes.subarray(0, length);
 }

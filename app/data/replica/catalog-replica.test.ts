@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { settle } from '../../base/fake-clock.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
+import { CatalogQueryCancelled } from '../catalog-read-errors.ts';
 import { dirtyMarkKey } from '../catalog-storage.ts';
 import { StoreException } from '../store-exception.ts';
 import { createReplicaScene } from './replica-scene.ts';
@@ -141,6 +142,34 @@ test('a run waits while the application is in the background', async () => {
     'superseded',
     undefined,
   ]);
+});
+
+test('leaving the application ends a read under way, but not the run', async () => {
+  const { replica, shop } = setUp(30);
+  shop.spoilPage = (page, number) => {
+    if (number !== 2 || shop.reads.length > 2) return page;
+    replica.eligible = false;
+    throw new CatalogQueryCancelled();
+  };
+  const run = replica.synchronize();
+  await expect.poll(() => replica.paused).toBe(true);
+  replica.eligible = true;
+  expect(await run).toBe(true);
+  expect(shop.reads).toEqual([1, 2, 2, 1]);
+});
+
+test('a run that has failed waits for nothing and reads nothing more', async () => {
+  const { replica, shop } = setUp(100);
+  shop.spoilPage = (page) => {
+    replica.eligible = false;
+    return { ...page, hasMore: false };
+  };
+  expect(await replica.synchronize()).toBe(false);
+  await settle();
+  expect([replica.outcome, replica.paused]).toEqual(['invalidResponse', false]);
+  replica.eligible = true;
+  await settle();
+  expect(shop.reads).toEqual([1]);
 });
 
 test('with a permission the run asks that alone, and stops when it is withdrawn', async () => {

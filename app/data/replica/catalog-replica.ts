@@ -214,7 +214,9 @@ export class CatalogReplica {
 
   private async _synchronize(authorized: Authorization | undefined, force: boolean): Promise<boolean> {
     if (!this._disposed && (this.blocked || (this.retryAfter ?? 0) > 0)) return false;
-    const isCurrent = this._watch();
+    const isUnchanged = this._watch();
+    let isOver = false;
+    const isCurrent = () => !isOver && isUnchanged();
     const run = new ReplicaRun({
       storage: this.storage,
       dirtyMark: this._dirtyMark,
@@ -223,6 +225,7 @@ export class CatalogReplica {
       isCurrent,
       isReady: () => this._isReady(isCurrent, authorized),
       isSupervised: authorized !== undefined,
+      isInterrupted: () => !authorized && !this._eligible,
       onRevision: (revision) => {
         this._observedRevision = revision;
       },
@@ -240,6 +243,9 @@ export class CatalogReplica {
       if (outcome === 'superseded') this._repairs.outcome = outcome;
       else this._repairs.fail(outcome, validation);
       return false;
+    } finally {
+      isOver = true;
+      this._wake(); // pages that were asked for ahead are not waited for any more
     }
   }
 

@@ -26,10 +26,6 @@ export class ReplicaRepairs {
     return this._validation;
   }
 
-  get lastFailure(): CatalogReplicaOutcome | undefined {
-    return this._lastFailure;
-  }
-
   /** No run starts before a repair by hand or a change of the catalog. */
   get blocked(): boolean {
     return this._blocked;

@@ -37,6 +37,8 @@ export interface RunParts {
   readonly isReady: () => Promise<boolean>;
   /** Somebody outside decides whether the run may go on, and may have changed the catalog herself. */
   readonly isSupervised: boolean;
+  /** The application has left the front, which ends the reads under way but not the run. */
+  readonly isInterrupted: () => boolean;
   readonly onRevision: (revision: string) => void;
 }
 
@@ -167,7 +169,11 @@ export class ReplicaRun {
     try {
       answer = await read();
     } catch (error) {
-      if (error instanceof CatalogQueryCancelled) throw new RunEnd('superseded');
+      if (error instanceof CatalogQueryCancelled) {
+        if (!this._parts.isInterrupted()) throw new RunEnd('superseded');
+        await this._awaitReadiness();
+        return this._read(read);
+      }
       if (error instanceof FormatError || error instanceof TypeError || error instanceof SyntaxError) {
         throw new RunEnd('invalidResponse', 'payload');
       }

@@ -33,6 +33,7 @@ test('a worker checks the stored catalog and answers from it', async () => {
   const late = index.models(2);
   index.dispose();
   await expect(late).rejects.toThrow();
+  await expect(index.models(2)).rejects.toThrow();
 
   const other = new WorkerIndex();
   expect(await other.begin('{}')).toBe(false);

@@ -24,6 +24,7 @@ export class WorkerIndex implements SnapshotIndex {
   private readonly _worker = new Worker(new URL('./index-worker.ts', import.meta.url), { type: 'module' });
   private readonly _jobs = new Map<number, Job>();
   private _lastId = 0;
+  private _failure: Error | undefined;
 
   constructor() {
     this._worker.onmessage = ({ data }: MessageEvent<IndexAnswer>) => {
@@ -65,6 +66,7 @@ export class WorkerIndex implements SnapshotIndex {
 
   private _call<T>(name: Name, argument?: unknown): Promise<T> {
     return new Promise<unknown>((resolve, reject) => {
+      if (this._failure) throw this._failure; // a worker that has ended answers nothing
       const id = ++this._lastId;
       this._jobs.set(id, { resolve, reject });
       this._worker.postMessage({ id, name, argument } satisfies IndexCall);
@@ -73,7 +75,8 @@ export class WorkerIndex implements SnapshotIndex {
 
   private _end(reason: string): void {
     this._worker.terminate();
-    for (const job of this._jobs.values()) job.reject(new Error(reason));
+    this._failure = new Error(reason);
+    for (const job of this._jobs.values()) job.reject(this._failure);
     this._jobs.clear();
   }
 }
