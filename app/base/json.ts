@@ -59,3 +59,9 @@ export function decodeUtf8(bytes: Uint8Array): string | undefined {
     return undefined; // the same: not text
   }
 }
+
+/** The object that a JSON text or its bytes hold; an empty one for anything else. */
+export function parseObject(text: string | Uint8Array | undefined): JsonObject {
+  const value = parseJson((typeof text === 'object' ? decodeUtf8(text) : text) ?? '');
+  return isJsonObject(value) ? value : {};
+}

@@ -1,6 +1,6 @@
 import { buildSettings } from '../base/build-settings.ts';
 import type { Generation } from '../base/generation.ts';
-import { type JsonObject, objectMap, parseJson } from '../base/json.ts';
+import { type JsonObject, objectMap, parseObject } from '../base/json.ts';
 import type { Preferences } from '../platform/platform.ts';
 import type { BoundedHttp } from './bounded-http.ts';
 import type { CatalogQueryTransport } from './catalog-query-transport.ts';
@@ -68,7 +68,7 @@ export class BootstrapReader {
 
   /** The document that was kept last, or an empty one. */
   cachedBootstrap(): JsonObject {
-    return objectMap(parseJson(this._preferences.getString(preferenceKey) ?? ''));
+    return parseObject(this._preferences.getString(preferenceKey));
   }
 
   /** Asks anew each time and gives whatever the shop answers. */

@@ -1,6 +1,6 @@
 import { buildSettings } from '../base/build-settings.ts';
 import { type Clock, systemClock } from '../base/clock.ts';
-import { decodeUtf8, objectMap, parseJson } from '../base/json.ts';
+import { objectMap, parseObject } from '../base/json.ts';
 import { hex, secureBytes } from '../base/random.ts';
 import { within } from '../base/time-limit.ts';
 import type { Uri } from '../base/uri.ts';
@@ -264,6 +264,6 @@ function identityOf(headers: Headers): string {
 
 function isRetiredGrant({ status, body }: CompleteResponse): boolean {
   if (status !== 401 && status !== 403 && status !== 409) return false;
-  const { code } = objectMap(objectMap(parseJson(decodeUtf8(body) ?? '')).error);
+  const { code } = objectMap(parseObject(body).error);
   return code === (status === 409 ? 'catalog_context_changed' : 'catalog_context_expired');
 }

@@ -1,6 +1,6 @@
 import { type Clock, systemClock } from '../base/clock.ts';
 import { StateError } from '../base/errors.ts';
-import { isJsonObject, parseJson } from '../base/json.ts';
+import { parseObject } from '../base/json.ts';
 import { encodeUtf8, utf8Length } from '../base/utf8.ts';
 import {
   type Database,
@@ -321,15 +321,14 @@ function isAcceptable(pages: ReadonlyMap<string, Uint8Array>): boolean {
 
 /** The revision under which the pointer lists this page; nothing when it doesn't. */
 function pageRevision(pointer: string, page: number): string | undefined {
-  const { complete, pages, revision } = (parseJson(pointer) ?? {}) as Record<string, unknown>;
+  const { complete, pages, revision } = parseObject(pointer);
   if (complete !== true || !Array.isArray(pages) || typeof revision !== 'string') return undefined;
   return pages[page - 1] === snapshotPageKey(revision, page) ? revision : undefined;
 }
 
 function pageText(bytes: Uint8Array, revision: string): string | undefined {
   const text = new TextDecoder().decode(bytes);
-  const page = parseJson(text);
-  return isJsonObject(page) && page['revision'] === revision ? text : undefined;
+  return parseObject(text).revision === revision ? text : undefined;
 }
 
 function isDamage(error: unknown): boolean {

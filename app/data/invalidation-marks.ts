@@ -1,5 +1,5 @@
 import type { Clock } from '../base/clock.ts';
-import { intValue, objectMap, parseJson } from '../base/json.ts';
+import { intValue, parseObject } from '../base/json.ts';
 import type { Preferences } from '../platform/platform.ts';
 
 /** The marks under which a document was fetched. */
@@ -58,7 +58,7 @@ export class InvalidationMarks {
 
   private get _marks(): Map<string, number> {
     if (!this._read) {
-      const stored = objectMap(parseJson(this._preferences.getString(preference) ?? '{}'));
+      const stored = parseObject(this._preferences.getString(preference));
       this._read = new Map(Object.entries(stored).map(([key, mark]) => [key, intValue(mark)]));
     }
     return this._read;

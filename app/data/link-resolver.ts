@@ -1,6 +1,7 @@
-import { intValue, type JsonObject, type JsonValue, objectMap, parseJson, textForm } from '../base/json.ts';
+import { intValue, type JsonObject, type JsonValue, objectMap, parseObject, textForm } from '../base/json.ts';
 import { StoreLink } from '../domain/store-link.ts';
 import type { Preferences } from '../platform/platform.ts';
+import { dropOldestPreferences } from './drop-oldest-preferences.ts';
 import type { StoreApiRoutes } from './store-api-routes.ts';
 import { isRefusal, StoreException } from './store-exception.ts';
 import type { StoreReader } from './store-reader.ts';
@@ -29,22 +30,17 @@ export class LinkResolver {
       const path = `${this._routes.prefix}/links/resolve`;
       const resolution = checked(await this._reader.get(path, [['url', address]]), link);
       await this._preferences.setString(key, JSON.stringify(resolution));
-      this._prune();
+      dropOldestPreferences(this._preferences, keyPrefix, mostKept);
       return resolution;
     } catch (error) {
       if (isRefusal(error)) {
         await this._preferences.remove(key);
         throw error;
       }
-      const kept = objectMap(parseJson(this._preferences.getString(key) ?? ''));
+      const kept = parseObject(this._preferences.getString(key));
       if (Object.keys(kept).length === 0) throw error;
       return checked(kept, link);
     }
-  }
-
-  private _prune(): void {
-    const keys = this._preferences.keys().filter((key) => key.startsWith(keyPrefix));
-    for (const key of keys.slice(0, Math.max(0, keys.length - mostKept))) void this._preferences.remove(key);
   }
 }
 

@@ -13,6 +13,7 @@ import type { Headers } from './catalog-connection.ts';
 import { checkAppliedFilters, readCatalogPage } from './catalog-page-reader.ts';
 import { CatalogFilterUnavailable, CatalogQueryCancelled } from './catalog-read-errors.ts';
 import type { CatalogStorage } from './catalog-storage.ts';
+import { dropOldestPreferences } from './drop-oldest-preferences.ts';
 import type { StoreApiRoutes } from './store-api-routes.ts';
 import { isRefusal, orStoreApi, StoreException } from './store-exception.ts';
 import type { StoreReader } from './store-reader.ts';
@@ -188,10 +189,7 @@ export class ListingReader {
 
   private _keepFirstPage(query: CatalogQuery, rows: readonly JsonObject[]): void {
     void this._preferences.setString(firstPagePrefix + query.key, JSON.stringify(rows));
-    const keys = this._preferences.keys().filter((key) => key.startsWith(firstPagePrefix));
-    for (const key of keys.slice(0, Math.max(0, keys.length - mostFirstPages))) {
-      void this._preferences.remove(key);
-    }
+    dropOldestPreferences(this._preferences, firstPagePrefix, mostFirstPages);
   }
 
   private _firstPage(query: CatalogQuery): string | undefined {

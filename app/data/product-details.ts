@@ -1,5 +1,5 @@
 import { type Clock, systemClock } from '../base/clock.ts';
-import { intValue, type JsonObject, objectMap, parseJson } from '../base/json.ts';
+import { intValue, type JsonObject, objectMap, parseObject } from '../base/json.ts';
 import { SerialChain } from '../base/serial-chain.ts';
 import type { Preferences } from '../platform/platform.ts';
 import type { CatalogStorage } from './catalog-storage.ts';
@@ -215,7 +215,7 @@ export class ProductDetails {
   private async _readStored(key: string): Promise<Snapshot | undefined> {
     const text = await this._storage.read(snapshotCopyKey(key)).catch(() => undefined); // then it is fetched
     if (text === undefined || this._removing.has(key)) return undefined;
-    const stored = objectMap(parseJson(text));
+    const stored = parseObject(text);
     const value = objectMap(stored.value);
     const at = intValue(stored.at);
     if (Object.keys(value).length === 0 || at <= 0) return undefined;

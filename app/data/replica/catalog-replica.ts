@@ -1,6 +1,6 @@
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
-import { isInteger, type JsonObject, objectMap, parseJson } from '../../base/json.ts';
+import { isInteger, type JsonObject, parseObject } from '../../base/json.ts';
 import { SingleFlight } from '../../base/serial-chain.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
 import { PortableCatalog } from '../../domain/portable-catalog.ts';
@@ -124,7 +124,7 @@ export class CatalogReplica {
   async observeFreshRevision(revision: string | undefined): Promise<boolean> {
     const isCurrent = this._watch();
     const text = await this.storage.read(snapshotPointerKey).catch(() => undefined);
-    const pointer = objectMap(parseJson(text ?? ''));
+    const pointer = parseObject(text);
     if (!isCurrent()) return false;
     if (!isRevision(revision)) {
       if (!this._observedInvalid) {
@@ -169,7 +169,7 @@ export class CatalogReplica {
       const text = await this._snapshot.ask(({ index }) => index.models(productId));
       if (text === undefined) return undefined;
       const marks = { snapshot_complete: true, complete: false, cached: true, catalog_replica_cached: true };
-      return { ...objectMap(parseJson(text)), ...marks };
+      return { ...parseObject(text), ...marks };
     } catch {
       return undefined; // the same
     }

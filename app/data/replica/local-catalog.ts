@@ -1,4 +1,4 @@
-import { type JsonObject, objectList, objectMap, parseJson } from '../../base/json.ts';
+import { type JsonObject, objectList, parseObject } from '../../base/json.ts';
 import { CatalogFeature } from '../../domain/catalog-feature.ts';
 import { CatalogFilters } from '../../domain/catalog-filters.ts';
 import { CatalogQuery, productsPerPage } from '../../domain/catalog-query.ts';
@@ -191,7 +191,7 @@ export class LocalCatalog implements SnapshotIndex {
   }
 
   private _json(product: number): JsonObject {
-    return objectMap(parseJson(this._pages.product(product)));
+    return parseObject(this._pages.product(product));
   }
 
   private _row(product: number, matchedModel: number | undefined): string {

@@ -1,6 +1,6 @@
 import type { Clock } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
-import { intValue, type JsonObject, objectMap, parseJson } from '../../base/json.ts';
+import { intValue, type JsonObject, parseObject } from '../../base/json.ts';
 import { nextTask } from '../../base/next-task.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
 import { productsPerPage } from '../../domain/catalog-query.ts';
@@ -66,7 +66,7 @@ export class ReplicaRun {
     const { storage, dirtyMark, clock, isSupervised } = this._parts;
     await this._awaitReadiness();
     await dirtyMark.repair();
-    const pointer = objectMap(parseJson((await storage.read(snapshotPointerKey)) ?? ''));
+    const pointer = parseObject(await storage.read(snapshotPointerKey));
     const dirtyToken = await dirtyMark.read();
     this._mustBeCurrent();
     if (!force && this._isFresh(pointer, dirtyToken)) return 'fresh';

@@ -1,11 +1,4 @@
-import {
-  decodeUtf8,
-  isInteger,
-  isJsonObject,
-  type JsonObject,
-  objectMap,
-  parseJson,
-} from '../../base/json.ts';
+import { isInteger, isJsonObject, type JsonObject, objectMap, parseObject } from '../../base/json.ts';
 import { productsPerPage } from '../../domain/catalog-query.ts';
 import { Product } from '../../domain/product.ts';
 import { publicCatalogProduct } from '../../domain/public-catalog-product.ts';
@@ -45,7 +38,7 @@ export class SnapshotCheck {
 
   /** Nothing when the pointer names no complete snapshot. */
   static begin(text: string): SnapshotCheck | undefined {
-    const pointer = objectMap(parseJson(text));
+    const pointer = parseObject(text);
     const { complete, revision, total, pages } = pointer;
     if (complete !== true || !isRevision(revision) || !isInteger(total) || total < 0) return undefined;
     const count = Math.min(maxSnapshotPages, Math.max(1, Math.ceil(total / productsPerPage)));
@@ -66,7 +59,7 @@ export class SnapshotCheck {
     this._page++;
     this._bytes += bytes.length;
     if (bytes.length > maxStoredBytes || this._bytes > maxSnapshotBytes) return undefined;
-    const page = objectMap(parseJson(decodeUtf8(bytes) ?? ''));
+    const page = parseObject(bytes);
     if (!this._isInPlace(page) || !this._takeTree(page)) return undefined;
     const checked: CheckedProduct[] = [];
     let memberships = 0;

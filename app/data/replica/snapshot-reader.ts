@@ -1,5 +1,5 @@
 import type { Clock, Timer } from '../../base/clock.ts';
-import { type JsonObject, objectMap, parseJson } from '../../base/json.ts';
+import { type JsonObject, parseObject } from '../../base/json.ts';
 import { nextTask } from '../../base/next-task.ts';
 import { type CatalogStorage, dirtyMarkKey, snapshotPointerKey } from '../catalog-storage.ts';
 import { createIndex } from './create-index.ts';
@@ -60,7 +60,7 @@ export class SnapshotReader {
   private async _load(stamp: string): Promise<LoadedSnapshot | undefined> {
     const text = (await this._storage.read(snapshotPointerKey)) ?? '';
     const dirtyMark = (await this._storage.read(dirtyMarkKey)) ?? '';
-    const pointer = objectMap(parseJson(text));
+    const pointer = parseObject(text);
     const index = await createIndex();
     try {
       const isSound = (await index.begin(text)) && (await this._feed(index, pointer.pages as string[]));

@@ -1,4 +1,4 @@
-import { decodeUtf8, type JsonObject, objectMap, parseJson } from '../../base/json.ts';
+import { decodeUtf8, type JsonObject, parseObject } from '../../base/json.ts';
 import { encodeUtf8 } from '../../base/utf8.ts';
 
 const beginning = encodeUtf8('{"items":[');
@@ -24,7 +24,7 @@ export class StoredPages {
 
   /** Page `index`, counted from 0. */
   page(index: number): JsonObject {
-    return readPage(this._pages[index]);
+    return parseObject(this._pages[index]);
   }
 
   pageOf(product: number): JsonObject {
@@ -38,13 +38,9 @@ export class StoredPages {
   }
 }
 
-function readPage(bytes: Uint8Array | undefined): JsonObject {
-  return objectMap(parseJson((bytes && decodeUtf8(bytes)) ?? ''));
-}
-
 /** The same page with its products in front. */
 function inOrder(page: Uint8Array): Uint8Array {
-  const { items = [], ...rest } = readPage(page);
+  const { items = [], ...rest } = parseObject(page);
   return encodeUtf8(JSON.stringify({ items, ...rest }));
 }
 
