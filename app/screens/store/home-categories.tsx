@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { ZvSectionTitle } from '../../design/layout.tsx';
+import { Shelf } from '../../toolkit/shelf.tsx';
 import { CategoryCard } from './category-card.tsx';
-import { CategoryRail } from './category-rail.tsx';
 import styles from './home-categories.module.css';
 import { useHub, useStore } from './store-context.tsx';
 import { topCategories } from './top-categories.ts';
@@ -18,11 +18,11 @@ export function HomeCategories() {
       <div className={styles['title']}>
         <ZvSectionTitle title={title} actionLabel="همه دسته‌ها" onAction={() => store.openCategories()} />
       </div>
-      <CategoryRail label={title}>
+      <Shelf label={title}>
         {categories.map((category) => (
           <CategoryCard key={category.id} category={category} />
         ))}
-      </CategoryRail>
+      </Shelf>
     </section>
   );
 }

@@ -1,6 +1,6 @@
 import { objectList, objectMap, textForm } from '../../base/json.ts';
 import { Chip } from '../../toolkit/controls/chip.tsx';
-import { CategoryRail } from './category-rail.tsx';
+import { Shelf } from '../../toolkit/shelf.tsx';
 import { collectionQuery } from './collection-query.ts';
 import { useHub, useStore } from './store-context.tsx';
 
@@ -10,7 +10,7 @@ export function HomeCollections() {
   const collections = objectList(useHub((hub) => hub.bootstrap.collections));
   if (collections.length === 0) return null;
   return (
-    <CategoryRail label="مجموعه‌ها">
+    <Shelf label="مجموعه‌ها">
       {collections.map((collection, index) => (
         <Chip
           // biome-ignore lint/suspicious/noArrayIndexKey: the shop's list has no names of its own
@@ -24,6 +24,6 @@ export function HomeCollections() {
           {textForm(collection.title)}
         </Chip>
       ))}
-    </CategoryRail>
+    </Shelf>
   );
 }

@@ -1,4 +1,24 @@
+import { useMemo } from 'react';
+import { systemClock } from '../../base/clock.ts';
+import { ZvProductStories } from '../../stories/product-stories.tsx';
+import { ProductStory } from '../../stories/product-story.ts';
+import { useHub, useStore } from './store-context.tsx';
+import { storyProductOpener } from './story-product.ts';
+
+const minute = 60_000;
+
 /** The shop's stories, a close look at one product each. */
 export function HomeStories() {
-  return null;
+  const store = useStore();
+  // A story whose time has come appears with the next news of the hub.
+  const { carousels, minutes } = useHub((hub) => ({
+    carousels: hub.bootstrap['carousels'],
+    minutes: Math.floor(systemClock.now() / minute),
+  }));
+  const stories = useMemo(
+    () => ProductStory.fromFeed(carousels, { now: minutes * minute }),
+    [carousels, minutes],
+  );
+  const onOpen = useMemo(() => storyProductOpener(store), [store]);
+  return <ZvProductStories stories={stories} onOpen={onOpen} />;
 }

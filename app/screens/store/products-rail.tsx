@@ -1,7 +1,10 @@
 import { useMemo } from 'react';
+import { ZvCategoryArt } from '../../design/categories/category-art.tsx';
 import type { CatalogQuery } from '../../domain/catalog-query.ts';
-import { Chip } from '../../toolkit/controls/chip.tsx';
-import { CategoryRail } from './category-rail.tsx';
+import { Icon } from '../../toolkit/controls/icon.tsx';
+import { Ink } from '../../toolkit/controls/ink.tsx';
+import { Shelf } from '../../toolkit/shelf.tsx';
+import styles from './products-rail.module.css';
 import { useHub, useStore } from './store-context.tsx';
 import { topCategories } from './top-categories.ts';
 
@@ -12,17 +15,22 @@ export function ProductsRail({ query }: { query: CatalogQuery }) {
   const categories = useMemo(() => topCategories(all), [all]);
   if (categories.length === 0 || query.search !== '') return null;
   return (
-    <CategoryRail label="دسته‌بندی محصولات">
-      {categories.map((category) => (
-        <Chip
-          key={category.id}
-          selected={category.id === query.category}
-          {...(category.id === query.category && { icon: 'check' })}
-          onPress={() => store.browse({ category })}
-        >
-          {category.name}
-        </Chip>
-      ))}
-    </CategoryRail>
+    <Shelf label="دسته‌بندی محصولات" position={store.productsRail}>
+      {categories.map((category) => {
+        const isChosen = category.id === query.category;
+        return (
+          <Ink
+            key={category.id}
+            className={styles['choice']}
+            aria-pressed={isChosen}
+            onClick={() => store.browse({ category })}
+          >
+            <ZvCategoryArt category={category} size={40} />
+            {category.name}
+            {isChosen && <Icon name="check" size={18} />}
+          </Ink>
+        );
+      })}
+    </Shelf>
   );
 }

@@ -15,6 +15,7 @@ import { PwaRoute } from '../../navigation/pwa-route.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
 import { ListPosition } from '../../toolkit/list-position.ts';
 import type { PageStackController } from '../../toolkit/page-stack.ts';
+import { ScrollPosition } from '../../toolkit/scroll-position.ts';
 import type { RouteOptions } from '../../toolkit/stack-route.ts';
 import { CatalogSearch } from './catalog-search.ts';
 import { ProductSelection } from './product-selection.ts';
@@ -67,6 +68,8 @@ export class StoreScreenState {
   readonly homeList = new ListPosition({ name: 'home' });
   readonly productsList = new ListPosition({ name: 'explore' });
   readonly favoritesList = new ListPosition();
+  /** The products tab's categories, which a search takes away for a while. */
+  readonly productsRail = new ScrollPosition('horizontal');
   readonly homeReturn = new CatalogReturn(this.homeList);
   readonly productsReturn = new CatalogReturn(this.productsList);
   readonly favoritesReturn = new CatalogReturn(this.favoritesList);
