@@ -21,7 +21,8 @@ export function logFailures(page: EventTarget, log: (line: string) => void): voi
     log(describeFailure((event as PromiseRejectionEvent).reason));
   });
   page.addEventListener('error', (event) => {
-    if (!('error' in event)) return; // a picture or script that did not load
+    // A picture or script that did not load has no error, and the browser's notice of a late resize an empty one.
+    if (!('error' in event) || event.error === null) return;
     event.preventDefault();
     log(describeFailure(event.error));
   });

@@ -24,6 +24,7 @@ export function HomeTab() {
         <div className={styles['search']}>
           <SearchEntrance />
         </div>
+        {!view.featured && <LocalResultsNote />}
         <HomeShelves />
         <CatalogHeading home view={view} />
         <CatalogResults home view={view} anchor={homeReturn} />
@@ -52,6 +53,7 @@ export function ProductsTab() {
         <div className={styles['search']}>
           <CatalogSearchField />
         </div>
+        {!view.typing && <LocalResultsNote />}
         <ProductsRail query={query} />
         <CatalogHeading view={view}>
           <ActiveFilters query={query} />
@@ -60,5 +62,12 @@ export function ProductsTab() {
       </LazyScroller>
       <SelectionBar tab={1} products={view.products} />
     </div>
+  );
+}
+
+function LocalResultsNote() {
+  const isLocal = useHub((hub) => hub.localResults);
+  return (
+    isLocal && <p className={styles['note']}>نتایج ذخیره‌شده؛ ترتیب نمایش با جستجوی آنلاین متفاوت است.</p>
   );
 }

@@ -32,7 +32,7 @@ export function StoreDrawer({
   return (
     <nav className={styles['drawer']}>
       <div className={styles['head']}>
-        <ZvLogo width={160} />
+        <ZvLogo width={160} height={48} />
       </div>
       <InstalledUpdateRow appState={hub} inDrawer />
       <ListTile
