@@ -1,6 +1,18 @@
 import type { AppState } from '../app-state/app-state.ts';
 import type { ValueNotifier } from '../base/change-notifier.ts';
+import { parseInteger, textForm } from '../base/json.ts';
+import type { CartLine } from '../data/cart-line.ts';
+import { ZvMoneyText } from '../design/money-text.tsx';
+import { ZvProductCardImage } from '../design/photos/product-card-image.tsx';
+import { ZvPrice } from '../design/product/price.tsx';
+import { ZvProductName } from '../design/product/product-name.tsx';
+import { ZvQuantity } from '../design/product/quantity.tsx';
+import { ZvStockBadge } from '../design/product/stock-badge.tsx';
 import type { Product } from '../domain/product.ts';
+import { Card } from '../toolkit/controls/card.tsx';
+import { Ink } from '../toolkit/controls/ink.tsx';
+import { useListenable } from '../toolkit/use-listenable.tsx';
+import styles from './cart-screen.module.css';
 import { StoreCollectionEmpty, StoreCollectionHeader } from './store-collection.tsx';
 
 export interface CartScreenProps {
@@ -13,17 +25,73 @@ export interface CartScreenProps {
 }
 
 /** The cart tab. */
-export function CartScreen({ onContinueShopping }: CartScreenProps) {
+export function CartScreen({ state, onOpenProduct, onContinueShopping }: CartScreenProps) {
+  const { lines, total, currency } = useListenable(state, (hub) => ({
+    lines: hub.cartLines,
+    total: hub.cartTotal,
+    currency: hub.cartTotalCurrency,
+  }));
+  if (lines.size === 0) {
+    return (
+      <>
+        <StoreCollectionHeader title="سبد خرید" />
+        <StoreCollectionEmpty
+          icon="shopping_bag"
+          title="سبد خرید شما خالی است"
+          message="محصولات را پیدا کنید و به سبد اضافه کنید."
+          actionLabel="دیدن محصولات"
+          onAction={onContinueShopping}
+        />
+      </>
+    );
+  }
   return (
-    <>
+    <div className={styles['page']}>
       <StoreCollectionHeader title="سبد خرید" />
-      <StoreCollectionEmpty
-        icon="shopping_bag"
-        title="این بخش هنوز فعال نیست"
-        message=""
-        actionLabel="دیدن محصولات"
-        onAction={onContinueShopping}
-      />
-    </>
+      <ul className={styles['lines']}>
+        {[...lines.values()].map((line) => (
+          <li key={line.product.id}>
+            <Line line={line} state={state} onOpen={onOpenProduct} />
+          </li>
+        ))}
+      </ul>
+      <div className={styles['total']}>
+        جمع سبد
+        <ZvMoneyText className={styles['sum']} text={total} currency={currency} />
+      </div>
+    </div>
+  );
+}
+
+function Line({
+  line: { product, quantity },
+  state,
+  onOpen,
+}: {
+  line: CartLine;
+  state: AppState;
+  onOpen: (product: Product) => void;
+}) {
+  return (
+    <Card className={styles['line']}>
+      <Ink className={styles['product']} onClick={() => onOpen(product)}>
+        <ZvProductCardImage
+          product={product}
+          photoStage={state.photoStage}
+          maxWidth={76}
+          maxHeight={76}
+          radius={12}
+        />
+        <ZvProductName text={product.name} className={styles['name']} />
+      </Ink>
+      <div className={styles['purchase']}>
+        {product.inStock ? <ZvPrice product={product} /> : <ZvStockBadge product={product} compact={false} />}
+        <ZvQuantity
+          quantity={quantity}
+          max={parseInteger(textForm(product.json['stock_quantity']))}
+          onChanged={(next) => void state.setQuantity(product, next)}
+        />
+      </div>
+    </Card>
   );
 }

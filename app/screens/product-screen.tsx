@@ -1,0 +1,187 @@
+import { useEffect, useRef, useState } from 'react';
+import type { AppState } from '../app-state/app-state.ts';
+import { parseInteger, textForm } from '../base/json.ts';
+import { ZvImage } from '../design/photos/image.tsx';
+import { MissingProductPhoto } from '../design/photos/missing-product-photo.tsx';
+import { ZvBuyButton } from '../design/product/buy-button.tsx';
+import { ZvCartActionTransition } from '../design/product/cart-action-transition.tsx';
+import { ZvPrice } from '../design/product/price.tsx';
+import { ZvProductMetadata } from '../design/product/product-metadata.tsx';
+import { ZvProductName } from '../design/product/product-name.tsx';
+import { ZvQuantity } from '../design/product/quantity.tsx';
+import type { Product } from '../domain/product.ts';
+import { AppBar } from '../toolkit/controls/app-bar.tsx';
+import { PageRow } from '../toolkit/page-row.tsx';
+import { useListenable } from '../toolkit/use-listenable.tsx';
+import { addProductsToCart } from './product-actions/add-products-to-cart.ts';
+import { ProductFavoriteButton } from './product-actions/product-favorite-button.tsx';
+import { useProductContext } from './product-actions/use-product-context.tsx';
+import { ProductModelPicker } from './product-models/product-model-picker.tsx';
+import styles from './product-screen.module.css';
+import { readableLines } from './readable-lines.ts';
+
+export interface ProductScreenProps {
+  readonly state: AppState;
+  /** The list from which the product was opened. */
+  readonly products: readonly Product[];
+  readonly initialIndex: number;
+  /** "models" or "gallery": where the page begins. */
+  readonly initialSection?: string | undefined;
+  /** Told which product of the list the shopper has turned to. */
+  readonly follow?: ((index: number) => void) | undefined;
+}
+
+/** One product: its photos, models and description, and the way into the cart. */
+export function ProductScreen({ state, products, initialIndex, initialSection }: ProductScreenProps) {
+  const seed = products[Math.max(0, Math.min(initialIndex, products.length - 1))];
+  return seed ? <ProductPage {...{ state, seed, initialSection }} /> : <AppBar />;
+}
+
+function ProductPage({
+  state,
+  seed,
+  initialSection,
+}: Pick<ProductScreenProps, 'state' | 'initialSection'> & { seed: Product }) {
+  const familyId = seed.parentId || seed.id;
+  const [chosenId, choose] = useState(seed.parentId > 0 ? seed.id : seed.matchedVariationId);
+  const { family, models, ready, failed } = useListenable(state, (hub) => ({
+    family: hub.productDetail(familyId) ?? hub.knownProducts.get(familyId) ?? seed,
+    models: hub.modelsFor(familyId),
+    ready: hub.modelsReady(familyId),
+    failed: hub.modelsFailed(familyId),
+  }));
+  const product = models?.find(({ id }) => id === chosenId) ?? (chosenId === seed.id ? seed : family);
+  useShownToHub(state, seed, product);
+
+  const picker = useRef<HTMLElement>(null);
+  const showModels = () => picker.current?.scrollIntoView({ block: 'center', behavior: 'smooth' });
+  useEffect(() => {
+    if (initialSection === 'models') picker.current?.scrollIntoView({ block: 'center' });
+  }, [initialSection]);
+
+  const description = readableLines(product.json['description'] || family.json['description']);
+  return (
+    <div className={styles['page']}>
+      <AppBar actions={<ProductFavoriteButton state={state} product={product} />} />
+      <div className={styles['content']}>
+        <Photos state={state} product={product.images.length > 0 ? product : family} />
+        <div className={styles['texts']}>
+          <h1 className={styles['name']}>
+            <ZvProductName text={product.name} />
+          </h1>
+          <ZvProductMetadata product={product} compact={false} />
+          {family.type === 'variable' && (
+            <ProductModelPicker
+              ref={picker}
+              product={family}
+              models={models ?? []}
+              selected={chosenId}
+              ready={ready}
+              failed={failed}
+              onChanged={choose}
+              onRetry={() => state.retryPdp()}
+              reconnections={state.reconnectRevision}
+            />
+          )}
+          {description.map((line, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place alone
+            <p key={index} className={styles['line']} dir="auto">
+              {line}
+            </p>
+          ))}
+        </div>
+      </div>
+      <BuyBar
+        state={state}
+        product={product}
+        onModels={family.type === 'variable' ? showModels : undefined}
+      />
+    </div>
+  );
+}
+
+/** Lets the hub keep what is on the page fresh, and remember that the shopper has seen the product. */
+function useShownToHub(state: AppState, seed: Product, shown: Product): void {
+  const [page] = useState(() => ({}));
+  const shownId = shown.id;
+  useEffect(() => state.watchPdp(page, seed, shownId), [state, page, seed, shownId]);
+  useEffect(() => () => state.unwatchPdp(page), [state, page]);
+  useEffect(() => state.recordProductView(seed), [state, seed]);
+}
+
+function Photos({ state, product }: { state: AppState; product: Product }) {
+  if (product.confirmedMissingPhoto) {
+    return (
+      <div className={styles['missing']}>
+        <MissingProductPhoto productId={product.id} requests={state.repository.photoCaptureRequests} />
+      </div>
+    );
+  }
+  return (
+    <PageRow key={product.id} label="عکس‌های محصول" height={300}>
+      {product.images.map((image) => (
+        <ZvImage
+          key={image.retentionKey(product.id)}
+          url={image.thumbnailUrl}
+          fullUrl={image.url}
+          height="fill"
+          radius={20}
+          retentionKey={image.retentionKey(product.id)}
+          photoStage={state.photoStage(product, image)}
+          reconnect={state.reconnectRevision}
+          gallery
+        />
+      ))}
+    </PageRow>
+  );
+}
+
+function BuyBar({
+  state,
+  product,
+  onModels,
+}: {
+  state: AppState;
+  product: Product;
+  /** Leads to the models, where there are some. */
+  onModels: (() => void) | undefined;
+}) {
+  const context = useProductContext();
+  const { id } = product;
+  const { canAdd, quantity, saveState } = useListenable(state, (hub) => ({
+    canAdd: hub.canAddToCart,
+    quantity: hub.cartLines.get(id)?.quantity ?? 0,
+    saveState: hub.cartSaveState(id),
+  }));
+  return (
+    <div className={styles['bar']}>
+      <ZvPrice product={product} large />
+      {canAdd && product.purchasable ? (
+        <div className={styles['action']}>
+          <ZvCartActionTransition productId={id} inCart={quantity > 0} saveState={saveState}>
+            {quantity > 0 ? (
+              <ZvQuantity
+                expand
+                quantity={quantity}
+                max={parseInteger(textForm(product.json['stock_quantity']))}
+                onChanged={(next) => void state.setQuantity(product, next)}
+              />
+            ) : (
+              <ZvBuyButton
+                label="افزودن به سبد"
+                icon="add_shopping_cart"
+                onPressed={() => void addProductsToCart(context, state, [product])}
+              />
+            )}
+          </ZvCartActionTransition>
+        </div>
+      ) : (
+        onModels && (
+          <div className={styles['action']}>
+            <ZvBuyButton label="انتخاب مدل" icon="tune" onPressed={onModels} />
+          </div>
+        )
+      )}
+    </div>
+  );
+}
