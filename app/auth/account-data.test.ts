@@ -43,6 +43,13 @@ describe('the profile', () => {
     expect(await scene.record()).toMatchObject({ profile: { display_name: 'دو' } });
   });
 
+  test('that the shop has taken counts as saved on a phone without room', async () => {
+    vi.spyOn(scene.storage, 'write').mockRejectedValue(new Error('disk full'));
+    scene.shop.on('/app-api/account/profile', { body: { profile: { id: 7, display_name: 'نو' } } });
+    await scene.auth.saveProfile({ display_name: 'نو' });
+    expect(scene.auth.profile['display_name']).toBe('نو');
+  });
+
   test('from a linked phone is taken only by the session that linked it', async () => {
     await scene.auth.acceptLinkedProfile({ id: 7, display_name: 'نو' }, 'session-one');
     expect(scene.auth.profile['display_name']).toBe('نو');

@@ -56,8 +56,7 @@ export class AccountData {
       const answer = await this._requests.request('GET', `/account/orders?page=${key}`);
       if (isCurrent()) {
         this._session.orderPages.set(key, answer);
-        // The shopper gets the page whether or not it could be kept.
-        await this._session.save().catch(() => undefined);
+        await this._session.save();
       }
       return answer;
     } catch (error) {
@@ -103,11 +102,10 @@ export class AccountData {
     });
   }
 
-  /** Listeners see the new profile at once; the caller hears whether it could be kept. */
+  /** Listeners see the new profile at once. */
   private async _take(profile: JsonObject): Promise<void> {
     this._session.profile = profile;
-    const saved = this._session.save();
     this._session.changed();
-    await saved;
+    await this._session.save();
   }
 }

@@ -124,17 +124,21 @@ export class AuthSession {
     return this._writes.run(() => action(this._storage));
   }
 
-  /** Writes the session as it is now, unless it has ended or been replaced before its turn comes. */
-  save(): Promise<void> {
+  /**
+   * Writes the session as it is now, unless it has ended or been replaced before its turn comes. Never fails:
+   * the record is a copy, and the next start asks the shop again.
+   */
+  async save(): Promise<void> {
     const isCurrent = this.watch();
     const text = JSON.stringify({
       ...sessionMembers(this),
       ...this._listener.recordMarks(),
       orders: Object.fromEntries(this.orderPages),
     });
-    return this.store(async (storage) => {
+    const write = async (storage: SessionStorage) => {
       if (isCurrent() && this.hasAccount) await storage.write(text);
-    });
+    };
+    await this.store(write).catch(() => undefined);
   }
 
   /** Ends the held session. During an unfinished merge its mark takes the record's place. */

@@ -142,8 +142,7 @@ export class NativeAccountAccess {
     }
     const isSuspended = this.suspension !== undefined;
     if (wasSuspended || isSuspended || this._grant) this._session.changed();
-    // The record is a copy: when it can't be written, the next start asks the shop again.
-    if (wasSuspended !== isSuspended) await this._session.save().catch(() => undefined);
+    if (wasSuspended !== isSuspended) await this._session.save();
   }
 
   /** Withdraws what was granted; it comes back only with a new reading. */

@@ -232,7 +232,9 @@ function readChallenge(
     throw new AuthFailure(502, 'پاسخ ورود معتبر نیست.');
   }
   const retryAfter = Math.min(300, Math.max(1, intValue(answer['retry_after'], 60)));
-  const expiresAt = parseInstant(textForm(answer['expires_at'])) ?? now + 300_000;
+  const stated = parseInstant(textForm(answer['expires_at'])) ?? now;
+  // A code that has just come is good, also on a phone whose clock is ahead of the shop's.
+  const expiresAt = stated > now ? stated : now + 300_000;
   return {
     id,
     phone,
