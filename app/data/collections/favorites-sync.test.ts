@@ -19,6 +19,8 @@ class FavoritesScene extends AuthScene {
   revision = 0;
   readonly favoriteIds = new Set([30, 40, -1]);
   readonly confirmed: number[][] = [];
+  /** How long the products of the favourites take to load. */
+  loading = Promise.resolve();
   readonly preferences = new PortPreferences(
     {
       set: async ({ key, value }) => {
@@ -40,7 +42,10 @@ class FavoritesScene extends AuthScene {
       favoriteIds: this.favoriteIds,
       enabled: () => this.cloud,
       notify: () => undefined,
-      confirmed: async (ids) => void this.confirmed.push([...ids]),
+      confirmed: (ids) => {
+        this.confirmed.push([...ids]);
+        return this.loading;
+      },
     });
     return this.favorites;
   }
@@ -154,6 +159,15 @@ test('a favourite that is taken back while it is being saved is taken back on th
   ]);
 });
 
+test('a change does not wait for the products of the other favourites', async () => {
+  scene.loading = new Promise(() => undefined);
+  scene.favorites.invalidate();
+  await settle();
+  scene.set(5, true);
+  await scene.clock.advance(700);
+  expect(scene.items).toEqual([1, 2, 5]);
+});
+
 test('failures wait longer each time, and nothing is sent from the background', async () => {
   scene.shop.online = false;
   scene.set(5, true);
@@ -234,6 +248,16 @@ test('an account takes in the old favourites of the device once', async () => {
   expect(scene.takeWrites()).toEqual([]);
   await scene.signIn({ profile: scene.profile(9), session_id: 'session-two' });
   expect(scene.favorites.legacyFavoriteCount).toBe(0);
+});
+
+test('a phone without room still shows what the account holds', async () => {
+  scene.disk = false;
+  for (const items of [[1, 2, 3], [3]]) {
+    scene.items = items;
+    scene.favorites.invalidate();
+    await settle();
+    expect([scene.shown, scene.confirmed.at(-1)]).toEqual([items, items]);
+  }
 });
 
 test('a change that the phone could not store is stored before it is sent, and told before a merge', async () => {

@@ -48,7 +48,7 @@ export class FavoritesSync {
     auth: AuthController;
     /** The shop keeps favourites for accounts. */
     enabled: () => boolean;
-    /** Awaited with the favourites whenever the account has confirmed them. */
+    /** Hears the favourites whenever the account has confirmed them. */
     confirmed: (favoriteIds: ReadonlySet<number>) => Promise<void>;
     notify: () => void;
     preferences: Preferences;
@@ -169,9 +169,10 @@ export class FavoritesSync {
       if (changes.size > 0) this._notify();
     }
     try {
-      await this._lastWrite.catch(() => this._persist());
+      // A change is on the phone before it is sent; what the account says can be shown without that.
+      if (changes.size > 0) await this._lastWrite.catch(() => this._persist());
       const items = await this._exchange(changes, account);
-      if (items) await this._confirm(items, changes, account);
+      if (items && !account.stale) this._confirm(items, changes);
       // What the shopper changed meanwhile, or another account, has its turn at once.
       if (account.stale || this._pendingChanges.size > 0) void this._cycles.request();
     } catch {
@@ -200,8 +201,7 @@ export class FavoritesSync {
     return undefined;
   }
 
-  private async _confirm(items: ReadonlySet<number>, changes: Changes, account: Run): Promise<void> {
-    if (account.stale) return;
+  private _confirm(items: ReadonlySet<number>, changes: Changes): void {
     for (const [id, isOn] of changes) if (items.has(id) !== isOn) throw notConfirmed();
     for (const [id, isOn] of changes) {
       // A favourite that was changed again meanwhile still waits.
@@ -209,10 +209,9 @@ export class FavoritesSync {
     }
     this._show(FavoritesSync.apply(items, this._pendingChanges));
     this._backOff.reset();
-    await this._persist();
-    if (account.stale) return;
+    void this._persist();
     this._notify();
-    await this._confirmed(this._favoriteIds);
+    void this._confirmed(this._favoriteIds); // loads their products: a new change does not wait for that
   }
 
   private _retryLater(): void {
