@@ -15,7 +15,8 @@ interface Challenge {
 }
 
 const life = 300_000;
-const resendAfter = 60;
+const resendAfterMs = 60_000;
+const mostWrongCodes = 5;
 const uuid = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/;
 
 /** Signing in with a phone and the code that it receives. */
@@ -31,8 +32,12 @@ export function signInRoutes(shop: Shop): void {
     capabilities: { native_auth: true, customer_profile: true, android_sms_retriever: true },
   }));
 
-  const send = ({ phone, code, readable }: Challenge) => {
+  const isSpent = ({ expiresAt, wrongCodes }: Challenge) =>
+    expiresAt <= clock.now() || wrongCodes >= mostWrongCodes;
+  const send = (challenge: Challenge) => {
+    const { phone, code, readable } = challenge;
     textMessages.send({ phone, code, readable, text: `کد ورود شما به فروشگاه زلورا: ${code}` });
+    challenge.resendAt = clock.now() + resendAfterMs;
   };
 
   router.api('POST', '/auth/otp/request', async (request) => {
@@ -50,7 +55,7 @@ export function signInRoutes(shop: Shop): void {
     const now = clock.now();
     let challenge = challenges.get(id);
     if (challenge && challenge.phone !== phone) return audited(refusal(409, 'request_id_reused'));
-    if ((resend && !challenge) || (challenge && challenge.expiresAt <= now)) {
+    if (challenge ? isSpent(challenge) : resend === true) {
       challenges.delete(id);
       return audited(refusal(410, 'challenge_expired', 'زمان اعتبار کد تمام شد. کد تازه‌ای درخواست کنید.'));
     }
@@ -60,16 +65,14 @@ export function signInRoutes(shop: Shop): void {
       challenge = { id: name, phone, code, readable, expiresAt: now + life, resendAt: 0, wrongCodes: 0 };
       challenges.set(id, challenge);
       send(challenge);
-      challenge.resendAt = now + resendAfter * 1000;
-    } else if (resend === true) {
-      if (now < challenge.resendAt) return audited(refusal(429, 'resend_too_early'));
+    } else if (resend === true && now >= challenge.resendAt) {
+      // Asked again sooner, its answer was lost: the message is on its way already.
       send(challenge);
-      challenge.resendAt = now + resendAfter * 1000;
     }
     return audited(
       jsonAnswer({
         challenge_id: challenge.id,
-        retry_after: Math.ceil((challenge.resendAt - now) / 1000),
+        retry_after: Math.max(1, Math.ceil((challenge.resendAt - now) / 1000)),
         expires_at: instantText(challenge.expiresAt),
         delivery_status: 'sent',
       }),
@@ -79,7 +82,7 @@ export function signInRoutes(shop: Shop): void {
   router.api('POST', '/auth/otp/verify', async (request) => {
     const { challenge_id: id, code, device_name: device } = await request.json();
     const challenge = [...challenges.values()].find((known) => known.id === id);
-    if (!challenge || challenge.expiresAt <= clock.now() || challenge.wrongCodes >= 5) {
+    if (!challenge || isSpent(challenge)) {
       return audited(refusal(410, 'challenge_expired', 'این کد دیگر معتبر نیست. کد تازه‌ای بگیرید.'));
     }
     if (code !== challenge.code) {
