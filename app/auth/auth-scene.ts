@@ -61,8 +61,10 @@ export class AuthScene {
     };
   }
 
+  /** As every road of signing in ends: the session is taken, and the listeners hear of it. */
   async signIn(more: JsonObject = {}): Promise<AuthController> {
     await this.auth.acceptPhoneAuthentication(this.session(more));
+    this.auth.notifyListeners();
     return this.auth;
   }
 

@@ -1,8 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { AuthController } from '../../auth/auth-controller.ts';
 import { AuthScene } from '../../auth/auth-scene.ts';
 import { settle } from '../../base/fake-clock.ts';
-import type { JsonObject } from '../../base/json.ts';
 import { PortPreferences } from '../../platform/port-stores.ts';
 import type { ScriptedAnswer, ScriptedRequest } from '../scripted-shop.ts';
 import { FavoritesSync } from './favorites-sync.ts';
@@ -59,13 +57,6 @@ class FavoritesScene extends AuthScene {
     }
     return { body: { items: [...this.items], revision: this.revision } };
   };
-
-  /** As every road of signing in ends: the listeners hear of it. */
-  override async signIn(more: JsonObject = {}): Promise<AuthController> {
-    const auth = await super.signIn(more);
-    auth.notifyListeners();
-    return auth;
-  }
 
   /** As the hub does it: the shown set first. */
   set(id: number, isOn: boolean): void {
@@ -269,7 +260,10 @@ test('a change that the phone could not store is stored before it is sent, and t
   scene.disk = true;
   await scene.clock.advance(3000);
   expect(scene.items).toEqual([1, 2, 5]);
+  scene.disk = false;
   scene.set(6, true);
+  await settle();
+  scene.disk = true;
   expect(await scene.favorites.flushForMerge()).toBe(true);
   expect(scene.items).toEqual([1, 2, 5, 6]);
 });

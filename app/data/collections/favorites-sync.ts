@@ -150,9 +150,9 @@ export class FavoritesSync {
   /** Sends what is left before accounts are merged; true when the account has everything. */
   async flushForMerge(): Promise<boolean> {
     const owner = this._owner;
-    await this._lastWrite;
+    await this._stored();
     await this.sync();
-    await this._lastWrite;
+    await this._stored();
     return owner !== undefined && owner === this._owner && this._pendingChanges.size === 0;
   }
 
@@ -170,7 +170,7 @@ export class FavoritesSync {
     }
     try {
       // A change is on the phone before it is sent; what the account says can be shown without that.
-      if (changes.size > 0) await this._lastWrite.catch(() => this._persist());
+      if (changes.size > 0) await this._stored();
       const items = await this._exchange(changes, account);
       if (items && !account.stale) this._confirm(items, changes);
       // What the shopper changed meanwhile, or another account, has its turn at once.
@@ -230,7 +230,12 @@ export class FavoritesSync {
     for (const id of items) this._favoriteIds.add(id);
   }
 
-  /** Stores the favourites as they are now. Whoever depends on it waits for `_lastWrite`. */
+  /** Ends when the favourites are on the phone; a write that failed is tried once more. */
+  private _stored(): Promise<void> {
+    return this._lastWrite.catch(() => this._persist());
+  }
+
+  /** Stores the favourites as they are now. Whoever depends on it waits for `_stored`. */
   private _persist(): Promise<void> {
     const owner = this._owner;
     const text = writeFavoritesRecord({
@@ -242,7 +247,7 @@ export class FavoritesSync {
       if (owner === undefined || (await this._preferences.setString(recordKey(owner), text))) return;
       throw new StateError('favorites_persistence_not_acknowledged');
     });
-    this._lastWrite.catch(() => undefined); // the next cycle writes again before it speaks to the shop
+    this._lastWrite.catch(() => undefined); // whoever depends on it writes again
     return this._lastWrite;
   }
 }

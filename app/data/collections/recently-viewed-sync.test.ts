@@ -1,5 +1,4 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { AuthController } from '../../auth/auth-controller.ts';
 import { AuthScene } from '../../auth/auth-scene.ts';
 import { settle } from '../../base/fake-clock.ts';
 import { instantText } from '../../base/instant.ts';
@@ -50,13 +49,6 @@ class HistoryScene extends AuthScene {
     if (method === 'POST') this.account = new Map([...this.account, ...readViews(JSON.parse(body).views)]);
     return { body: { items: writeViews(this.account) } };
   };
-
-  /** As every road of signing in ends: the listeners hear of it. */
-  override async signIn(more: JsonObject = {}): Promise<AuthController> {
-    const auth = await super.signIn(more);
-    auth.notifyListeners();
-    return auth;
-  }
 
   view(id: number, more: JsonObject = {}): void {
     this.history.viewed(new Product(sampleProduct(id, more)));
