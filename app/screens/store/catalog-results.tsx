@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { ZvCatalogSearch } from '../../design/catalog-search.tsx';
 import { ZvEmpty } from '../../design/layout.tsx';
 import type { CatalogReturn } from '../../navigation/catalog-return.ts';
@@ -18,21 +19,23 @@ export function CatalogResults({
   anchor: CatalogReturn;
 }) {
   const { hub } = useStore();
-  switch (view.body) {
-    case 'searching':
-      return <ZvCatalogSearch text={view.shownText} />;
-    case 'empty':
-      return <NothingFound />;
-    case 'failed':
-      return <ListingFailed />;
-    case 'products':
-      return (
-        <>
+  const { body } = view;
+  // Behind a search under way the old products keep their nodes, which the results then take over.
+  const listed = useRef(view);
+  if (body !== 'searching') listed.current = view;
+  const { products, loading, spotlight } = listed.current;
+  return (
+    <>
+      {body === 'searching' && <ZvCatalogSearch text={view.shownText} />}
+      {body === 'empty' && <NothingFound />}
+      {body === 'failed' && <ListingFailed />}
+      {listed.current.body === 'products' && (
+        <div className={body === 'searching' ? styles['behind'] : undefined}>
           <ProductSection
-            products={view.products}
+            products={products}
             anchor={anchor}
-            loading={view.loading}
-            spotlight={view.spotlight}
+            loading={loading}
+            spotlight={spotlight}
             label={home ? 'پیشنهادهای فروشگاه' : 'محصولات'}
           />
           <div className={styles['footer']}>
@@ -42,9 +45,10 @@ export function CatalogResults({
               </Button>
             )}
           </div>
-        </>
-      );
-  }
+        </div>
+      )}
+    </>
+  );
 }
 
 function NothingFound() {
