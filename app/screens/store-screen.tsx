@@ -3,7 +3,7 @@ import type { AppState } from '../app-state/app-state.ts';
 import type { StoreTab } from '../app-state/store-tabs.ts';
 import type { ValueNotifier } from '../base/change-notifier.ts';
 import { scanProductQr } from '../integration/scan-product-qr.ts';
-import { useBackGuard, usePageStack } from '../toolkit/page-stack-view.tsx';
+import { useBackGuard } from '../toolkit/page-stack-view.tsx';
 import { PlaceScope } from '../toolkit/place.tsx';
 import { useListenable } from '../toolkit/use-listenable.tsx';
 import { AccountScreen } from './account-screen.tsx';
@@ -71,19 +71,17 @@ function useStoreScreenState(
   hub: AppState,
   catalogDialog: ValueNotifier<string | undefined>,
 ): StoreScreenState {
-  const stack = usePageStack();
   const context = useProductContext();
   const store = useMemo(() => {
     const made: StoreScreenState = new StoreScreenState({
       hub,
       catalogDialog,
-      stack,
       context,
       pages: storePages(hub, () => made),
       scanProductQr,
     });
     return made;
-  }, [hub, catalogDialog, stack, context]);
+  }, [hub, catalogDialog, context]);
   useEffect(() => store.attach(), [store]);
   return store;
 }
@@ -92,8 +90,7 @@ function Cart({
   store,
   catalogDialog,
 }: { store: StoreScreenState } & Pick<StoreScreenProps, 'catalogDialog'>) {
-  const { hub } = store;
-  const stack = usePageStack();
+  const { hub, context } = store;
   return (
     <CartScreen
       state={hub}
@@ -105,7 +102,9 @@ function Cart({
         )
       }
       onContinueShopping={() => store.selectTab(1)}
-      onCheckout={() => void stack.push({ name: '/checkout/', view: () => <CheckoutScreen state={hub} /> })}
+      onCheckout={() =>
+        void context.stack.push({ name: '/checkout/', view: () => <CheckoutScreen state={hub} /> })
+      }
     />
   );
 }

@@ -1,4 +1,4 @@
-import { showAccountMerge } from '../../identity-merge/show-account-merge.ts';
+import { showAccountMerge } from '../../identity-merge/show-account-merge.tsx';
 import styles from './merge-notice.module.css';
 import { useHub, useStore } from './store-context.tsx';
 import { StoreNotice } from './store-notice.tsx';

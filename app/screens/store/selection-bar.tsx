@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import type { StoreTab } from '../../app-state/store-tabs.ts';
 import type { Product } from '../../domain/product.ts';
-import { sendProductLineExchange } from '../../integration/product-line-exchange.ts';
+import { sendProductLineExchange } from '../../integration/product-line-exchange.tsx';
 import { Checkbox } from '../../toolkit/controls/checkbox.tsx';
 import { Icon } from '../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';

@@ -4,10 +4,11 @@ import { ZvLogo } from '../../design/logo.tsx';
 import { PwaRoute } from '../../navigation/pwa-route.ts';
 import { Divider } from '../../toolkit/controls/divider.tsx';
 import { ListTile } from '../../toolkit/controls/list-tile.tsx';
-import { usePageStack } from '../../toolkit/page-stack-view.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { InstalledUpdateRow } from '../../updates/installed-update-row.tsx';
-import { BusinessInfoScreen, CompareScreen, MessageCenterScreen, SettingsScreen } from '../pages.tsx';
+import { BusinessInfoScreen, MessageCenterScreen, SettingsScreen } from '../pages.tsx';
+import { openProductComparison } from '../product-actions/compare-product.ts';
+import { openPrivate } from './open-private.ts';
 import styles from './store-drawer.module.css';
 import type { StoreScreenState } from './store-screen-state.ts';
 import { storeTabLooks } from './store-tab-looks.ts';
@@ -20,15 +21,14 @@ export function StoreDrawer({
   store: StoreScreenState;
   onChoose: (action: () => void) => void;
 }) {
-  const { hub } = store;
-  const stack = usePageStack();
+  const { hub, context } = store;
   const { tab, hasMessages, business } = useListenable(hub, (state) => ({
     tab: state.tab,
     hasMessages: state.capability('native_messages'),
     business: state.bootstrap.business,
   }));
   const hasBusiness = isJsonObject(business) && Object.keys(business).length > 0;
-  const open = (name: string, view: () => ReactNode) => () => void stack.push({ name, view });
+  const open = (name: string, view: () => ReactNode) => () => void context.stack.push({ name, view });
   return (
     <nav className={styles['drawer']}>
       <div className={styles['head']}>
@@ -53,7 +53,7 @@ export function StoreDrawer({
       <ListTile
         title="مقایسه محصولات"
         leading="compare_arrows"
-        onPress={() => onChoose(open('/compare/', () => <CompareScreen state={hub} />))}
+        onPress={() => onChoose(() => openProductComparison(context, hub))}
       />
       <ListTile
         title="نرخ ارز فروشگاه"
@@ -64,7 +64,12 @@ export function StoreDrawer({
         <ListTile
           title="پیام‌های پشتیبانی"
           leading="forum"
-          onPress={() => onChoose(open(PwaRoute.supportPath, () => <MessageCenterScreen state={hub} />))}
+          onPress={() =>
+            onChoose(() => {
+              const view = () => <MessageCenterScreen state={hub} />;
+              void openPrivate(context, hub, { name: PwaRoute.supportPath, view });
+            })
+          }
         />
       )}
       <ListTile

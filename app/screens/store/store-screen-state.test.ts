@@ -12,6 +12,7 @@ import { Product } from '../../domain/product.ts';
 import { StoreLink } from '../../domain/store-link.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
 import { PageStackController } from '../../toolkit/page-stack.ts';
+import type { ProductContext } from '../product-actions/product-context.ts';
 import { type ProductPage, StoreScreenState } from './store-screen-state.ts';
 
 const look = {
@@ -41,24 +42,29 @@ class StoreScene extends HubScene {
   private _detach = () => {};
 
   open(): StoreScreenState {
-    const { stack } = this;
+    const { stack, toasts } = this;
     const [home] = stack.routes;
+    const isMounted = () => this.mounted;
+    const context: ProductContext = {
+      get mounted() {
+        return isMounted();
+      },
+      get isCurrent() {
+        return isMounted() && home?.isCurrent === true;
+      },
+      get root() {
+        return context;
+      },
+      stack,
+      toasts,
+      device: undefined,
+      pages: { login: () => 'login', comparison: () => 'comparison', checkout: () => 'checkout' },
+    };
     const store = new StoreScreenState({
       hub: this.state,
       catalogDialog: this.catalogDialog,
       clock: this.clock,
-      stack,
-      context: {
-        isMounted: () => this.mounted,
-        get mounted() {
-          return this.isMounted();
-        },
-        get isCurrent() {
-          return this.isMounted() && home?.isCurrent === true;
-        },
-        toasts: this.toasts,
-        device: undefined,
-      } as StoreScreenState['context'] & { isMounted: () => boolean },
+      context,
       scanProductQr: () => this.scanned,
       pages: {
         product: (page) => this.pages.push(page),

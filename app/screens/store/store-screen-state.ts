@@ -14,9 +14,9 @@ import { PwaNavigation } from '../../navigation/pwa-navigation.ts';
 import { PwaRoute } from '../../navigation/pwa-route.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
 import { ListPosition } from '../../toolkit/list-position.ts';
-import type { PageStackController } from '../../toolkit/page-stack.ts';
 import { ScrollPosition } from '../../toolkit/scroll-position.ts';
 import type { RouteOptions } from '../../toolkit/stack-route.ts';
+import type { ProductContext } from '../product-actions/product-context.ts';
 import { CatalogSearch } from './catalog-search.ts';
 import { ProductSelection } from './product-selection.ts';
 
@@ -43,8 +43,8 @@ export interface StoreScreenParts {
   readonly hub: AppState;
   /** A dialog that somebody wishes to see; the store takes its own wishes and clears them. */
   readonly catalogDialog: ValueNotifier<string | undefined>;
-  readonly stack: PageStackController;
-  readonly context: ViewContext;
+  /** The store's own page. */
+  readonly context: ProductContext;
   readonly pages: StorePages;
   readonly scanProductQr: (context: ViewContext) => Promise<StoreLink | undefined>;
   readonly clock?: Clock;
@@ -62,7 +62,7 @@ export interface OpenProductOptions {
 /** The state of the store screen, and all that leads out of it. */
 export class StoreScreenState {
   readonly hub: AppState;
-  readonly context: ViewContext;
+  readonly context: ProductContext;
   readonly selection = new ProductSelection();
   readonly search: CatalogSearch;
   readonly homeList = new ListPosition({ name: 'home' });
@@ -132,7 +132,7 @@ export class StoreScreenState {
     products: readonly Product[],
     { dialog, origin, sourceCards = products }: OpenProductOptions = {},
   ): void {
-    const { stack, pages, context } = this._parts;
+    const { context, pages } = this._parts;
     this.hub.feedback();
     const ids = sourceCards.map(({ id }) => id);
     const initialIndex = products.findIndex(({ id }) => id === product.id);
@@ -142,7 +142,7 @@ export class StoreScreenState {
     };
     follow(initialIndex);
     const isAnimated = !this.hub.reducedMotion && context.device?.settings.reducedMotion !== true;
-    const page = stack.open({
+    const page = context.stack.open({
       name: PwaRoute.productPath(product),
       view: () =>
         pages.product({
@@ -171,25 +171,25 @@ export class StoreScreenState {
   }
 
   openCategories(): void {
-    void this._parts.stack.push(this._parts.pages.categories());
+    void this.context.stack.push(this._parts.pages.categories());
   }
 
   openFilters(): void {
-    void this._parts.stack.push(this._parts.pages.filters());
+    void this.context.stack.push(this._parts.pages.filters());
   }
 
   openRates(): void {
-    void this._parts.stack.push({ view: () => this._parts.pages.rates() });
+    void this.context.stack.push({ view: () => this._parts.pages.rates() });
   }
 
   async scan(): Promise<void> {
     if (this._scanning) return;
-    const { stack, pages, context, scanProductQr } = this._parts;
+    const { pages, context, scanProductQr } = this._parts;
     this._scanning = true;
     try {
       this.search.input?.blur();
       const link = await scanProductQr(context);
-      if (link && context.isCurrent) await stack.push({ view: () => pages.storeLink(link) });
+      if (link && context.isCurrent) await context.stack.push({ view: () => pages.storeLink(link) });
     } finally {
       this._scanning = false;
     }
