@@ -37,6 +37,7 @@ export function StoreScreen({ state, catalogDialog }: StoreScreenProps) {
     state.backToPreviousTab();
     return true;
   });
+  useEffect(fetchNextPage, []);
 
   const tabs: readonly (() => ReactNode)[] = [
     () => <HomeTab />,
@@ -65,6 +66,13 @@ export function StoreScreen({ state, catalogDialog }: StoreScreenProps) {
       </div>
     </StoreContext>
   );
+}
+
+/** Fetches the code of the page that most shoppers open next, so that it never opens empty. */
+function fetchNextPage(): () => void {
+  // When that fails, the page itself asks again.
+  const idle = requestIdleCallback(() => void import('./product-screen.tsx').catch(() => undefined));
+  return () => cancelIdleCallback(idle);
 }
 
 function useStoreScreenState(
