@@ -1,0 +1,328 @@
+import type { ItemKey, LazySection, Place, Span } from './lazy-section.ts';
+import { orderNodes } from './order-nodes.ts';
+import { ScrollPosition } from './scroll-position.ts';
+
+/** Where in the view an item is brought; `nearest` moves no further than it takes to show it whole. */
+export type Align = 'start' | 'center' | 'end' | 'nearest';
+
+export interface ScrollToKeyOptions {
+  readonly align?: Align;
+  /** Leaves the list alone while the item is wholly in view. */
+  readonly unlessVisible?: boolean;
+  /** Milliseconds of the movement; 0 jumps. */
+  readonly animate?: number;
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: what the items are is the business of each section
+type AnySection = LazySection<any>;
+
+interface PlacedSection {
+  readonly element: HTMLElement;
+  /** Offset in the content of the scroller. */
+  top: number;
+}
+
+/** The item at the upper edge of the view, and how far below that edge it begins. */
+interface ShownPlace extends Place {
+  /** None when the view has been left since. */
+  readonly section: AnySection | undefined;
+  readonly below: number;
+}
+
+interface Goal {
+  readonly key: ItemKey;
+  readonly align: Align;
+}
+
+/** Where each named list was left. */
+export const scrollMemory = new Map<
+  string,
+  { readonly offset: number; readonly place: ShownPlace | undefined }
+>();
+
+/** What is built beyond the view, in heights of the view: on the side it moves to, and on the other one. */
+const ahead = 1;
+const behind = 0.3;
+/** A fast view is filled this far ahead at once, since the screen moves on before the next frame is ready. */
+const longestLead = 0.75;
+/** A list that has not moved for so long stands still. */
+const restMs = 150;
+
+/** The position of a lazy scroller. It knows where every item stands, also those that have no node. */
+export class ListPosition extends ScrollPosition {
+  /** The list begins at its end and stays there when it grows, as a conversation does. */
+  readonly fromEnd: boolean;
+  private readonly _name: string | undefined;
+  private readonly _sections = new Map<AnySection, PlacedSection>();
+  private _header: HTMLElement | null = null;
+  private _watchContent: ((isWatched: boolean) => void) | undefined;
+  private _isMeasuring = false;
+  private _height = 0;
+  private _inset = 0;
+  private _place: ShownPlace | undefined;
+  private _goal: Goal | undefined;
+  /** An offset to come back to that the content does not reach yet. */
+  private _pending: number | undefined;
+  private _atEnd: boolean;
+  /** How far the last frame moved; its sign stays when the view rests. */
+  private _travel = 0;
+  private _movedAt = 0;
+  private _frame: number | undefined;
+  private _rest: ReturnType<typeof setTimeout> | undefined;
+
+  /** With a `name` the list comes back where it was left, as long as the application runs. */
+  constructor({ name, fromEnd = false }: { name?: string; fromEnd?: boolean } = {}) {
+    const left = name === undefined ? undefined : scrollMemory.get(name);
+    super('vertical', left?.offset ?? 0);
+    this._name = name;
+    this.fromEnd = fromEnd;
+    this._atEnd = fromEnd && !left;
+    this._place = left?.place;
+  }
+
+  /** Binds the scroller, the element around its content, and the header that covers its upper edge. */
+  attachList(scroller: HTMLElement, content: HTMLElement, header: HTMLElement | null): () => void {
+    const detach = this.attach(scroller);
+    const observer = new ResizeObserver(() => this.layoutChanged());
+    for (const element of [scroller, header]) if (element) observer.observe(element);
+    this._watchContent = (isWatched) => (isWatched ? observer.observe(content) : observer.unobserve(content));
+    this._watchContent(true);
+    this._header = header;
+    this.layoutChanged();
+    return () => {
+      observer.disconnect();
+      detach();
+      this._watchContent = undefined;
+      this._header = null;
+      clearTimeout(this._rest);
+      this._rest = undefined;
+      if (this._frame !== undefined) cancelAnimationFrame(this._frame);
+      this._frame = undefined;
+    };
+  }
+
+  addSection(section: AnySection, element: HTMLElement): () => void {
+    this._sections.set(section, { element, top: 0 });
+    return () => void this._sections.delete(section);
+  }
+
+  /** Something has changed its height or its items: finds the place again and fills the view. */
+  layoutChanged(): void {
+    const scroller = this.element;
+    if (!scroller) return;
+    if (scroller.clientHeight === 0) {
+      this._height = 0;
+      return;
+    }
+    // A view that appears, for the first time or again, goes back to where it stood.
+    if (this._height === 0) this._pending = this.offset;
+    this._height = scroller.clientHeight;
+    this._inset = this._header?.offsetHeight ?? 0;
+    for (const [section, { element }] of this._sections) element.style.height = `${section.extent}px`;
+    const outer = scroller.getBoundingClientRect();
+    // A page that is being shown or left may be drawn smaller than it is.
+    const scale = outer.height / scroller.offsetHeight || 1;
+    for (const placed of this._sections.values()) {
+      placed.top = (placed.element.getBoundingClientRect().top - outer.top) / scale + scroller.scrollTop;
+    }
+    const wanted = this._wantedOffset();
+    if (wanted !== undefined && Math.abs(wanted - scroller.scrollTop) >= 0.5) this.place(wanted);
+    else this.read();
+    if (this._pending !== undefined && this.offset >= this._pending - 0.5) this._pending = undefined;
+    this._fill(0);
+    this._note();
+  }
+
+  /**
+   * Rows have turned out higher or lower than they were taken for: moves what lies below them, before it is
+   * painted. Nothing may be built, or grow unasked, while the browser reports heights: that waits for the next frame.
+   */
+  rowsMeasured(): void {
+    this._isMeasuring = true;
+    this._watchContent?.(false);
+    this.layoutChanged();
+    this._isMeasuring = false;
+    this._fillLater();
+  }
+
+  /** Brings an item into view, whether it is built or not. False when there is none or nothing had to move. */
+  scrollToKey(key: ItemKey, options: ScrollToKeyOptions = {}): boolean {
+    const { align = 'nearest', unlessVisible = false, animate = 0 } = options;
+    const goal = { key, align };
+    const span = this._spanOf(key);
+    if (!span || !this.element) return false;
+    if (
+      unlessVisible &&
+      span.from >= this.offset + this._inset - 0.5 &&
+      span.to <= this.offset + this._height + 0.5
+    )
+      return false;
+    const wanted = this._offsetFor(span, align);
+    if (Math.abs(wanted - this.offset) < 0.5) return false;
+    this.stop();
+    if (animate > 0) {
+      // Only the last stretch of a long way is run through: the rest would be built for nothing.
+      const stretch = 2 * this._height;
+      if (Math.abs(wanted - this.offset) > stretch)
+        this.place(wanted - Math.sign(wanted - this.offset) * stretch);
+      this.animateTo(wanted, animate).then((arrived) => {
+        if (arrived) this._reach(goal);
+      });
+    } else {
+      this._reach(goal);
+    }
+    return true;
+  }
+
+  /** Where an item stands on the screen, or would stand, in the coordinates of the window. */
+  rectOf(key: ItemKey): DOMRect | undefined {
+    for (const [section, { element }] of this._sections) {
+      const index = section.indexOf(key);
+      if (index === undefined) continue;
+      const outer = element.getBoundingClientRect();
+      const { from, to } = section.spanOf(index);
+      const step = (outer.width + section.gap) / section.columns;
+      const width = step - section.gap;
+      const start = (index % section.columns) * step;
+      const rightToLeft = getComputedStyle(element).direction === 'rtl';
+      const left = rightToLeft ? outer.right - start - width : outer.left + start;
+      return new DOMRect(left, outer.top + from, width, to - from);
+    }
+    return undefined;
+  }
+
+  override stop(): void {
+    super.stop();
+    this._goal = undefined;
+    this._pending = undefined;
+  }
+
+  protected override moved(from: number): void {
+    this._travel = this.offset - from;
+    this._movedAt = performance.now();
+    this._rest ??= setTimeout(() => this._awaitRest(), restMs);
+    this._fill(0);
+    this._note();
+    super.moved(from);
+  }
+
+  private _reach(goal: Goal): void {
+    const span = this._spanOf(goal.key);
+    if (!span) return;
+    this.place(this._offsetFor(span, goal.align));
+    // Heights that are measured on arrival move the item once more.
+    this._goal = goal;
+  }
+
+  private _spanOf(key: ItemKey): Span | undefined {
+    for (const [section, { top }] of this._sections) {
+      const index = section.indexOf(key);
+      if (index === undefined) continue;
+      const { from, to } = section.spanOf(index);
+      return { from: top + from, to: top + to };
+    }
+    return undefined;
+  }
+
+  private _offsetFor({ from, to }: Span, align: Align): number {
+    const start = from - this._inset;
+    const end = to - this._height;
+    let offset = this.offset;
+    if (align === 'center') offset = (start + end) / 2;
+    else if (align === 'start' || start < offset || start < end) offset = start;
+    else if (align === 'end' || end > offset) offset = end;
+    return Math.max(0, Math.min(offset, this.maxOffset));
+  }
+
+  /** Where the view must stand after a change, to show what it showed or was asked for. */
+  private _wantedOffset(): number | undefined {
+    if (this._goal) {
+      const span = this._spanOf(this._goal.key);
+      return span && this._offsetFor(span, this._goal.align);
+    }
+    if (this.moving) return undefined;
+    if (this._atEnd) return this.maxOffset;
+    const place = this._place;
+    for (const [section, { top }] of place ? this._sections : []) {
+      if (!place || (place.section && place.section !== section)) continue;
+      const index = section.findPlace(place);
+      if (index !== undefined) return top + section.spanOf(index).from - place.below;
+    }
+    return this._pending;
+  }
+
+  /** Remembers what the view shows. */
+  private _note(): void {
+    this._atEnd = this.fromEnd && this.remaining < 1;
+    const edge = this.offset + this._inset;
+    this._place = undefined;
+    // At the very top there is nothing to keep: what comes in above is to be seen.
+    if (this.offset > 0) {
+      for (const [section, { top }] of this._sections) {
+        if (top > edge || top + section.extent <= edge) continue;
+        const place = section.placeAt(edge - top);
+        if (place)
+          this._place = { ...place, section, below: top + section.spanOf(place.index).from - this.offset };
+      }
+    }
+    // Between other content the browser itself keeps the place.
+    if (this.element) this.element.style.overflowAnchor = this._place || this._atEnd ? 'none' : '';
+    if (this._name === undefined) return;
+    const place = this._place && { ...this._place, section: undefined };
+    scrollMemory.set(this._name, { offset: this._pending ?? this.offset, place });
+  }
+
+  /** Fills what is in view at once and what comes next line by line, in one frame after the other. */
+  private _fill(spareLines: number): void {
+    if (this._height === 0) return;
+    if (this._isMeasuring) {
+      for (const section of this._sections.keys()) section.moveSlots();
+      return;
+    }
+    const lead = Math.min(Math.abs(this._travel) * 1.5, this._height * longestLead);
+    const down = this._travel >= 0;
+    let complete = true;
+    for (const [section, { element, top }] of this._sections) {
+      const from = this.offset - top;
+      const to = from + this._height;
+      const view = down ? { from, to: to + lead } : { from: from - lead, to };
+      const near = {
+        from: from - this._height * (down ? behind : ahead),
+        to: to + this._height * (down ? ahead : behind),
+      };
+      if (!section.fill(view, near, spareLines, () => heldSlot(element))) complete = false;
+    }
+    if (!complete) this._fillLater();
+  }
+
+  private _fillLater(): void {
+    this._frame ??= requestAnimationFrame(() => {
+      this._frame = undefined;
+      this._watchContent?.(true);
+      this._fill(1);
+    });
+  }
+
+  private _awaitRest(): void {
+    const left = this._movedAt + restMs - performance.now();
+    this._rest = left > 1 ? setTimeout(() => this._awaitRest(), left) : undefined;
+    if (this._rest === undefined) this._settle();
+  }
+
+  private _settle(): void {
+    this._goal = undefined;
+    this._travel = Math.sign(this._travel);
+    for (const [section, { element }] of this._sections) {
+      const ranks = new Map(section.slots.map((slot) => [String(slot.id), slot.index]));
+      orderNodes(element, (node) => ranks.get((node as HTMLElement).dataset['slot'] ?? '') ?? -1);
+    }
+  }
+}
+
+/** The node that holds the focus must not be given to another item. */
+function heldSlot(section: HTMLElement): number | undefined {
+  const focused = document.activeElement;
+  if (!focused || !section.contains(focused)) return undefined;
+  const slot = focused.closest<HTMLElement>('[data-slot]')?.dataset['slot'];
+  return slot === undefined ? undefined : Number(slot);
+}

@@ -1,0 +1,43 @@
+/**
+ * Which of these numbers can stay where they are when the others are moved to make them all rise: the
+ * longest run that rises already, as positions in the list.
+ */
+export function alreadyRising(numbers: readonly number[]): Set<number> {
+  const tails: number[] = [];
+  const previous = new Map<number, number>();
+  for (const [at, number] of numbers.entries()) {
+    let length = tails.findIndex((tail) => (numbers[tail] ?? 0) >= number);
+    if (length < 0) length = tails.length;
+    if (length > 0) previous.set(at, tails[length - 1] ?? 0);
+    tails[length] = at;
+  }
+  const staying = new Set<number>();
+  for (let at = tails.at(-1); at !== undefined; at = previous.get(at)) staying.add(at);
+  return staying;
+}
+
+/** Puts the children of `parent` into the order that `rankOf` gives them, moving as few as possible. */
+export function orderNodes(parent: Element, rankOf: (node: Element) => number): void {
+  const nodes = [...parent.children];
+  const ranks = nodes.map(rankOf);
+  const staying = new Set([...alreadyRising(ranks)].map((at) => nodes[at]));
+  if (staying.size === nodes.length) return;
+  const ordered = nodes.map((node, at) => ({ node, rank: ranks[at] ?? 0 })).sort((a, b) => a.rank - b.rank);
+  let next: Element | null = null;
+  for (const { node } of ordered.reverse()) {
+    if (!staying.has(node)) move(parent, node, next);
+    next = node;
+  }
+}
+
+/** `moveBefore` keeps focus and running animations; browsers older than it lose the latter. */
+function move(parent: Element, node: Element, before: Element | null): void {
+  const mover = parent as Element & { moveBefore?: (node: Element, before: Element | null) => void };
+  if (mover.moveBefore) {
+    mover.moveBefore(node, before);
+    return;
+  }
+  const focused = node.contains(document.activeElement) ? document.activeElement : null;
+  parent.insertBefore(node, before);
+  if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
+}
