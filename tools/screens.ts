@@ -1,0 +1,69 @@
+/**
+ * `npm run screens -- FOLDER` walks through the started application and writes a picture of every screen:
+ * on a phone in light and dark, on a tablet, and with large text. With `--quick` it walks once, on the phone,
+ * through the finished build: the last of the project's checks.
+ */
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { parseArgs } from 'node:util';
+import { chromium } from 'playwright-core';
+import { startApplication } from '../host/application.ts';
+import { findChromium } from './chromium.ts';
+import { walk } from './walk.ts';
+
+const { values, positionals } = parseArgs({
+  allowPositionals: true,
+  options: { quick: { type: 'boolean', default: false }, only: { type: 'string' } },
+});
+const folder = positionals[0] ?? 'screens';
+
+const phone = { width: 360, height: 780 };
+const looks = [
+  { name: 'phone', size: phone, dark: false, text: 1 },
+  { name: 'phone-dark', size: phone, dark: true, text: 1 },
+  { name: 'phone-large-text', size: phone, dark: false, text: 1.6 },
+  { name: 'tablet', size: { width: 820, height: 1180 }, dark: false, text: 1 },
+].filter(({ name }) => (values.quick ? name === 'phone' : !values.only || values.only === name));
+
+const browser = await chromium.launch({ executablePath: findChromium() });
+let failed = false;
+for (const look of looks) {
+  const data = mkdtempSync(join(tmpdir(), 'zelvora-screens-'));
+  const application = await startApplication({ port: 0, folder: data, built: values.quick });
+  await application.host.device.change({ dark: look.dark, textSizes: [[1, look.text]] });
+  const context = await browser.newContext({
+    viewport: look.size,
+    deviceScaleFactor: 2,
+    hasTouch: true,
+    isMobile: true,
+    locale: 'fa-IR',
+    colorScheme: look.dark ? 'dark' : 'light',
+  });
+  const page = await context.newPage();
+  const failures: string[] = [];
+  page.on('pageerror', (error) => failures.push(String(error)));
+  page.on('console', (message) => {
+    if (message.type() === 'error') failures.push(message.text());
+  });
+  const target = join(folder, look.name);
+  mkdirSync(target, { recursive: true });
+  let count = 0;
+  try {
+    await page.goto(application.address);
+    await walk(page, application.host, async (name) => {
+      count++;
+      await page.screenshot({ path: join(target, `${String(count).padStart(2, '0')}-${name}.png`) });
+    });
+  } catch (error) {
+    failures.push(error instanceof Error ? error.message : String(error));
+    await page.screenshot({ path: join(target, 'failed.png') });
+  }
+  await context.close();
+  await application.close();
+  rmSync(data, { recursive: true, force: true });
+  failed ||= failures.length > 0;
+  console.log([`${look.name}: ${count} screens in ${target}`, ...failures].join('\n  '));
+}
+await browser.close();
+process.exit(failed ? 1 : 0);
