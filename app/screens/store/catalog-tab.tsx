@@ -1,5 +1,6 @@
 import { useCallback } from 'react';
 import { LazyScroller } from '../../toolkit/lazy-scroller.tsx';
+import { PullToRefresh } from '../../toolkit/pull-to-refresh.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { ActiveFilters } from './active-filters.tsx';
 import { HomeHeader, ProductsHeader } from './catalog-header.tsx';
@@ -15,20 +16,26 @@ import { useHub, useStore } from './store-context.tsx';
 
 /** The store's front page: its shelves, and below them what it recommends. */
 export function HomeTab() {
-  const { homeList, homeReturn } = useStore();
-  const view = useHub((hub) => viewCatalog(hub, true, undefined));
+  const { hub, homeList, homeReturn } = useStore();
+  const view = useHub((state) => viewCatalog(state, true, undefined));
   return (
     <div className={styles['tab']}>
       <HomeHeader />
-      <LazyScroller position={homeList} className={styles['list'] ?? ''}>
-        <div className={styles['search']}>
-          <SearchEntrance />
-        </div>
-        {!view.featured && <LocalResultsNote />}
-        <HomeShelves />
-        <CatalogHeading home view={view} />
-        <CatalogResults home view={view} anchor={homeReturn} />
-      </LazyScroller>
+      <PullToRefresh
+        position={homeList}
+        onRefresh={() => hub.refreshHome()}
+        className={styles['middle'] ?? ''}
+      >
+        <LazyScroller position={homeList} className={styles['list'] ?? ''}>
+          <div className={styles['search']}>
+            <SearchEntrance />
+          </div>
+          {!view.featured && <LocalResultsNote />}
+          <HomeShelves />
+          <CatalogHeading home view={view} />
+          <CatalogResults home view={view} anchor={homeReturn} />
+        </LazyScroller>
+      </PullToRefresh>
       <SelectionBar tab={0} products={view.products} />
     </div>
   );
@@ -49,17 +56,23 @@ export function ProductsTab() {
   return (
     <div className={styles['tab']}>
       <ProductsHeader />
-      <LazyScroller position={productsList} className={styles['list'] ?? ''} onNearEnd={loadMore}>
-        <div className={styles['search']}>
-          <CatalogSearchField />
-        </div>
-        {!view.typing && <LocalResultsNote />}
-        <ProductsRail query={query} />
-        <CatalogHeading view={view}>
-          <ActiveFilters query={query} />
-        </CatalogHeading>
-        <CatalogResults view={view} anchor={productsReturn} />
-      </LazyScroller>
+      <PullToRefresh
+        position={productsList}
+        onRefresh={() => hub.refresh()}
+        className={styles['middle'] ?? ''}
+      >
+        <LazyScroller position={productsList} className={styles['list'] ?? ''} onNearEnd={loadMore}>
+          <div className={styles['search']}>
+            <CatalogSearchField />
+          </div>
+          {!view.typing && <LocalResultsNote />}
+          <ProductsRail query={query} />
+          <CatalogHeading view={view}>
+            <ActiveFilters query={query} />
+          </CatalogHeading>
+          <CatalogResults view={view} anchor={productsReturn} />
+        </LazyScroller>
+      </PullToRefresh>
       <SelectionBar tab={1} products={view.products} />
     </div>
   );
