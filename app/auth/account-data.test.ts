@@ -137,6 +137,16 @@ describe('signing out', () => {
     expect(await scene.record()).toBeUndefined();
   });
 
+  test('fails on a phone that can’t forget the session only while the shop still knows it', async () => {
+    vi.spyOn(scene.storage, 'clear').mockRejectedValue(new Error('disk full'));
+    scene.shop.on('/app-api/auth/logout', {});
+    expect(await scene.auth.logout()).toBe(true);
+    await scene.signIn();
+    scene.shop.online = false;
+    await expect(scene.auth.logout()).rejects.toThrow('disk full');
+    expect(scene.auth.signedIn).toBe(false);
+  });
+
   test('another device leaves this one signed in, also when the shop refuses', async () => {
     scene.shop.on('/app-api/auth/logout', {});
     expect(await scene.auth.logout({ sessionId: 'tablet' })).toBe(true);

@@ -38,7 +38,12 @@ export class SignOut {
     );
     // Somebody may have signed in while the shop was asked: that session stays.
     const isHeld = session.accessToken === accessToken || session.accessToken === undefined;
-    if (session.signInGeneration === signOut && isHeld) await session.clear({ mergeLogoutOperation });
+    if (session.signInGeneration === signOut && isHeld) {
+      await session.clear({ mergeLogoutOperation }).catch((error) => {
+        // A record that can't be deleted opens nothing any more, unless the shop still knows the session.
+        if (!told) throw error;
+      });
+    }
     return told;
   }
 
