@@ -11,6 +11,7 @@ import { ZvStockBadge } from '../design/product/stock-badge.tsx';
 import type { Product } from '../domain/product.ts';
 import { Card } from '../toolkit/controls/card.tsx';
 import { Ink } from '../toolkit/controls/ink.tsx';
+import { objectArea, objectButton } from '../toolkit/object-press.ts';
 import { useListenable } from '../toolkit/use-listenable.tsx';
 import styles from './cart-screen.module.css';
 import { StoreCollectionEmpty, StoreCollectionHeader } from './store-collection.tsx';
@@ -74,7 +75,7 @@ function Line({
 }) {
   return (
     <Card className={styles['line']}>
-      <Ink className={styles['product']} onClick={() => onOpen(product)}>
+      <div className={styles['product']} {...objectArea(() => onOpen(product))}>
         <ZvProductCardImage
           product={product}
           photoStage={state.photoStage}
@@ -82,8 +83,10 @@ function Line({
           maxHeight={76}
           radius={12}
         />
-        <ZvProductName text={product.name} className={styles['name']} />
-      </Ink>
+        <Ink {...objectButton} className={styles['name']}>
+          <ZvProductName text={product.name} />
+        </Ink>
+      </div>
       <div className={styles['purchase']}>
         {product.inStock ? <ZvPrice product={product} /> : <ZvStockBadge product={product} compact={false} />}
         <ZvQuantity

@@ -5,6 +5,7 @@ import { ZvProductName } from '../design/product/product-name.tsx';
 import { Ink } from '../toolkit/controls/ink.tsx';
 import { useScaledText } from '../toolkit/device.tsx';
 import { showDialog } from '../toolkit/dialog.tsx';
+import { objectArea, objectButton } from '../toolkit/object-press.ts';
 import type { PageStackController } from '../toolkit/page-stack.ts';
 import { usePageStack } from '../toolkit/page-stack-view.tsx';
 import { Shelf } from '../toolkit/shelf.tsx';
@@ -35,18 +36,19 @@ export function ZvProductStories({
       <h2 className={styles['heading']}>{title}</h2>
       <Shelf label={title} className={styles['shelf']}>
         {visible.map((story, index) => (
-          <Ink
+          <div
             key={story.id ?? story.productId}
             className={styles['story']}
             style={{ inlineSize: isLarge ? 154 : 112 }}
-            aria-label={`داستان محصول ${story.title}`}
-            onClick={() => open(stack, { stories: visible, index, onOpen, clock })}
+            {...objectArea(() => open(stack, { stories: visible, index, onOpen, clock }))}
           >
-            <span className={styles['ring']}>
+            <div className={styles['ring']}>
               <ZvImage url={story.image.thumbnailUrl} width={76} height={76} compactFeedback />
-            </span>
-            <ZvProductName text={story.title} maxLines={2} className={styles['title']} />
-          </Ink>
+            </div>
+            <Ink {...objectButton} className={styles['title']} aria-label={`داستان محصول ${story.title}`}>
+              <ZvProductName text={story.title} maxLines={2} />
+            </Ink>
+          </div>
         ))}
       </Shelf>
     </section>

@@ -1,4 +1,4 @@
-import { use, useEffect, useEffectEvent, useState } from 'react';
+import { type CSSProperties, use, useEffect, useEffectEvent, useState } from 'react';
 import { ZvSpinner } from '../design/loading.tsx';
 import { ZvImage } from '../design/photos/image.tsx';
 import { Button } from '../toolkit/controls/button.tsx';
@@ -33,12 +33,12 @@ export function StoryViewer({
   return (
     <div className={styles['page']}>
       <div className={styles['viewer']}>
-        <header className={styles['head']}>
+        <div className={styles['head']}>
           <span className={styles['place']} aria-live="polite">
             نگاه نزدیک · {position + 1} از {visible.length}
           </span>
           <IconButton icon="close" label="بستن داستان" onClick={onClose} />
-        </header>
+        </div>
         <div className={styles['progress']} aria-hidden="true">
           {visible.map((other, index) => (
             <span key={other.id ?? other.productId} data-seen={index <= position || undefined} />
@@ -99,7 +99,7 @@ function Content({ state, story }: OfStory) {
     <div className={styles['content']}>
       <div
         className={styles['photo']}
-        style={{ aspectRatio: photo.ratio }}
+        style={{ '--ratio': photo.ratio } as CSSProperties}
         role="img"
         aria-label={photo.label}
       >
@@ -147,7 +147,7 @@ function Content({ state, story }: OfStory) {
 function Actions({ state, story, position, count }: OfStory & { position: number; count: number }) {
   const isOpening = useListenable(state, (shown) => shown.isOpening);
   return (
-    <footer className={styles['actions']}>
+    <div className={styles['actions']}>
       <Button
         variant="primary"
         wide
@@ -168,6 +168,6 @@ function Actions({ state, story, position, count }: OfStory & { position: number
           </Button>
         </div>
       )}
-    </footer>
+    </div>
   );
 }

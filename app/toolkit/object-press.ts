@@ -6,6 +6,15 @@
 /** Give these to the button that stands for the object. */
 export const objectButton = { 'data-object': '' } as const;
 
+/** Give these to the element around the object, which then does what its button stands for. */
+export function objectArea(onPress: () => void) {
+  return {
+    onClick: (event: Pick<Event, 'target' | 'currentTarget'>) => {
+      if (meansObject(event)) onPress();
+    },
+  };
+}
+
 const controls = 'a, button, input, label, select, textarea, [role="button"]';
 
 /** Whether an event inside an object means the object, and not one of the controls on it. */

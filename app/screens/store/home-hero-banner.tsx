@@ -2,8 +2,8 @@ import { useMemo } from 'react';
 import { ZvProductCardImage } from '../../design/photos/product-card-image.tsx';
 import { HomeHero } from '../../domain/home-hero.ts';
 import { Button } from '../../toolkit/controls/button.tsx';
-import { Ink } from '../../toolkit/controls/ink.tsx';
 import { useScaledText } from '../../toolkit/device.tsx';
+import { objectArea, objectButton } from '../../toolkit/object-press.ts';
 import styles from './home-hero-banner.module.css';
 import { useHub, useStore } from './store-context.tsx';
 
@@ -31,11 +31,7 @@ export function HomeHeroBanner() {
         </Button>
       </div>
       {hasRoom && product?.inStock && product.images.length > 0 && (
-        <Ink
-          className={styles['product']}
-          aria-label={product.name}
-          onClick={() => store.openProduct(product, products)}
-        >
+        <div className={styles['product']} {...objectArea(() => store.openProduct(product, products))}>
           <ZvProductCardImage
             product={product}
             photoStage={store.hub.photoStage}
@@ -44,7 +40,8 @@ export function HomeHeroBanner() {
             radius={12}
             reconnect={store.hub.reconnectRevision}
           />
-        </Ink>
+          <button {...objectButton} type="button" className={styles['open']} aria-label={product.name} />
+        </div>
       )}
     </section>
   );

@@ -7,7 +7,7 @@ import type { Product } from '../../domain/product.ts';
 import { Icon } from '../../toolkit/controls/icon.tsx';
 import { Ink } from '../../toolkit/controls/ink.tsx';
 import { useScaledText } from '../../toolkit/device.tsx';
-import { meansObject, objectButton } from '../../toolkit/object-press.ts';
+import { objectArea, objectButton } from '../../toolkit/object-press.ts';
 import { Shelf } from '../../toolkit/shelf.tsx';
 import styles from './recent-products-shelf.module.css';
 
@@ -35,12 +35,11 @@ export function RecentProductsShelf({
       </h2>
       <Shelf label={title} className={styles['shelf']}>
         {products.map((product) => (
-          // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the button inside is the control
           <div
             key={product.id}
             className={styles['item']}
             style={{ inlineSize: isLarge ? 184 : 144 }}
-            onClick={(event) => meansObject(event) && onOpen(product, products)}
+            {...objectArea(() => onOpen(product, products))}
           >
             {product.confirmedMissingPhoto ? (
               <div style={{ blockSize: hasPhotos ? 86 : 48 }}>

@@ -3,6 +3,7 @@ import { Uri } from '../../base/uri.ts';
 import { ZvImage } from '../../design/photos/image.tsx';
 import { Ink } from '../../toolkit/controls/ink.tsx';
 import { useScaledText } from '../../toolkit/device.tsx';
+import { objectArea, objectButton } from '../../toolkit/object-press.ts';
 import { PageRow } from '../../toolkit/page-row.tsx';
 import styles from './server-carousels.module.css';
 
@@ -31,19 +32,22 @@ export function ServerCarousels({
 
 function Banner({ item, onPress }: { item: JsonObject; onPress: (() => void) | undefined }) {
   const image = pictureOf(item);
-  const content = (
-    <>
+  const title = textForm(item.title);
+  return (
+    <div
+      className={styles['banner']}
+      data-picture={image ? '' : undefined}
+      {...(onPress && objectArea(onPress))}
+    >
       {image && <ZvImage url={image} height="fill" fit="cover" />}
-      <span className={styles['title']}>{textForm(item.title)}</span>
-    </>
-  );
-  const look = { className: styles['banner'], 'data-picture': image ? '' : undefined };
-  return onPress ? (
-    <Ink {...look} onClick={onPress}>
-      {content}
-    </Ink>
-  ) : (
-    <div {...look}>{content}</div>
+      {onPress ? (
+        <Ink {...objectButton} className={styles['title']}>
+          {title}
+        </Ink>
+      ) : (
+        <span className={styles['title']}>{title}</span>
+      )}
+    </div>
   );
 }
 
