@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useMemo, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useMemo, useRef, useState } from 'react';
 import type { AppState } from '../app-state/app-state.ts';
 import type { StoreTab } from '../app-state/store-tabs.ts';
 import type { ValueNotifier } from '../base/change-notifier.ts';
@@ -12,6 +12,7 @@ import { CheckoutScreen } from './pages.tsx';
 import { useProductContext } from './product-actions/use-product-context.tsx';
 import { HomeTab, ProductsTab } from './store/catalog-tab.tsx';
 import { FavoritesTab } from './store/favorites-tab.tsx';
+import { keepLastLook } from './store/keep-last-look.ts';
 import { MergeNotice } from './store/merge-notice.tsx';
 import { StoreContext } from './store/store-context.tsx';
 import { StoreNavigation } from './store/store-navigation.tsx';
@@ -37,6 +38,8 @@ export function StoreScreen({ state, catalogDialog }: StoreScreenProps) {
     state.backToPreviousTab();
     return true;
   });
+  const screen = useRef<HTMLDivElement>(null);
+  useEffect(() => keepLooks(store, screen), [store]);
   useEffect(fetchNextPage, []);
 
   const tabs: readonly (() => ReactNode)[] = [
@@ -48,7 +51,7 @@ export function StoreScreen({ state, catalogDialog }: StoreScreenProps) {
   ];
   return (
     <StoreContext value={store}>
-      <div className={styles['screen']}>
+      <div ref={screen} className={styles['screen']}>
         <MergeNotice />
         <div className={styles['tabs']}>
           {tabs.map((draw, place) => (
@@ -66,6 +69,23 @@ export function StoreScreen({ state, catalogDialog }: StoreScreenProps) {
       </div>
     </StoreContext>
   );
+}
+
+/** Keeps how the front page looks, once it is complete and whenever the shopper leaves, for the next start. */
+function keepLooks(store: StoreScreenState, screen: RefObject<HTMLElement | null>): () => void {
+  const keep = () => {
+    const { hub, homeList, context } = store;
+    const page = screen.current;
+    const isFrontPage = hub.tab === 0 && homeList.offset <= 0 && context.isCurrent && hub.bootstrapKnown;
+    if (page && isFrontPage)
+      keepLastLook(hub.repository.preferences, page, page.querySelector(':scope > nav'));
+  };
+  const timer = setTimeout(() => requestIdleCallback(keep), 2000);
+  document.addEventListener('visibilitychange', keep);
+  return () => {
+    clearTimeout(timer);
+    document.removeEventListener('visibilitychange', keep);
+  };
 }
 
 /** Fetches the code of the page that most shoppers open next, so that it never opens empty. */
