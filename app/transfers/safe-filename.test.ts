@@ -1,3 +1,4 @@
+import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { utf8Length } from '../base/utf8.ts';
 import { safeFilename } from './safe-filename.ts';
@@ -21,6 +22,17 @@ test('a long Persian name fits on the disk and keeps its ending', () => {
   expect(utf8Length(name)).toBe(254);
   // No half character at the beginning.
   expect(safeFilename(`${'🔌'.repeat(100)}a.pdf`).isWellFormed()).toBe(true);
+});
+
+test('a name that was made safe stays as it is, so that the file is found again', () => {
+  const part = fc.constantFrom(' ', '.', '\u00a0', '/', 'ب', 'con.', 'download.part', 'a'.repeat(79), '🔌');
+  const long = fc.array(part, { maxLength: 9 }).map((parts) => parts.join(''));
+  fc.assert(
+    fc.property(long, (name) => {
+      const safe = safeFilename(name);
+      expect(safeFilename(safe)).toBe(safe);
+    }),
+  );
 });
 
 test('application packages are refused', () => {

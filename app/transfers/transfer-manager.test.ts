@@ -244,7 +244,7 @@ function crowded(platform: Platform, disk: { full: boolean }): Platform {
       value: async (...[request, path, options]: Parameters<Platform['http']['download']>) => {
         const whole = platform.http.download(request, path, { ...options, limit: 200_000 });
         return whole.catch((error) => {
-          disk.full = error.code === 'too_long';
+          disk.full ||= error.code === 'too_long';
           throw disk.full ? new HostError('no_space') : error;
         });
       },
@@ -266,6 +266,14 @@ test('a full disk is told, and the download goes on once there is room', async (
   expect(task).toMatchObject({ status: 'completed', error: undefined });
   expect(shop.asked[1]?.range).toBe(`bytes=${received}-`);
   expect(content(task).equals(shop.content)).toBe(true);
+});
+
+test('a download that begins on a full disk is in the list and says why it can not go on', async () => {
+  await start((platform) => crowded(platform, { full: true }));
+  const task = await transfers.enqueue('a.pdf', address);
+  await until(task, 'failed');
+  expect(transfers.tasks).toEqual([task]);
+  expect(task.error).toBe('ثبت وضعیت فایل روی دستگاه انجام نشد. فضای خالی را بررسی کنید.');
 });
 
 test('a cancelled download leaves nothing behind and can be had again', async () => {

@@ -66,7 +66,7 @@ export class TransferManager extends ChangeNotifier {
     await this.initialize();
     const task = new DownloadTask(newId(this._clock.now()), address, name);
     this._tasks.set(task.id, task);
-    await this._save();
+    await this._save().catch(() => undefined); // the download will meet the same fault, and tell it
     this.notifyListeners();
     void this.resume(task.id);
     return task;
