@@ -109,6 +109,33 @@ test('stories that were read while the shop described itself are the newer ones'
   expect(scene.state.bootstrap['carousels']).toEqual(['new']);
 });
 
+test('what the shop said of itself last counts, in whatever order its answers come', async () => {
+  await scene.start();
+  const answers: ((version: string) => void)[] = [];
+  scene.shop.on('/app-api/bootstrap', async () => {
+    const version = await new Promise<string>((resolve) => answers.push(resolve));
+    return { body: { capabilities: {}, carousels: [version], version } };
+  });
+  const loads = [scene.state.refreshHome(), scene.state.refreshHome()];
+  await scene.settle();
+  answers[1]?.('new');
+  await scene.settle();
+  answers[0]?.('old');
+  await Promise.all(loads);
+  expect(scene.state.bootstrap).toMatchObject({ version: 'new', carousels: ['new'] });
+});
+
+test('a shop that is found only at the second try opens every way to sign in', async () => {
+  scene.capabilities['android_sms_retriever'] = true;
+  scene.shop.online = false;
+  await scene.start();
+  expect([scene.state.catalogMessage !== undefined, scene.state.categories]).toEqual([true, []]);
+  scene.shop.online = true;
+  expect(await scene.state.retryConnection()).toBe('refreshed');
+  expect([scene.ids, scene.state.categories.length]).toEqual(['1,2,3', 1]);
+  expect(scene.state.auth.androidSmsRetriever).toBe(true);
+});
+
 test('another shopper begins with a clean slate; more news of the same one change nothing', async () => {
   scene.capabilities['account_notifications'] = true;
   await scene.signIn();

@@ -1,10 +1,9 @@
 import type { AuthController } from '../auth/auth-controller.ts';
 import { buildSettings } from '../base/build-settings.ts';
 import type { Clock } from '../base/clock.ts';
-import { objectList, objectMap } from '../base/json.ts';
+import { type JsonObject, objectList, objectMap } from '../base/json.ts';
 import { ProductDetails } from '../data/product-details.ts';
 import type { StoreRepository } from '../data/store-repository.ts';
-import { Category } from '../domain/category.ts';
 import type { Bootstrap } from './bootstrap.ts';
 import type { CatalogMarks } from './catalog-marks.ts';
 import type { CatalogRevalidation } from './catalog-revalidation.ts';
@@ -61,26 +60,27 @@ export class BootstrapLoad {
     }
   }
 
-  private async _load(): Promise<void> {
-    const { repository, auth, bootstrap, marks, stories, pushes, report, live, collections, notify } =
-      this._hub;
-    const moment = marks.now();
-    const read = bootstrap.reads.next();
-    const hadModels = bootstrap.capability('product_models');
-    const document = await repository.bootstrap();
-    bootstrap.take(document, { withStories: !read.stale });
-    if (!read.stale) stories.syncPush(document);
+  /** Puts a description in force, in which the sign-in finds the roads that are open. */
+  take(document: JsonObject, read: number): void {
+    const { auth, bootstrap, stories } = this._hub;
+    if (bootstrap.take(document, read)) stories.syncPush(document);
     auth.configureNativeMessaging(bootstrap.document);
+    this._configureSignIn();
+  }
+
+  private async _load(): Promise<void> {
+    const { repository, bootstrap, marks, pushes, report, live, collections, notify } = this._hub;
+    const moment = marks.now();
+    const read = bootstrap.beginRead();
+    const hadModels = bootstrap.capability('product_models');
+    this.take(await repository.bootstrap(), read);
     pushes.synchronize();
     notify();
     if (!hadModels && bootstrap.capability('product_models')) this._readModels();
     if (moment.isCatalogCurrent) this._hub.memory.remember(bootstrap.featured);
     else this._hub.revalidation.queue(true);
-    this._configureSignIn();
     void report.send();
-    const categories = objectList(document['categories']).map(Category.fromJson);
-    if (categories.length > 0) bootstrap.categories = categories;
-    else await this._findCategories();
+    if (objectList(bootstrap.document['categories']).length === 0) await this._findCategories();
     live.connect();
     collections.invalidate();
     notify();

@@ -1,5 +1,4 @@
 import type { AuthController } from '../auth/auth-controller.ts';
-import { Generation } from '../base/generation.ts';
 import { isJsonObject, type JsonObject, type JsonValue, objectList } from '../base/json.ts';
 import { sameJson } from '../base/same-json.ts';
 import type { StoreRepository } from '../data/store-repository.ts';
@@ -11,12 +10,14 @@ const publicCapabilities = new Set(['catalog', 'product_models', 'sse']);
 
 /** What the shop said of itself when it was last heard, and what that allows. */
 export class Bootstrap {
-  /** Begins anew with every reading of the document or of its stories. */
-  readonly reads = new Generation();
   private readonly _auth: Pick<AuthController, 'privateContextAllowed'>;
   private _document: JsonObject;
   private _known: boolean;
   private _categories: readonly Category[];
+  /** Readings that have begun, and those from which document and stories come. */
+  private _reads = 0;
+  private _documentRead = 0;
+  private _storiesRead = 0;
   private _featured:
     | { readonly of: JsonValue | undefined; readonly products: readonly Product[] }
     | undefined;
@@ -31,7 +32,7 @@ export class Bootstrap {
     this._auth = auth;
     this._document = repository.cachedBootstrap();
     this._known = repository.preferences.has('bootstrap');
-    this._categories = objectList(this._document['categories']).map(Category.fromJson);
+    this._categories = categoriesIn(this._document);
   }
 
   get document(): JsonObject {
@@ -78,18 +79,35 @@ export class Bootstrap {
     return typeof address === 'string' && address !== '' ? address : undefined;
   }
 
-  /** Takes a document that was read. `withStories` is false when newer stories have come in the meantime. */
-  take(document: JsonObject, { withStories }: { withStories: boolean }): void {
-    const next = { ...document };
-    if (!withStories) {
-      if (this._document['carousels'] === undefined) delete next['carousels'];
-      else next['carousels'] = this._document['carousels'];
-    }
-    if (!sameJson(next, this._document)) this._document = next;
-    this._known = true;
+  /** A reading of the document or of its stories begins. Its number tells which of two answers is the newer one. */
+  beginRead(): number {
+    return ++this._reads;
   }
 
-  takeStories(carousels: JsonValue[]): void {
-    if (!sameJson(carousels, this._document['carousels'])) this._document = { ...this._document, carousels };
+  isNewest(read: number): boolean {
+    return read === this._reads;
   }
+
+  /** Takes the answer to a reading, but for what a later one has brought already; whether its stories count. */
+  take(document: JsonObject, read: number): boolean {
+    if (read < this._documentRead) return false;
+    const hasNewestStories = read > this._storiesRead;
+    const next = hasNewestStories ? document : { ...document, carousels: this._document['carousels'] ?? [] };
+    if (!sameJson(next, this._document)) this._document = next;
+    const categories = categoriesIn(document);
+    if (categories.length > 0) this.categories = categories;
+    this._known = true;
+    this._documentRead = read;
+    if (hasNewestStories) this._storiesRead = read;
+    return hasNewestStories;
+  }
+
+  takeStories(carousels: JsonValue[], read: number): void {
+    if (!sameJson(carousels, this._document['carousels'])) this._document = { ...this._document, carousels };
+    this._storiesRead = read;
+  }
+}
+
+function categoriesIn(document: JsonObject): readonly Category[] {
+  return objectList(document['categories']).map(Category.fromJson);
 }

@@ -1,5 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import type { JsonObject } from '../base/json.ts';
 import { CatalogChange } from '../domain/catalog-change.ts';
+import { CatalogFeature } from '../domain/catalog-feature.ts';
+import { CatalogFilters } from '../domain/catalog-filters.ts';
 import { CatalogQuery } from '../domain/catalog-query.ts';
 import { HubScene } from './hub-scene.ts';
 
@@ -72,6 +75,31 @@ describe('what is read again', () => {
     await scene.happen('product.stock.changed', { product_id: 10 });
     expect(scene.takeAsked()).toContain('/products/9');
   });
+});
+
+test('a list of products with photos stays when the shop can no longer judge photos', async () => {
+  for (const id of [1, 2]) scene.put(id, { card_image: { src: `https://m.example/${id}.webp` } });
+  const filters = CatalogFilters.none.toggle(CatalogFeature.images);
+  const answer = (items: JsonObject[], coverage: string) => ({
+    body: {
+      items,
+      pagination: { total: items.length, has_more: false },
+      photo_filter: { coverage },
+      revision: 'r1',
+    },
+  });
+  const [first = {}, second = {}, third = {}] = scene.products.values();
+  let coverage = 'complete';
+  scene.shop.on('/app-api/products', ({ query }) => {
+    if (query['has_images'] === undefined) return answer([first, second, third], 'complete');
+    return answer(coverage === 'complete' ? [first, second] : [], coverage);
+  });
+  await scene.state.refresh(new CatalogQuery({ browsePhotos: true, filters }));
+  expect(scene.ids).toBe('1,2');
+  coverage = 'partial';
+  await scene.happen('catalog.updated');
+  expect(scene.ids).toBe('1,2');
+  expect(scene.state).toMatchObject({ photoFallback: true, partialPhotoCoverage: true, total: undefined });
 });
 
 test('a deleted product leaves every list, and stays in the cart as something that can not be bought', async () => {

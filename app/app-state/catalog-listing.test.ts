@@ -97,6 +97,22 @@ describe('when the shop does not answer', () => {
     expect(scene.ids).toBe(shown.join());
   });
 
+  test('a list that is truly empty says so, and not what went wrong before', async () => {
+    const scene = new ListingScene();
+    void scene.listing.refresh(led);
+    await scene.question.give(new StoreException(503));
+    scene.listing.replace([page([])], scene.marks.now());
+    expect(scene.listing.state).toMatchObject({ products: [], offline: false, message: undefined });
+  });
+
+  test('filters are to blame, also while the catalog changes', async () => {
+    const scene = new ListingScene();
+    void scene.listing.refresh();
+    scene.marks.catalogChanged();
+    await scene.question.give(new CatalogFilterUnavailable());
+    expect(scene.listing.state).toMatchObject({ message: unknownFilters, filterUnavailable: true });
+  });
+
   test('the account is asked again as soon as the shop is back', async () => {
     const scene = new ListingScene();
     await scene.open(page([1], { cached: true }));

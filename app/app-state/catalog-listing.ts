@@ -121,8 +121,12 @@ export class CatalogListing {
   }
 
   /** Puts pages that were all read anew in the place of the listing. */
-  replace(pages: readonly CatalogPage[], moment: CatalogMoment): void {
-    const { query, photoFallback } = this._state;
+  replace(
+    pages: readonly CatalogPage[],
+    moment: CatalogMoment,
+    photoFallback = this._state.photoFallback,
+  ): void {
+    const { query } = this._state;
     const { removed } = this._hub.memory;
     const rows = new Map(pages.flatMap((page) => page.products.map((row) => [row.id, row] as const)));
     const partialPhotoCoverage = photoFallback || pages.some((page) => page.partialCoverage);
@@ -131,6 +135,7 @@ export class CatalogListing {
       products: this._rows([...rows.values()].filter(({ id }) => !removed.has(id))),
       key: query.key,
       previewProducts: undefined,
+      photoFallback,
       localResults: false,
       partialPhotoCoverage,
       filterUnavailable: false,
@@ -140,6 +145,7 @@ export class CatalogListing {
       loading: false,
       loadingMore: false,
       offline: false,
+      message: undefined,
     });
     this._snapshot = moment;
   }
@@ -148,9 +154,9 @@ export class CatalogListing {
    * The listing could not be read anew, so the shopper must know that it may be old. Where nothing was read
    * before, the page that this phone has kept takes its place.
    */
-  stayOffline(kept?: CatalogPage): void {
-    const { products, loadedPages, photoFallback } = this._state;
-    if (kept && loadedPages === 0) this._takeFirstPage({ page: kept, photoFallback });
+  stayOffline(kept?: FirstPage): void {
+    const { products, loadedPages } = this._state;
+    if (kept && loadedPages === 0) this._takeFirstPage(kept);
     else this._set({ offline: true, message: products.length === 0 ? unreachable : undefined });
     this._hub.notify();
   }
@@ -219,6 +225,7 @@ export class CatalogListing {
       total: photoFallback ? undefined : page.total,
       loadedPages: 1,
       offline: page.cached,
+      message: undefined,
       localResults: page.local,
       partialPhotoCoverage: photoFallback || page.partialCoverage,
     });
@@ -248,7 +255,8 @@ export class CatalogListing {
   private _firstPageFailed(error: unknown, moment: CatalogMoment): void {
     if (error instanceof CatalogQueryCancelled) return;
     if (error instanceof CatalogFilterUnavailable) {
-      if (moment.isCatalogCurrent) {
+      // An empty list must say why, also while the catalog changes.
+      if (moment.isCatalogCurrent || this._state.products.length === 0) {
         this._set({ filterUnavailable: true, hasMore: false, message: unknownFilters });
       }
       return;

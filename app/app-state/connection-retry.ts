@@ -1,31 +1,28 @@
-import type { AuthController } from '../auth/auth-controller.ts';
-import { isJsonObject, objectList } from '../base/json.ts';
+import { isJsonObject } from '../base/json.ts';
 import { SingleFlight } from '../base/serial-chain.ts';
 import type { CatalogReadRetry } from '../data/catalog-read-retry.ts';
 import type { ProductDetails } from '../data/product-details.ts';
 import type { StoreRepository } from '../data/store-repository.ts';
-import { Category } from '../domain/category.ts';
 import type { Bootstrap } from './bootstrap.ts';
+import type { BootstrapLoad } from './bootstrap-load.ts';
 import type { CatalogListing } from './catalog-listing.ts';
 import type { CatalogMarks } from './catalog-marks.ts';
 import type { CatalogRevalidation } from './catalog-revalidation.ts';
 import type { ConnectionRetryOutcome } from './connection-retry-outcome.ts';
 import type { LiveConnections } from './live-connections.ts';
 import type { ReplicaSchedule } from './replica-schedule.ts';
-import type { StoryFeed } from './story-feed.ts';
 import type { WatchedPage } from './watched-page.ts';
 
 interface Surroundings {
   readonly repository: Pick<StoreRepository, 'bootstrap' | 'invalidateCatalog'>;
-  readonly auth: Pick<AuthController, 'configureNativeMessaging'>;
   readonly details: Pick<ProductDetails, 'invalidate'>;
-  readonly bootstrap: Bootstrap;
+  readonly bootstrap: Pick<Bootstrap, 'beginRead'>;
+  readonly bootstrapLoad: Pick<BootstrapLoad, 'take'>;
   readonly marks: CatalogMarks;
   readonly retry: Pick<CatalogReadRetry, 'reset'>;
   readonly listing: CatalogListing;
   readonly revalidation: Pick<CatalogRevalidation, 'readListing'>;
   readonly watchedPage: WatchedPage;
-  readonly stories: Pick<StoryFeed, 'syncPush'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
   readonly live: Pick<LiveConnections, 'connect' | 'disconnect'>;
   readonly notify: () => void;
@@ -91,16 +88,12 @@ export class ConnectionRetry {
 
   /** Never fails: what the shop offers can wait, what is on screen can't. */
   private async _readBootstrap(isCurrent: () => boolean): Promise<void> {
-    const { repository, auth, bootstrap, stories, live } = this._hub;
-    const read = bootstrap.reads.next();
+    const { repository, bootstrap, bootstrapLoad, live } = this._hub;
+    const read = bootstrap.beginRead();
     const document = await repository.bootstrap().catch(() => undefined);
     if (!document || !isCurrent()) return;
     if (!isJsonObject(document['capabilities']) || !isJsonObject(document['endpoints'])) return;
-    bootstrap.take(document, { withStories: !read.stale });
-    if (!read.stale) stories.syncPush(document);
-    auth.configureNativeMessaging(document);
-    const categories = objectList(document['categories']).map(Category.fromJson);
-    if (categories.length > 0) bootstrap.categories = categories;
+    bootstrapLoad.take(document, read);
     live.connect();
   }
 }

@@ -42,7 +42,7 @@ export class DeviceReport {
     const now = clock.now();
     if (!this._isWanted || this._isOnItsWay || now < this._nextTry) return;
     const sentAt = preferences.getInt(sentAtKey);
-    if (sentAt !== undefined && now - sentAt < day) return;
+    if (sentAt !== undefined && Math.abs(now - sentAt) < day) return;
     const { sessionIdentity } = auth;
     this._isOnItsWay = true;
     this._nextTry = now + betweenTries;

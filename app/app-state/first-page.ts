@@ -10,15 +10,20 @@ export interface FirstPage {
   readonly photoFallback: boolean;
 }
 
-/** Reads the first page of a listing. When the shop finds no photos only because it can't judge them, it gives all products. */
+/** The shop has found no photos, but only because it can't judge them now. */
+export function isBlindToPhotos(query: CatalogQuery, firstPage: CatalogPage): boolean {
+  const { partialCoverage, products, hasMore } = firstPage;
+  return query.requiresBrowsePhoto && partialCoverage && products.length === 0 && !hasMore;
+}
+
+/** Reads the first page of a listing. Where the shop is blind to photos, it gives all products. */
 export async function readFirstPage(
   repository: Pick<StoreRepository, 'products'>,
   query: CatalogQuery,
   moment: CatalogMoment,
 ): Promise<FirstPage> {
   const page = await repository.products(query, 1);
-  const photoFallback =
-    query.requiresBrowsePhoto && page.partialCoverage && page.products.length === 0 && !page.hasMore;
+  const photoFallback = isBlindToPhotos(query, page);
   if (!photoFallback || !moment.isCurrent) return { page, photoFallback };
   return { page: await repository.products(withoutPhotoFilter(query), 1), photoFallback };
 }

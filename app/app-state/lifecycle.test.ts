@@ -90,6 +90,16 @@ describe('the report about the phone', () => {
     expect(await comeBack()).toBe(1);
   });
 
+  test('does not wait for the day on which a wrong clock sent the last one', async () => {
+    scene.clock.setWallClock(scene.clock.now() + 400 * day);
+    await scene.signIn();
+    expect(reports()).toBe(1);
+    scene.clock.setWallClock(scene.clock.now() - 400 * day);
+    scene.restart();
+    await scene.signIn();
+    expect(reports()).toBe(1);
+  });
+
   test('waits a quarter of an hour when the phone does not tell everything', async () => {
     scene.phone.host.channels.answer('zelvora/platform', { deviceReport: () => ({ abi: 'arm64-v8a' }) });
     await scene.signIn();

@@ -2,8 +2,11 @@ import { CatalogFilterUnavailable, CatalogQueryCancelled } from '../data/catalog
 import type { CatalogReadRetry } from '../data/catalog-read-retry.ts';
 import type { StoreRepository } from '../data/store-repository.ts';
 import type { CatalogPage } from '../domain/catalog-page.ts';
+import type { CatalogQuery } from '../domain/catalog-query.ts';
 import type { CatalogListing } from './catalog-listing.ts';
 import type { CatalogMarks, CatalogMoment } from './catalog-marks.ts';
+import { isBlindToPhotos } from './first-page.ts';
+import { withoutPhotoFilter } from './listing-rows.ts';
 import type { StaleCatalog } from './stale-catalog.ts';
 import { isTransientCatalogFailure } from './transient-catalog-failure.ts';
 
@@ -15,6 +18,13 @@ interface Surroundings {
   readonly retry: Pick<CatalogReadRetry, 'request'>;
   readonly replica: { observe(revision: string | undefined, moment: CatalogMoment): void };
   readonly notify: () => void;
+}
+
+/** All loaded pages as they are now. */
+interface Reading {
+  readonly pages: readonly CatalogPage[];
+  /** They are of all products, because the shop can't find those with photos. */
+  readonly photoFallback: boolean;
 }
 
 const pagesAtOnce = 2;
@@ -31,9 +41,9 @@ export class ListingSnapshot {
   async fetch(): Promise<void> {
     const { marks, listing } = this._hub;
     const moment = marks.now();
-    let pages: readonly CatalogPage[] | undefined;
+    let reading: Reading | undefined;
     try {
-      pages = await this._read(moment);
+      reading = await this._read(moment);
     } catch (error) {
       if (error instanceof CatalogQueryCancelled) return;
       const isUnreachable = !(error instanceof CatalogFilterUnavailable);
@@ -41,15 +51,16 @@ export class ListingSnapshot {
       this._giveUp(moment, isTransientCatalogFailure(error));
       return;
     }
-    if (!pages) return;
+    if (!reading) return;
+    const { pages, photoFallback } = reading;
     const isKept = pages.some((page) => page.cached);
-    if (isKept) listing.stayOffline(pages[0]);
+    if (isKept) listing.stayOffline(pages[0] && { page: pages[0], photoFallback });
     if (isKept || new Set(pages.map((page) => page.revision)).size > 1) {
       this._giveUp(moment, true);
       return;
     }
     this._hub.replica.observe(pages[0]?.revision, moment);
-    this._show(pages, moment);
+    this._show(reading, moment);
   }
 
   private _giveUp(moment: CatalogMoment, mayPass: boolean): void {
@@ -58,10 +69,19 @@ export class ListingSnapshot {
   }
 
   /** Nothing when the shopper, the catalog or the account has moved on meanwhile. */
-  private async _read(moment: CatalogMoment): Promise<CatalogPage[] | undefined> {
+  private async _read(moment: CatalogMoment): Promise<Reading | undefined> {
+    const { pageSource, state } = this._hub.listing;
+    const pages = await this._readPages(pageSource, moment);
+    if (!pages?.[0] || !isBlindToPhotos(pageSource, pages[0])) {
+      return pages && { pages, photoFallback: state.photoFallback };
+    }
+    const all = await this._readPages(withoutPhotoFilter(pageSource), moment);
+    return all && { pages: all, photoFallback: true };
+  }
+
+  private async _readPages(source: CatalogQuery, moment: CatalogMoment): Promise<CatalogPage[] | undefined> {
     const { repository, listing, stale } = this._hub;
     const { loadedPages } = listing.state;
-    const source = listing.pageSource;
     const pages: CatalogPage[] = [];
     for (let from = 1; from <= Math.max(loadedPages, 1); from += pagesAtOnce) {
       const numbers = [from, from + 1].filter((number) => number <= Math.max(loadedPages, 1));
@@ -79,10 +99,10 @@ export class ListingSnapshot {
     return pages;
   }
 
-  private _show(pages: readonly CatalogPage[], moment: CatalogMoment): void {
+  private _show({ pages, photoFallback }: Reading, moment: CatalogMoment): void {
     const { listing, stale, notify } = this._hub;
     const before = listing.state.products;
-    listing.replace(pages, moment);
+    listing.replace(pages, moment, photoFallback);
     const shown = new Set(pages.flatMap((page) => page.products.map(({ id }) => id)));
     for (const id of shown) stale.products.delete(id);
     // Products that have left the listing may have left the shop: each is asked for by itself.

@@ -164,6 +164,20 @@ describe('orders', () => {
     expect(asked).toBe('wp-panel:41,wp-panel:42');
   });
 
+  test('of the next shopper are looked up even while those of the one before still are', async () => {
+    const late = Promise.withResolvers<JsonObject>();
+    const { readInbox } = scene.hub.news;
+    scene.hub.news.readInbox = () => late.promise;
+    expect(await announce('wp-panel:7')).toEqual([]);
+    scene.hub.news.readInbox = readInbox;
+    hints.clear();
+    await scene.signIn(8, 'session-two');
+    expect(await announce()).toEqual([]);
+    late.reject(new Error('Signed out'));
+    await scene.settle();
+    expect(shown).toEqual([eventId]);
+  });
+
   test('the oldest of more than a hundred is given up', async () => {
     inbox = () => undefined;
     for (let id = 1; id <= 101; id++) hints.announce('order.updated', `wp-panel:${id}`);

@@ -74,31 +74,29 @@ export class OrderHints {
   }
 
   private async _check(): Promise<void> {
-    try {
-      while (this._pending.size > 0) {
-        if (!(await this._checkBatch(new Set(this._pending)))) return;
-      }
-    } catch {
-      // What could not be found out waits for the next event.
-    } finally {
-      this._isChecking = false;
+    const { auth } = this._hub;
+    let goesOn = true;
+    while (goesOn && this._pending.size > 0 && this._hub.foreground && auth.sessionIdentity !== undefined) {
+      goesOn = await this._checkBatch(new Set(this._pending), auth.sessionIdentity);
     }
+    this._isChecking = false;
   }
 
-  /** False when nobody is there any more to whom notices could be shown. */
-  private async _checkBatch(eventIds: ReadonlySet<string>): Promise<boolean> {
+  /** False when nothing could be found out: then the events wait for the next one. */
+  private async _checkBatch(eventIds: ReadonlySet<string>, session: string): Promise<boolean> {
     const { auth, news } = this._hub;
-    const session = auth.sessionIdentity;
     const isCurrent = () => this._hub.foreground && auth.sessionIdentity === session;
-    if (session === undefined || !isCurrent()) return false;
-    await this._recover({
-      isCurrent,
-      eventIds,
-      readInbox: (path) => news.readInbox(path),
-      onItems: (items) => this._showNewest(items, session, isCurrent),
-    });
-    if (!isCurrent()) return false;
-    for (const id of eventIds) this._pending.delete(id);
+    try {
+      await this._recover({
+        isCurrent,
+        eventIds,
+        readInbox: (path) => news.readInbox(path),
+        onItems: (items) => this._showNewest(items, session, isCurrent),
+      });
+    } catch {
+      return !isCurrent(); // a question for somebody who has left says nothing about the next shopper's
+    }
+    if (isCurrent()) for (const id of eventIds) this._pending.delete(id);
     return true;
   }
 

@@ -42,7 +42,6 @@ const replicaDelay = 3000;
 export class StartUp {
   private readonly _hub: Surroundings;
   private _run: Promise<void> | undefined;
-  private _cartRestore: Promise<void> | undefined;
   private _identityRestore: Promise<void> | undefined;
 
   constructor(hub: Surroundings) {
@@ -53,11 +52,6 @@ export class StartUp {
   run(): Promise<void> {
     this._run ??= this._start();
     return this._run;
-  }
-
-  restoreCart(): Promise<void> {
-    this._cartRestore ??= this._restoreCart();
-    return this._cartRestore;
   }
 
   /** Ends when it is known who is signed in; nothing once it is. */
@@ -94,7 +88,7 @@ export class StartUp {
       bootstrap,
       transfers.initialize(),
       restore,
-      this.restoreCart(),
+      this._restoreCart(),
       history.initialize(),
     ]);
     const failed = results.find((result) => result.status === 'rejected');

@@ -39,12 +39,12 @@ export class StoryFeed {
   async read(): Promise<readonly JsonValue[] | undefined> {
     const { repository, bootstrap, clock, notify } = this._hub;
     if (!this._isOpen) return undefined;
-    const run = bootstrap.reads.next();
+    const read = bootstrap.beginRead();
     const feed = await repository.publishedStoryFeed();
-    if (run.stale || !this._isOpen) return undefined;
+    if (!bootstrap.isNewest(read) || !this._isOpen) return undefined;
     const { carousels } = feed;
     if (!Array.isArray(carousels)) throw new FormatError('Invalid story response');
-    bootstrap.takeStories(carousels);
+    bootstrap.takeStories(carousels, read);
     const offersNotices = objectMap(feed['capabilities'])['story_notifications'] === true;
     if (offersNotices !== this._offersNotices) this.syncPush(feed);
     this._readAt = clock.now();
