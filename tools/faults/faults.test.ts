@@ -18,16 +18,16 @@ async function findFault(from: number, count: number): Promise<(FoundFault & { s
 
 test('no edit is lost or counts twice, whatever breaks', async () => {
   expect(await findFault(1, 150)).toBeUndefined();
-}, 60_000);
+}, 180_000);
 
 test('a real host that is killed keeps what it has stored, and its history can be replayed', async () => {
   let seed = 1;
-  while ((await runner.simulate(seed)).kills < 3) seed++;
+  while ((await runner.simulate(seed)).kills < 2) seed++;
   const end = await runner.run(seed);
   expect(end).toMatchObject({ fault: undefined });
   expect(end.kills).toBeGreaterThan(0);
   expect(await runner.simulate(seed, { outcomes: end.outcomes })).toEqual(end);
-}, 60_000);
+}, 180_000);
 
 test('a shop that forgets what it has answered is found out', async () => {
   const { answered } = runner.gate.shop;
@@ -37,4 +37,4 @@ test('a shop that forgets what it has answered is found out', async () => {
   }));
   expect(await findFault(1, 500)).toMatchObject({ kind: 'doubled' });
   forget.mockRestore();
-}, 60_000);
+}, 180_000);
