@@ -48,6 +48,11 @@ export class ScrollPosition extends ChangeNotifier {
     return Math.max(0, this.maxOffset - this._offset);
   }
 
+  /** Whether the row begins at the right. */
+  get rightToLeft(): boolean {
+    return this._direction === -1;
+  }
+
   /** Whether the view moves by itself, towards a place that was asked for. */
   get moving(): boolean {
     return this._stopMotion !== undefined;
@@ -88,14 +93,13 @@ export class ScrollPosition extends ChangeNotifier {
       return Promise.resolve(element !== undefined);
     }
     return new Promise((resolve) => {
-      // Snapping would pull every step back to where it came from.
-      element.style.scrollSnapType = 'none';
+      const snapAgain = this.unsnap();
       let frame = 0;
       let began: number | undefined;
       const end = (arrived: boolean) => {
         cancelAnimationFrame(frame);
         this._stopMotion = undefined;
-        element.style.scrollSnapType = '';
+        snapAgain();
         resolve(arrived);
       };
       const step = (now: number) => {
@@ -112,6 +116,15 @@ export class ScrollPosition extends ChangeNotifier {
 
   stop(): void {
     this._stopMotion?.();
+  }
+
+  /** Snapping would pull every small step back to where it came from. */
+  protected unsnap(): () => void {
+    const style = this._element?.style;
+    if (style) style.scrollSnapType = 'none';
+    return () => {
+      if (style) style.scrollSnapType = '';
+    };
   }
 
   /** Sets the offset without ending a motion under way. */

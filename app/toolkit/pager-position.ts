@@ -1,0 +1,114 @@
+import { ScrollPosition } from './scroll-position.ts';
+
+/** A drag of the pages by another hand than the pager's own. */
+export interface PageDrag {
+  /** Moves the pages with a pointer that went `points` to the right. */
+  by(points: number): void;
+  /** Lets go: the pages move to the nearest one, unless they are sent elsewhere at once. */
+  end(): void;
+  /** Goes back to where the drag began. */
+  cancel(): void;
+}
+
+/**
+ * Which page of a pager is in view; between two pages `page` is a fraction. Listeners are told of every
+ * movement, without a redraw. It can be made before the pager.
+ */
+export class PagerPosition extends ScrollPosition {
+  private _page: number;
+  private _width = 0;
+  private _drag: (() => void) | undefined;
+
+  constructor(page = 0) {
+    super('horizontal');
+    this._page = page;
+  }
+
+  get page(): number {
+    return this._page;
+  }
+
+  /** The page nearest to the middle of the view. */
+  get nearest(): number {
+    return Math.round(this._page);
+  }
+
+  override attach(element: HTMLElement): () => void {
+    const detach = super.attach(element);
+    // A pager that changes its width, or appears, stays at its page.
+    const observer = new ResizeObserver(() => this.fit());
+    observer.observe(element);
+    this.fit();
+    return () => {
+      observer.disconnect();
+      detach();
+      this._width = 0;
+    };
+  }
+
+  /** Puts the page in view that should be. */
+  fit(): void {
+    const { viewport } = this;
+    if (viewport === 0 || viewport === this._width) return;
+    this._width = viewport;
+    this.place(this.nearest * viewport);
+  }
+
+  jumpToPage(page: number): void {
+    this.stop();
+    this._page = page;
+    // The page may not be there yet: until it is, another one would draw the view to itself.
+    const snapAgain = this.unsnap();
+    this.place(page * this._width);
+    queueMicrotask(snapAgain);
+  }
+
+  animateToPage(page: number, durationMs = 250): Promise<boolean> {
+    // A far page comes as if it were the next one.
+    if (Math.abs(page - this._page) > 2) this.jumpToPage(page - Math.sign(page - this._page));
+    return this.animateTo(page * this._width, durationMs);
+  }
+
+  /** Takes the pages in hand. `cancelled` is called when something else moves them before the drag has ended. */
+  drag(cancelled?: () => void): PageDrag {
+    this.stop();
+    const from = this.offset;
+    const sign = this.rightToLeft ? 1 : -1;
+    const free = this.unsnap();
+    let isHeld = true;
+    const letGo = () => {
+      isHeld = false;
+      this._drag = undefined;
+      free();
+    };
+    this._drag = () => {
+      letGo();
+      cancelled?.();
+    };
+    return {
+      by: (points) => {
+        if (isHeld) this.place(this.offset + sign * points);
+      },
+      end: () => {
+        if (!isHeld) return;
+        letGo();
+        void this.animateToPage(this.nearest, 190);
+      },
+      cancel: () => {
+        if (!isHeld) return;
+        letGo();
+        this.jumpTo(from);
+      },
+    };
+  }
+
+  override stop(): void {
+    this._drag?.();
+    super.stop();
+  }
+
+  protected override moved(from: number): void {
+    if (this._width > 0) this._page = this.offset / this._width;
+    super.moved(from);
+  }
+}

@@ -1,0 +1,39 @@
+import { cdp } from 'vitest/browser';
+
+interface Touches {
+  send(method: 'Input.dispatchTouchEvent', argument: object): Promise<void>;
+}
+
+/** A finger on the glass, with everything that a browser makes of it: scrolls, clicks, lost pointers. For tests. */
+export class TestFinger {
+  private _x = 0;
+  private _y = 0;
+
+  async down(x: number, y: number): Promise<void> {
+    this._x = x;
+    this._y = y;
+    await this._send('touchStart', [{ x, y }]);
+  }
+
+  /** Goes `x` and `y` points further, in small steps. */
+  async move(x: number, y: number, steps = 8): Promise<void> {
+    const [fromX, fromY] = [this._x, this._y];
+    for (let step = 1; step <= steps; step++) {
+      this._x = fromX + (x * step) / steps;
+      this._y = fromY + (y * step) / steps;
+      await this._send('touchMove', [{ x: this._x, y: this._y }]);
+    }
+  }
+
+  async up(): Promise<void> {
+    await this._send('touchEnd', []);
+    // The click, if there is one, comes with the next frame.
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+
+  private async _send(type: string, touchPoints: readonly object[]): Promise<void> {
+    await (cdp() as unknown as Touches).send('Input.dispatchTouchEvent', { type, touchPoints });
+  }
+}
+
+export const rest = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
