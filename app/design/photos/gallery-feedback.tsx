@@ -13,20 +13,19 @@ import { failureDetails, galleryCaption, progressText } from './image-texts.ts';
 
 /** A card smaller than this has room for a button alone. */
 const tiny = { width: 90, height: 86 };
-const lowest = 178;
-const narrowest = 180;
+/** One smaller than this, for few words; larger texts need more. */
+const small = { width: 180, height: 178 };
 
 type Room = 'tiny' | 'small' | 'narrow' | 'ample';
 
 function roomOf(
   { clientWidth: width, clientHeight: height }: Element,
-  isCard: boolean,
-  isFailed: boolean,
+  { isCard, isFailed, textScale }: { isCard: boolean; isFailed: boolean; textScale: number },
 ): Room {
-  const isNarrow = width <= narrowest;
   if (isCard && (width < tiny.width || height < tiny.height)) return 'tiny';
-  if (isCard && isFailed && (isNarrow || height < lowest)) return 'small';
-  return isNarrow ? 'narrow' : 'ample';
+  const isSmall = width <= small.width * textScale || height < small.height * textScale;
+  if (isCard && isFailed && isSmall) return 'small';
+  return width <= small.width ? 'narrow' : 'ample';
 }
 
 /** What a gallery or a card says about its photo: how far it is, why it failed, and when it is tried again. */
@@ -64,12 +63,15 @@ function RetryIcon({ state }: { state: ZvImageState }) {
 function Panel({ state, card, offersRetry }: { state: ZvImageState; card: boolean; offersRetry: boolean }) {
   const { status, isRetried, retrySeconds, hasContent } = state;
   const isFailed = status.phase === 'failed';
-  const reducedMotion = useDeviceSettings((settings) => settings.reducedMotion);
+  const { reducedMotion, textScale } = useDeviceSettings((settings) => ({
+    reducedMotion: settings.reducedMotion,
+    textScale: settings.scaleText(14) / 14,
+  }));
   const place = useRef<HTMLDivElement>(null);
   const [room, setRoom] = useState<Room>('ample');
   useLayoutEffect(() => {
-    if (place.current) setRoom(roomOf(place.current, card, isFailed));
-  }, [card, isFailed]);
+    if (place.current) setRoom(roomOf(place.current, { isCard: card, isFailed, textScale }));
+  }, [card, isFailed, textScale]);
 
   const caption = galleryCaption(status, { isRetried });
   const chip = status.status !== undefined && status.status >= 400 && (
@@ -92,8 +94,10 @@ function Panel({ state, card, offersRetry }: { state: ZvImageState; card: boolea
     return (
       <div ref={place} className={classNames(styles['place'], styles['middle'])}>
         <div className={classNames(styles['panel'], styles['small'])}>
-          <div role="status" aria-label={caption} className={styles['line']} data-tooltip={caption}>
-            <GalleryWarning />
+          <div className={styles['line']} data-tooltip={caption}>
+            <span role="img" aria-label={caption}>
+              <GalleryWarning />
+            </span>
             {chip}
             {countdown(true)}
           </div>

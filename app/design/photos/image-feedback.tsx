@@ -2,10 +2,10 @@ import { Button } from '../../toolkit/controls/button.tsx';
 import { Icon } from '../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
 import { ZvLoadingIndicator } from '../loading.tsx';
+import { ShrunkLine } from '../shrunk.tsx';
 import styles from './image-feedback.module.css';
 import type { ZvImageState } from './image-state.ts';
 import { activeFraction, byteProgress, plainCaption, progressText } from './image-texts.ts';
-import { ShrunkLine } from './shrunk.tsx';
 
 const failed = 'تصویر دریافت نشد؛ تلاش دوباره';
 

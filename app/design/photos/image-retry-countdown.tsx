@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { persianDigits } from '../../base/digits.ts';
 import { classNames } from '../../toolkit/class-names.ts';
+import { ShrunkLine } from '../shrunk.tsx';
 import { Switcher } from '../switcher.tsx';
 import styles from './image-retry-countdown.module.css';
-import { ShrunkLine } from './shrunk.tsx';
 
 /** Tells in how many seconds something is tried again; `compact` leaves out the words before the number. */
 export function ImageRetryCountdown({

@@ -7,12 +7,12 @@ import { usePageStack } from '../../toolkit/page-stack-view.tsx';
 import type { StackRoute } from '../../toolkit/stack-route.ts';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { zvMixedTextSpan } from '../mixed-text.tsx';
+import { ShrunkBox, ShrunkLine } from '../shrunk.tsx';
 import { ZvToast } from '../toasts/toast.ts';
 import { useViewContext } from '../use-view-context.tsx';
 import { ZvMissingPhotoMark } from './missing-photo-mark.tsx';
 import styles from './missing-product-photo.module.css';
 import { PhotoRequestState, type PhotoRequests } from './photo-request-state.ts';
-import { ShrunkBox, ShrunkLine } from './shrunk.tsx';
 
 export interface MissingProductPhotoProps {
   readonly productId: number;

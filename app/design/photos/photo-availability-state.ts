@@ -119,8 +119,9 @@ export class PhotoAvailabilityState extends ChangeNotifier {
   /** Waits for the next check, or no longer. */
   private readonly _schedule = (): void => {
     if (!this._isEligible) {
-      if (this._remaining > 0) this.notifyListeners();
+      const hadCountdown = this._remaining > 0;
       this._stop();
+      if (hadCountdown) this.notifyListeners();
       return;
     }
     if (this._timer) return;

@@ -8,10 +8,10 @@ import { IconButton } from '../../toolkit/controls/icon-button.tsx';
 import { useScaledText } from '../../toolkit/device.tsx';
 import { PlaceContext } from '../../toolkit/place.tsx';
 import { ZvSpinner } from '../loading.tsx';
+import { ShrunkLine } from '../shrunk.tsx';
 import { isInView } from './is-in-view.ts';
 import styles from './photo-availability.module.css';
 import { PhotoAvailabilityState } from './photo-availability-state.ts';
-import { ShrunkLine } from './shrunk.tsx';
 
 /** Stands where a photo is not available for now, and asks the shop until it is. */
 export function ZvPhotoAvailability({

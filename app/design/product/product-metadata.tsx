@@ -1,9 +1,9 @@
-import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import type { ReactNode } from 'react';
 import type { Product } from '../../domain/product.ts';
 import { classNames } from '../../toolkit/class-names.ts';
+import { ShrunkLine } from '../shrunk.tsx';
 import { ZvConditionBadge } from './condition-badge.tsx';
 import styles from './product-metadata.module.css';
-import { shrinkToFit } from './shrink-to-fit.ts';
 import { ZvSku } from './sku.tsx';
 import { ZvStockBadge } from './stock-badge.tsx';
 
@@ -30,10 +30,10 @@ export function ZvProductMetadata({
   return (
     <div className={classNames(styles['column'], alignEnd && styles['end'])}>
       {compact ? (
-        <ShrunkRow>
+        <ShrunkLine className={styles['badges']}>
           {stock}
           {condition && <ZvConditionBadge condition={condition} compact />}
-        </ShrunkRow>
+        </ShrunkLine>
       ) : (
         stock
       )}
@@ -46,18 +46,6 @@ export function ZvProductMetadata({
             onCopy={code === product.sku ? onCopy : undefined}
           />
         ))}
-    </div>
-  );
-}
-
-function ShrunkRow({ children }: { children: ReactNode }) {
-  const row = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => (row.current ? shrinkToFit(row.current) : undefined), []);
-  return (
-    <div className={styles['room']}>
-      <div ref={row} className={styles['badges']}>
-        {children}
-      </div>
     </div>
   );
 }

@@ -1,14 +1,15 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
-import { shrinkToFit } from '../product/shrink-to-fit.ts';
+import { classNames } from '../toolkit/class-names.ts';
+import { shrinkToFit } from './shrink-to-fit.ts';
 import styles from './shrunk.module.css';
 
 /** A line that is never broken, but drawn smaller where it finds no room. */
-export function ShrunkLine({ children }: { children: ReactNode }) {
+export function ShrunkLine({ className, children }: { className?: string | undefined; children: ReactNode }) {
   const line = useRef<HTMLSpanElement>(null);
   useLayoutEffect(() => (line.current ? shrinkToFit(line.current) : undefined), []);
   return (
     <span className={styles['room']}>
-      <span ref={line} className={styles['line']}>
+      <span ref={line} className={classNames(styles['line'], className)}>
         {children}
       </span>
     </span>
