@@ -48,6 +48,15 @@ test('the quantity goes up and down within its limits; at one it offers to remov
   expect(asked).toEqual([3, 2, 1, 0]);
 });
 
+test('a quantity that the shop no longer has can be taken back step by step', async () => {
+  const { screen, asked, number } = await showQuantity(5, 3);
+  await expect.element(screen.getByRole('button', { name: 'افزایش تعداد' })).toBeDisabled();
+  await screen.getByRole('button', { name: 'کاهش تعداد' }).click();
+  number.element().focus();
+  await userEvent.keyboard('{ArrowRight}{ArrowLeft}');
+  expect(asked).toEqual([4, 3]);
+});
+
 test('a quantity can be typed in any digits, and nothing but digits', async () => {
   const { asked, edit, screen, number } = await showQuantity(5);
   await edit('-۱a٢');

@@ -10,9 +10,12 @@ import styles from './quantity.module.css';
 import { QuantityDialog } from './quantity-dialog.tsx';
 import { quantityLimits } from './quantity-limits.ts';
 
+/** Where the arrow keys lead, by which screen readers count as well. The larger numbers are at the right. */
+const steps: Readonly<Record<string, number>> = { ArrowUp: 1, ArrowRight: 1, ArrowDown: -1, ArrowLeft: -1 };
+
 /**
- * How many of a thing are in the cart. It shows what it is given: `onChanged` asks for another quantity,
- * never for the present one nor one outside the limits.
+ * How many of a thing are in the cart. It shows what it is given: `onChanged` asks for another quantity.
+ * What is beyond `max`, because the shop has sold some meanwhile, can still be taken back step by step.
  */
 export function ZvQuantity({
   quantity,
@@ -31,21 +34,19 @@ export function ZvQuantity({
 }) {
   const stack = useRootPageStack();
   const limits = quantityLimits(min, max);
-  const change = (next: number | undefined) => {
-    if (next !== undefined && next !== quantity && next >= limits.min && next <= limits.max) onChanged(next);
+  const canAdd = quantity < limits.max;
+  const canTake = quantity > limits.min;
+  const edit = async () => {
+    const next = await showDialog<number>(stack, {
+      view: (route) => <QuantityDialog route={route} quantity={quantity} limits={limits} />,
+    });
+    if (next !== undefined && next !== quantity) onChanged(next);
   };
-  const edit = async () =>
-    change(
-      await showDialog<number>(stack, {
-        view: (route) => <QuantityDialog route={route} quantity={quantity} limits={limits} />,
-      }),
-    );
-  // Screen readers count up and down with the arrows.
   const count = (event: KeyboardEvent) => {
-    const step = { ArrowUp: 1, ArrowDown: -1 }[event.key];
+    const step = steps[event.key];
     if (step === undefined) return;
     event.preventDefault();
-    change(quantity + step);
+    if (step > 0 ? canAdd : canTake) onChanged(quantity + step);
   };
   return (
     <div dir="ltr" className={classNames(styles['quantity'], expand && styles['expanded'])}>
@@ -53,8 +54,8 @@ export function ZvQuantity({
         icon={quantity === 1 ? 'delete' : 'remove'}
         label={quantity === 1 ? 'حذف از سبد' : 'کاهش تعداد'}
         className={styles['step']}
-        disabled={quantity <= limits.min}
-        onClick={() => change(quantity - 1)}
+        disabled={!canTake}
+        onClick={() => onChanged(quantity - 1)}
       />
       <button
         type="button"
@@ -76,8 +77,8 @@ export function ZvQuantity({
         icon="add"
         label="افزایش تعداد"
         className={styles['step']}
-        disabled={quantity >= limits.max}
-        onClick={() => change(quantity + 1)}
+        disabled={!canAdd}
+        onClick={() => onChanged(quantity + 1)}
       />
     </div>
   );
