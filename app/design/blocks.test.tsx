@@ -21,6 +21,18 @@ test('a Toman price is drawn with the sign, and read and copied with the word', 
   await expect.element(screen.getByText('مشاهده جزئیات')).not.toHaveAttribute('dir');
 });
 
+test('what is only heard scrolls with its price and never stretches the page around the list', async () => {
+  const { screen } = await renderPage(
+    <div data-testid="page" style={{ position: 'relative', overflow: 'hidden', blockSize: 100 }}>
+      <div style={{ overflowY: 'auto', blockSize: 100 }}>
+        <div style={{ blockSize: 900 }} />
+        <ZvMoneyText text="۱٬۲۵۰ تومان" currency="IRT" />
+      </div>
+    </div>,
+  );
+  expect(screen.getByTestId('page').element().scrollHeight).toBe(100);
+});
+
 test.each([
   ['عنوان', 14, 'beside'],
   ['عنوان بلندی که جا را برای دکمه نمی‌گذارد', 14, 'below'],
