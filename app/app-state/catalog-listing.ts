@@ -6,7 +6,7 @@ import type { Product } from '../domain/product.ts';
 import type { BrowseChoices } from './browse-choices.ts';
 import type { CatalogMarks, CatalogMoment } from './catalog-marks.ts';
 import { type FirstPage, readFirstPage } from './first-page.ts';
-import { appendRows, keepRows, listingOrder, withoutPhotoFilter } from './listing-rows.ts';
+import { appendRows, keepRows, listingOrder, updatedRows, withoutPhotoFilter } from './listing-rows.ts';
 import { type ListingState, openedListing } from './listing-state.ts';
 import type { ProductMemory } from './product-memory.ts';
 
@@ -240,7 +240,7 @@ export class CatalogListing {
     const shown = new Set(products.map(({ id }) => id));
     const news = rows.filter(({ id }) => !shown.has(id) && shown.add(id));
     this._set({
-      products: appendRows(query, products, this._brought(news, memory.known)),
+      products: appendRows(query, products, updatedRows(query, news, memory.known)),
       hasMore: page.hasMore,
       total: query.requiresBrowsePhoto && page.partialCoverage ? undefined : total,
       // The listing may have been read anew meanwhile, with this page in it.
@@ -303,30 +303,17 @@ export class CatalogListing {
   /** Rows of the shop as they are shown: in order, each with everything that is known of its product. */
   private _rows(rows: readonly Product[]): readonly Product[] {
     const { memory } = this._hub;
-    const ordered = listingOrder(this._state.query, rows);
+    const { query } = this._state;
+    const ordered = listingOrder(query, rows);
     memory.remember(ordered);
-    return keepRows(this._state.products, this._brought(ordered, memory.known));
+    return keepRows(this._state.products, updatedRows(query, ordered, memory.known));
   }
 
   private _takeUpdates(updated: ReadonlyMap<number, Product>): void {
-    const { products, previewProducts } = this._state;
+    const { query, products, previewProducts } = this._state;
     this._set({
-      products: this._brought(products, updated),
-      previewProducts: previewProducts && this._brought(previewProducts, updated),
+      products: updatedRows(query, products, updated),
+      previewProducts: previewProducts && updatedRows(query, previewProducts, updated),
     });
-  }
-
-  /** The rows with their newest copies; a row that has lost its photo leaves a listing of photos. */
-  private _brought(rows: readonly Product[], newest: ReadonlyMap<number, Product>): readonly Product[] {
-    const { query } = this._state;
-    let hasChanged = false;
-    const next = rows.flatMap((row) => {
-      const product = newest.get(row.id);
-      if (!product || product.json === row.json) return [row];
-      hasChanged = true;
-      const current = row.withCatalogUpdate(product);
-      return query.acceptsBrowseRow(current) ? [current] : [];
-    });
-    return hasChanged ? next : rows;
   }
 }

@@ -68,22 +68,29 @@ export class ConnectionRetry {
   }
 
   private async _retry(isCurrent: () => boolean): Promise<ConnectionRetryOutcome> {
-    const { repository, details, marks, retry, listing, revalidation, watchedPage, replica, live } =
-      this._hub;
+    const { repository, details, marks, retry, listing, watchedPage, replica, live } = this._hub;
     await Promise.resolve();
     if (!isCurrent()) return 'superseded';
     retry.reset();
     marks.catalogChanged();
     repository.invalidateCatalog();
     details.invalidate(undefined);
+    const moment = marks.now();
     live.disconnect();
     live.connect();
-    await Promise.all([this._readBootstrap(isCurrent), revalidation.readListing(), watchedPage.refresh()]);
+    await Promise.all([this._readBootstrap(isCurrent), this._readScreen()]);
+    const isFresh = () => listing.hasSnapshotFor(marks.request) && watchedPage.isFresh;
+    // With the new connection everything counts as changed, also what was read a moment before.
+    if (isCurrent() && !isFresh() && !moment.isCatalogCurrent) await this._readScreen();
     if (!isCurrent()) return 'superseded';
     replica.schedule(replicaDelay);
-    const isFresh = listing.hasSnapshotFor(marks.request) && watchedPage.isFresh;
-    listing.connectionChecked(isFresh);
-    return isFresh ? 'refreshed' : 'stillOffline';
+    listing.connectionChecked(isFresh());
+    return isFresh() ? 'refreshed' : 'stillOffline';
+  }
+
+  private async _readScreen(): Promise<void> {
+    const { revalidation, watchedPage } = this._hub;
+    await Promise.all([revalidation.readListing(), watchedPage.refresh()]);
   }
 
   /** Never fails: what the shop offers can wait, what is on screen can't. */

@@ -39,6 +39,23 @@ export function keepRows(shown: readonly Product[], next: readonly Product[]): r
   return sameItems(shown, rows) ? shown : rows;
 }
 
+/** The rows with their newest copies; a row that has lost its photo leaves a listing of photos. */
+export function updatedRows(
+  query: CatalogQuery,
+  rows: readonly Product[],
+  newest: ReadonlyMap<number, Product>,
+): readonly Product[] {
+  let hasChanged = false;
+  const next = rows.flatMap((row) => {
+    const product = newest.get(row.id);
+    if (!product || product.json === row.json) return [row];
+    hasChanged = true;
+    const current = row.withCatalogUpdate(product);
+    return query.acceptsBrowseRow(current) ? [current] : [];
+  });
+  return hasChanged ? next : rows;
+}
+
 function hasCardPhoto({ cardImage }: Product): boolean {
   const address = cardImage?.url || cardImage?.thumbnailUrl;
   return Boolean(address) && !address?.toLowerCase().includes('woocommerce-placeholder');

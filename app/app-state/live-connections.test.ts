@@ -49,6 +49,25 @@ describe('the roads of events', () => {
     expect(scene.takeAsked()).toContain('/products');
   });
 
+  test('the shop is found again, although the new websocket makes old what was just read', async () => {
+    await scene.start();
+    const { state } = scene;
+    state.watchPdp({}, await state.loadProduct(1));
+    const [handshake, answer] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+    const connect = scene.connect.bind(scene);
+    scene.connect = (request) => handshake.promise.then(() => connect(request));
+    scene.shop.on('/app-api/bootstrap', async () => {
+      await answer.promise;
+      return { body: { capabilities: scene.capabilities, endpoints: scene.endpoints } };
+    });
+    const outcome = state.retryConnection();
+    await scene.settle();
+    handshake.resolve();
+    await scene.settle();
+    answer.resolve();
+    expect([await outcome, state.offline]).toEqual(['refreshed', false]);
+  });
+
   test('without a websocket the account is asked for its own events, in front only', async () => {
     scene.capabilities['websocket'] = false;
     scene.capabilities['account_events'] = true;
