@@ -11,9 +11,7 @@ const nobody = new ChangeNotifier();
 /** Shows the page in the look that the shopper chose, and lets the views inside ask for it. */
 export function ZvAppearanceScope({ notifier, children }: { notifier: ZvAppearance; children: ReactNode }) {
   const settings = useDeviceSettings();
-  const theme = useListenable(notifier, ({ effectiveMode }) =>
-    notifier.themeFor(effectiveMode === 'system' ? (settings.dark ? 'dark' : 'light') : effectiveMode),
-  );
+  const theme = useListenable(notifier, () => notifier.themeOn(settings));
   useLayoutEffect(() => showTheme(document.documentElement, theme, settings), [theme, settings]);
   return <AppearanceContext value={notifier}>{children}</AppearanceContext>;
 }

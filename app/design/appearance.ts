@@ -1,5 +1,5 @@
 import { ChangeNotifier } from '../base/change-notifier.ts';
-import type { Preferences } from '../platform/platform.ts';
+import type { DeviceSettings, Preferences } from '../platform/platform.ts';
 import { type Brightness, ZelvoraTheme, type ZvPalette, zvPalettes } from './theme.ts';
 
 /** `system` follows the phone. */
@@ -39,6 +39,11 @@ export class ZvAppearance extends ChangeNotifier {
 
   themeFor(brightness: Brightness): ZelvoraTheme {
     return ZelvoraTheme.forPalette(brightness, this._palette);
+  }
+
+  /** What the shopper sees on a phone that is itself dark or light. */
+  themeOn({ dark }: Pick<DeviceSettings, 'dark'>): ZelvoraTheme {
+    return this.themeFor(this._mode === 'system' ? (dark ? 'dark' : 'light') : this._mode);
   }
 
   /** Protected photos carry the shop's mark, and may then be captured from the screen. */

@@ -22,7 +22,7 @@ export class FailureBoundary extends Component<BoundaryProps, { readonly failed:
   }
 }
 
-type RouteFailure = (route: StackRoute, retry: () => void) => ReactNode;
+export type RouteFailure = (route: StackRoute, retry: () => void) => ReactNode;
 
 /** What every route inside shows when it can't be drawn. Without it a failure goes on upwards. */
 export const RouteFailureContext = createContext<RouteFailure | undefined>(undefined);

@@ -1,0 +1,61 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { useDevice } from '../../toolkit/device.tsx';
+import { PageStackController } from '../../toolkit/page-stack.ts';
+import { PageStack } from '../../toolkit/page-stack-view.tsx';
+import { PlaceScope } from '../../toolkit/place.tsx';
+import styles from './covered-layer.module.css';
+
+/** A check that ends sooner is not worth a page that flashes up. */
+const patienceMs = 400;
+
+/**
+ * Keeps the application alive under a page that is in its way. With `isBrief` the page waits a moment: until
+ * then the application stays in sight, but can't be used.
+ */
+export function CoveredLayer({
+  cover,
+  isBrief = false,
+  children,
+}: {
+  /** Drawn as the first page of a stack of its own, once for each `key`. */
+  cover: { readonly key: string; readonly view: () => ReactNode } | undefined;
+  isBrief?: boolean;
+  children: ReactNode;
+}) {
+  const isOverdue = useHeldFor(patienceMs, cover !== undefined && isBrief);
+  const shown = isBrief && !isOverdue ? undefined : cover;
+  return (
+    <div className={styles['layer']}>
+      <div className={styles['whole']} inert={cover !== undefined}>
+        <PlaceScope offstage={shown !== undefined} className={styles['whole'] ?? ''}>
+          {children}
+        </PlaceScope>
+      </div>
+      {shown && (
+        <div className={styles['cover']}>
+          <CoverPages key={shown.key} view={shown.view} />
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** Back leaves the application when there is nothing left to close: it never leads below the cover. */
+function CoverPages({ view }: { view: () => ReactNode }) {
+  const device = useDevice();
+  const [stack] = useState(() => new PageStackController({ view }));
+  return <PageStack controller={stack} onLeave={() => void device.close()} />;
+}
+
+function useHeldFor(ms: number, condition: boolean): boolean {
+  const [isOver, setOver] = useState(false);
+  useEffect(() => {
+    if (!condition) return;
+    const timer = setTimeout(() => setOver(true), ms);
+    return () => {
+      clearTimeout(timer);
+      setOver(false);
+    };
+  }, [condition, ms]);
+  return condition && isOver;
+}

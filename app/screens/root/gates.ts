@@ -1,0 +1,110 @@
+import type { AppState } from '../../app-state/app-state.ts';
+import type { AutomationServer } from '../../automation/automation-server.ts';
+import { ChangeNotifier } from '../../base/change-notifier.ts';
+import type { PageStackController } from '../../toolkit/page-stack.ts';
+
+interface Surroundings {
+  readonly hub: Pick<AppState, 'welcomed' | 'clientSupport'>;
+  readonly navigator: Pick<PageStackController, 'canPop'>;
+  readonly automation: Pick<AutomationServer, 'navigated'>;
+  /** Only where the application updates itself. */
+  readonly updates: { readonly visitChecking: boolean; readonly visitUpdateRequired: boolean } | undefined;
+}
+
+/** Why the shop keeps the store closed: the version is being checked or no longer served, or the account is suspended. */
+export type SupportGate = 'checking' | 'update' | 'suspended';
+/** Why an update comes first: its file is being looked at, or is ready and must be installed. */
+export type VisitGate = 'checking' | 'install';
+
+/** What lies over the store, and whether the store or the welcome lies below. */
+export class Gates extends ChangeNotifier {
+  private readonly _root: Surroundings;
+  private readonly _releaseFocus: () => void;
+  private _isRevealed = false;
+  private _isLocked: boolean;
+  /** An update or a suspension was in the way: no introduction will do instead of a gate from now on. */
+  private _wasGated: boolean;
+  private _isUpdateOpen = false;
+
+  /** `releaseFocus` takes the focus from wherever it is: what a gate covers must not be typed into. */
+  constructor(root: Surroundings, releaseFocus: () => void) {
+    super();
+    this._root = root;
+    this._releaseFocus = releaseFocus;
+    const { clientSupport } = root.hub;
+    this._wasGated = clientSupport.hasVerifiedLock;
+    this._isLocked = clientSupport.blocksStore;
+  }
+
+  /** Nothing may be opened or reached by keys. */
+  get isLocked(): boolean {
+    return this._isLocked;
+  }
+
+  /** The store is the home, not the welcome. */
+  get showsStore(): boolean {
+    const { hub, automation } = this._root;
+    return hub.welcomed || automation.navigated || this._isRevealed;
+  }
+
+  /** A link, a story or a search leads into the store: it is the home from now on, welcomed or not. */
+  revealStore(): void {
+    if (this._isRevealed) return;
+    this._isRevealed = true;
+    this.notifyListeners();
+  }
+
+  /** The page of updates is open. */
+  get isUpdateOpen(): boolean {
+    return this._isUpdateOpen;
+  }
+
+  set isUpdateOpen(isOpen: boolean) {
+    if (isOpen === this._isUpdateOpen) return;
+    this._isUpdateOpen = isOpen;
+    this.notifyListeners();
+  }
+
+  get support(): SupportGate | undefined {
+    const { clientSupport } = this._root.hub;
+    if (clientSupport.requiresUpdate) return 'update';
+    if (clientSupport.accountSuspended) return 'suspended';
+    return clientSupport.blocksStore && !this._canIntroduce ? 'checking' : undefined;
+  }
+
+  get visit(): VisitGate | undefined {
+    if (this._root.updates?.visitUpdateRequired) return 'install';
+    return this._isWaitingForVisit && !this._canIntroduce ? 'checking' : undefined;
+  }
+
+  /** Nothing is in the way of a page that wants to open by itself. */
+  get isClear(): boolean {
+    const { clientSupport } = this._root.hub;
+    return !this._isLocked && !this._isUpdateOpen && !clientSupport.blocksStore && this.visit === undefined;
+  }
+
+  /** Called whenever one of the sources has changed. */
+  readonly sync = (): void => {
+    const { hub, updates } = this._root;
+    const { clientSupport } = hub;
+    if (clientSupport.hasVerifiedLock || updates?.visitUpdateRequired) this._wasGated = true;
+    const isLocked =
+      clientSupport.blocksStore || updates?.visitUpdateRequired === true || this._isWaitingForVisit;
+    if (isLocked && !this._isLocked) this._releaseFocus();
+    this._isLocked = isLocked;
+    this.notifyListeners();
+  };
+
+  private get _isWaitingForVisit(): boolean {
+    const { hub, updates } = this._root;
+    const { clientSupport } = hub;
+    return (
+      updates?.visitChecking === true && clientSupport.showPendingVisit && !clientSupport.hasVerifiedLock
+    );
+  }
+
+  /** A new shopper reads the welcome while a check is running. */
+  private get _canIntroduce(): boolean {
+    return !this.showsStore && !this._wasGated && !this._isUpdateOpen && !this._root.navigator.canPop;
+  }
+}

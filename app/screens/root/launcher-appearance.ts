@@ -1,0 +1,32 @@
+import type { ThemeMode, ZvAppearance } from '../../design/appearance.ts';
+import { type Channels, HostError, NoHandlerError } from '../../platform/platform.ts';
+
+/** Lets the application's icon on the phone follow the look that the shopper chose. */
+export class LauncherAppearance {
+  private readonly _appearance: ZvAppearance;
+  private readonly _channels: Pick<Channels, 'invoke'>;
+  private _sent: ThemeMode | undefined;
+
+  constructor(appearance: ZvAppearance, channels: Pick<Channels, 'invoke'>) {
+    this._appearance = appearance;
+    this._channels = channels;
+  }
+
+  readonly sync = async (): Promise<void> => {
+    const mode = this._appearance.effectiveMode;
+    if (mode === this._sent) return;
+    this._sent = mode;
+    const isDone = await this._send(mode);
+    // The next change of the look tries again.
+    if (!isDone && this._sent === mode) this._sent = undefined;
+  };
+
+  private async _send(mode: ThemeMode): Promise<boolean> {
+    try {
+      return (await this._channels.invoke('zelvora/platform', 'setLauncherAppearance', mode)) === true;
+    } catch (error) {
+      if (error instanceof HostError || error instanceof NoHandlerError) return false;
+      throw error;
+    }
+  }
+}

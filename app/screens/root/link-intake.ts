@@ -1,0 +1,134 @@
+import type { AppState } from '../../app-state/app-state.ts';
+import { buildSettings } from '../../base/build-settings.ts';
+import type { ValueNotifier } from '../../base/change-notifier.ts';
+import type { Clock } from '../../base/clock.ts';
+import { shopAddress } from '../../data/shop-address.ts';
+import { CatalogQuery } from '../../domain/catalog-query.ts';
+import { StoreLink } from '../../domain/store-link.ts';
+import type { LandingShopPresence } from '../../integration/landing-shop-presence.ts';
+import { PwaRoute } from '../../navigation/pwa-route.ts';
+import { type Channels, HostError, type HostValue, NoHandlerError } from '../../platform/platform.ts';
+import type { PageStackController } from '../../toolkit/page-stack.ts';
+import type { Gates } from './gates.ts';
+import type { RootViews } from './root-views.ts';
+
+interface Surroundings {
+  readonly hub: Pick<AppState, 'clientSupport' | 'selectTab' | 'refresh'>;
+  readonly channels: Channels;
+  readonly clock: Clock;
+  readonly navigator: PageStackController;
+  readonly views: Pick<RootViews, 'rates' | 'storeLink'>;
+  readonly gates: Pick<Gates, 'revealStore'>;
+  readonly landing: LandingShopPresence;
+  readonly catalogDialog: ValueNotifier<string | undefined>;
+}
+
+const shopPage = shopAddress('/shop/');
+const searchLink = `https://${buildSettings.webAppHost}/catalog/#focus-search`;
+const ratesLink = `https://${buildSettings.webAppHost}/#store-rates`;
+/** A phone may deliver one tap twice. */
+const repeatMs = 3000;
+
+/** Opens the links that the phone brings, the one that started the application first. */
+export class LinkIntake {
+  private readonly _root: Surroundings;
+  private _last: { readonly link: string; readonly at: number } | undefined;
+  private _parked: string | undefined;
+  private _stopListening: (() => void) | undefined;
+
+  constructor(root: Surroundings) {
+    this._root = root;
+  }
+
+  /** A link waits until the store may be opened again. */
+  get hasParked(): boolean {
+    return this._parked !== undefined;
+  }
+
+  async start(): Promise<void> {
+    const { channels } = this._root;
+    this._stopListening = channels.listen('zelvora/links', (link) => void this._take(link));
+    try {
+      await this._take(await channels.invoke('zelvora/platform', 'initialLink'));
+    } catch (error) {
+      if (!(error instanceof NoHandlerError)) throw error;
+    }
+  }
+
+  stop(): void {
+    this._stopListening?.();
+    this._stopListening = undefined;
+  }
+
+  async openParked(): Promise<void> {
+    const link = this._parked;
+    this._parked = undefined;
+    if (link !== undefined) await this.open(link);
+  }
+
+  async open(link: string): Promise<void> {
+    const { hub, landing, gates, navigator } = this._root;
+    if (link !== shopPage) landing.discard();
+    const route = PwaRoute.fromAppLink(link);
+    const target = route?.link ?? StoreLink.parse(link);
+    if (hub.clientSupport.blocksStore) {
+      if (target) this._parked = link;
+      return;
+    }
+    if (!target) {
+      await this._handBack(link);
+      return;
+    }
+    if (this._isRepeated(link) && !landing.pending) return;
+    this._last = { link, at: this._root.clock.monotonic() };
+    gates.revealStore();
+    navigator.popToFirst();
+    this._show(link, target, route?.catalogQuery);
+  }
+
+  private async _take(value: HostValue): Promise<void> {
+    // What arrives after the end belongs to nobody.
+    if (!this._stopListening || typeof value !== 'string') return;
+    const link = this._root.landing.captureAndroidView(value);
+    if (link !== undefined) await this.open(link);
+  }
+
+  private _isRepeated(link: string): boolean {
+    return this._last?.link === link && this._root.clock.monotonic() - this._last.at < repeatMs;
+  }
+
+  private _show(link: string, target: StoreLink, query: CatalogQuery | undefined): void {
+    const { hub, navigator, views, catalogDialog } = this._root;
+    switch (target.kind) {
+      case 'home':
+        hub.selectTab(0);
+        if (link === ratesLink) void navigator.push({ view: () => views.rates() });
+        break;
+      case 'shop':
+        hub.selectTab(1);
+        if (link === searchLink) catalogDialog.value = 'focus-search';
+        void hub.refresh(query ?? new CatalogQuery({ search: target.query }));
+        break;
+      case 'favorites':
+        hub.selectTab(2);
+        break;
+      case 'cart':
+        hub.selectTab(3);
+        break;
+      case 'account':
+        hub.selectTab(4);
+        break;
+      default:
+        void navigator.push({ view: () => views.storeLink(target) });
+    }
+  }
+
+  /** The phone may know another application for it. */
+  private async _handBack(url: string): Promise<void> {
+    try {
+      await this._root.channels.invoke('zelvora/platform', 'openUnsupportedLink', { url });
+    } catch (error) {
+      if (!(error instanceof HostError) && !(error instanceof NoHandlerError)) throw error;
+    }
+  }
+}

@@ -1,0 +1,22 @@
+import type { ReactNode } from 'react';
+import { useListenable } from '../../toolkit/use-listenable.tsx';
+import { AccountSuspensionScreen } from '../account-suspension-screen.tsx';
+import { UpdateVisitCheckScreen } from '../update-visit-check-screen.tsx';
+import { CoveredLayer } from './covered-layer.tsx';
+import type { SupportGate } from './gates.ts';
+import type { ZelvoraAppState } from './zelvora-app-state.ts';
+
+/** Covers the application while the shop keeps the store closed for this version or this account. */
+export function SupportLayer({ root, children }: { root: ZelvoraAppState; children: ReactNode }) {
+  const gate = useListenable(root.gates, ({ support }) => support);
+  const covers: Readonly<Record<SupportGate, () => ReactNode>> = {
+    checking: () => <UpdateVisitCheckScreen checkingVersion />,
+    suspended: () => <AccountSuspensionScreen auth={root.hub.auth} />,
+    update: () => null,
+  };
+  return (
+    <CoveredLayer cover={gate && { key: gate, view: covers[gate] }} isBrief={gate === 'checking'}>
+      {children}
+    </CoveredLayer>
+  );
+}

@@ -1,0 +1,158 @@
+import type { AppState } from '../../app-state/app-state.ts';
+import { AutomationServer } from '../../automation/automation-server.ts';
+import { type Listenable, type Listener, ValueNotifier } from '../../base/change-notifier.ts';
+import { type Clock, systemClock } from '../../base/clock.ts';
+import { ImageWarmup } from '../../data/images/image-warmup.ts';
+import type { PublicImages } from '../../data/images/public-images.ts';
+import type { ZvAppearance } from '../../design/appearance.ts';
+import type { ViewContext } from '../../design/view-context.ts';
+import { LandingShopPresence } from '../../integration/landing-shop-presence.ts';
+import { closePages } from '../../interaction/close-pages.ts';
+import type { ApplicationState, Platform } from '../../platform/platform.ts';
+import { afterFrame } from '../../toolkit/frames.ts';
+import { PageStackController } from '../../toolkit/page-stack.ts';
+import { forgetLastLook } from '../store/last-look.ts';
+import { AccountNotices } from './account-notices.ts';
+import { Gates } from './gates.ts';
+import { LauncherAppearance } from './launcher-appearance.ts';
+import { LinkIntake } from './link-intake.ts';
+import type { RootViews } from './root-views.ts';
+import { StoryAlerts } from './story-alerts.ts';
+
+export interface RootParts {
+  readonly hub: AppState;
+  readonly platform: Platform;
+  readonly images: PublicImages;
+  readonly appearance: ZvAppearance;
+  readonly clock?: Clock;
+}
+
+/** How many products of the list have their photos fetched before the shopper gets there. */
+const warmedRows = 24;
+
+/** The state of the root screen: its pages, what lies over them, and everything that reaches the application from outside. */
+export class ZelvoraAppState {
+  readonly hub: AppState;
+  readonly platform: Platform;
+  readonly images: PublicImages;
+  readonly appearance: ZvAppearance;
+  readonly clock: Clock;
+  readonly views: RootViews;
+  readonly navigator: PageStackController;
+  /** Asks the store to open one of its dialogs; it takes the wish and clears it. */
+  readonly catalogDialog = new ValueNotifier<string | undefined>(undefined);
+  readonly landing = new LandingShopPresence();
+  readonly automation = new AutomationServer();
+  readonly updates = undefined;
+  readonly gates: Gates;
+  readonly links: LinkIntake;
+  private readonly _stories: StoryAlerts;
+  private readonly _notices: AccountNotices;
+  private readonly _launcher: LauncherAppearance;
+  private readonly _warmup: ImageWarmup;
+  private _context: ViewContext | undefined;
+  private _state: ApplicationState = 'resumed';
+
+  constructor(parts: RootParts, views: (root: ZelvoraAppState) => RootViews) {
+    this.hub = parts.hub;
+    this.platform = parts.platform;
+    this.images = parts.images;
+    this.appearance = parts.appearance;
+    this.clock = parts.clock ?? systemClock;
+    this.views = views(this);
+    this.navigator = new PageStackController({ name: '/', view: () => this.views.home() });
+    this.gates = new Gates(this, releaseFocus);
+    this.links = new LinkIntake(this);
+    this._stories = new StoryAlerts(this);
+    this._notices = new AccountNotices(this);
+    this._launcher = new LauncherAppearance(this.appearance, this.channels);
+    this._warmup = new ImageWarmup(this.images, () => this._context !== undefined, afterFrame);
+  }
+
+  get channels(): Platform['channels'] {
+    return this.platform.channels;
+  }
+
+  /** On whose behalf messages are shown; none while the screen is not there. */
+  get context(): ViewContext | undefined {
+    return this._context;
+  }
+
+  /** The screen is there: everything begins to be heard. Gives the way to end that. */
+  attach(context: ViewContext): () => void {
+    this._context = context;
+    const { hub, gates, navigator, appearance, platform } = this;
+    const stops = [
+      listen(appearance, this._launcher.sync),
+      listen(navigator, gates.sync),
+      listen(hub, gates.sync),
+      listen(hub, this._notices.retire),
+      listen(hub, this._stories.check),
+      listen(hub, this._hubChanged),
+      listen(hub.clientSupport, this._supportChanged),
+      listen(platform.device, this._deviceChanged),
+      hub.inboxOpenRequests.listen(this._notices.openInbox),
+      hub.orderNotices.listen(this._notices.tell),
+      this.automation.listen(this.channels),
+    ];
+    this._notices.openInbox();
+    this._stories.check();
+    afterFrame(() => {
+      if (!this._context) return;
+      void this._launcher.sync();
+      this._hubChanged();
+      void this.links.start();
+    });
+    return () => {
+      this._context = undefined;
+      for (const stop of stops) stop();
+      this.links.stop();
+      this._notices.dispose();
+      this._warmup.dispose();
+      void this.automation.disable();
+    };
+  }
+
+  /** The search key: leaves the open pages and puts the shopper into the search field. */
+  readonly search = (): void => {
+    if (this.gates.isLocked || !closePages(this.navigator)) return;
+    this.gates.revealStore();
+    this.hub.selectTab(1);
+    this.catalogDialog.value = 'focus-search';
+  };
+
+  private readonly _hubChanged = (): void => {
+    const { featuredProducts, products } = this.hub;
+    const photos = [...featuredProducts, ...products.slice(0, warmedRows)].map(({ cardImage }) => cardImage);
+    this._warmup.enqueue(photos.flatMap((photo) => (photo?.thumbnailUrl ? [photo.thumbnailUrl] : [])));
+  };
+
+  private readonly _supportChanged = (): void => {
+    const { clientSupport } = this.hub;
+    this.gates.sync();
+    if (clientSupport.hasVerifiedLock) forgetLastLook(this.platform.preferences);
+    if (!this._context || clientSupport.blocksStore) return;
+    this._stories.check();
+    this._notices.openInbox();
+    void this.links.openParked();
+  };
+
+  private readonly _deviceChanged = (): void => {
+    const { state } = this.platform.device;
+    if (state === this._state) return;
+    this._state = state;
+    this.hub.lifecycle(state === 'resumed');
+    this._notices.retire();
+    if (state === 'resumed') this._stories.check();
+    else void this.automation.disable();
+  };
+}
+
+function listen(source: Listenable, listener: Listener): () => void {
+  source.addListener(listener);
+  return () => source.removeListener(listener);
+}
+
+function releaseFocus(): void {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}

@@ -1,0 +1,137 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import { gzipSync } from 'node:zlib';
+import react from '@vitejs/plugin-react';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { build, type InlineConfig } from 'vite';
+import { Host } from '../../host/host.ts';
+import { HostServer } from '../../host/host-server.ts';
+import { builtPage } from '../../host/page-files.ts';
+import { shopNames } from '../../host/shop-names.ts';
+import { startSampleShop } from '../../sample-shop/server.ts';
+import { findChromium } from '../chromium.ts';
+import { iconSprite } from '../icon-sprite.ts';
+import type { Benchmark, Figure } from './benchmark.ts';
+
+const rounds = 15;
+const tile = '[data-product]';
+
+interface FirstTile {
+  /** Milliseconds since the page was asked for. */
+  readonly at: number;
+  readonly scripts: readonly string[];
+}
+
+/** Tells when the first tile has been drawn, with its texts in their own font. */
+function watch(tile: string): void {
+  const look = async () => {
+    if (!document.querySelector(tile)) {
+      requestAnimationFrame(look);
+      return;
+    }
+    await document.fonts.ready;
+    await new Promise(requestAnimationFrame);
+    await new Promise((resolve) => setTimeout(resolve));
+    const at = performance.now();
+    const scripts = performance.getEntriesByType('resource').map(({ name }) => name);
+    console.debug(JSON.stringify({ at, scripts: scripts.filter((name) => name.endsWith('.js')) }));
+  };
+  requestAnimationFrame(look);
+}
+
+async function start(browser: Browser, address: string): Promise<FirstTile> {
+  const page = await openPage(browser);
+  const session = await page.context().newCDPSession(page);
+  await session.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  await page.addInitScript(watch, `${tile}, [data-first-look]`);
+  // Asking the page itself would cost it more than drawing the tile.
+  const told = page.waitForEvent('console', (message) => message.text().startsWith('{"at"'));
+  await page.goto(address, { waitUntil: 'commit' });
+  const first = JSON.parse((await told).text()) as FirstTile;
+  await page.context().close();
+  return first;
+}
+
+async function openPage(browser: Browser): Promise<Page> {
+  const context = await browser.newContext({ viewport: { width: 360, height: 780 }, deviceScaleFactor: 2 });
+  return context.newPage();
+}
+
+/**
+ * The application starts with what it kept, on a processor slowed four times, beside a page that holds
+ * nothing but React; then its hub gives notice of nothing.
+ */
+async function run(): Promise<readonly Figure[]> {
+  const scratch = mkdtempSync(join(tmpdir(), 'zelvora-bench-'));
+  await using ends = new AsyncDisposableStack();
+  ends.defer(() => rmSync(scratch, { recursive: true, force: true }));
+  const shop = await startSampleShop({ folder: join(scratch, 'shop') });
+  ends.defer(() => shop.close());
+  const host = new Host({ folder: join(scratch, 'data'), names: shopNames(shop.port) });
+  ends.defer(() => host.close());
+
+  const serve = async (name: string, config: InlineConfig): Promise<string> => {
+    const outDir = join(scratch, name);
+    await build({ logLevel: 'warn', ...config, build: { outDir, target: 'chrome111' } });
+    const page = builtPage(() => server, outDir);
+    const server: HostServer = new HostServer(host, page.handler, async () => '');
+    ends.defer(() => server.close());
+    return `http://127.0.0.1:${await server.listen(0)}/`;
+  };
+  const bare = (name: string): InlineConfig => ({
+    root: join(import.meta.dirname, 'pages', name),
+    configFile: false,
+    plugins: [react(), iconSprite()],
+  });
+  const application = await serve('application', { root: join(import.meta.dirname, '../..') });
+  const empty = await serve('empty', bare('empty-react'));
+  const notices = await serve('notices', {
+    ...bare('hub-notice'),
+    resolve: { alias: { 'react-dom/client': 'react-dom/profiling' } },
+  });
+
+  const browser = await chromium.launch({ executablePath: findChromium() });
+  ends.defer(() => browser.close());
+  await host.stores.preferencesService().set({ key: 'welcomed', value: true });
+  const renders = await countRenders(browser, notices);
+
+  const times: { application: number[]; empty: number[] } = { application: [], empty: [] };
+  let scripts: readonly string[] = [];
+  for (let round = 0; round < rounds; round++) {
+    const first = await start(browser, application);
+    scripts = first.scripts;
+    times.application.push(first.at);
+    times.empty.push((await start(browser, empty)).at);
+  }
+  if (process.env['BENCH_DETAILS']) console.log(times, scripts);
+  const bytes = scripts.map(
+    (name) => gzipSync(readFileSync(join(scratch, 'application/assets', basename(name)))).length,
+  );
+  return [
+    { name: 'cold-start', value: median(times.application) / median(times.empty), goal: 1 },
+    { name: 'cold-start-kilobytes', value: bytes.reduce((a, b) => a + b, 0) / 1000, goal: 90 },
+    { name: 'idle-notice-renders', value: renders, goal: 0 },
+  ];
+}
+
+/** Also leaves behind what the application keeps for its next start. */
+async function countRenders(browser: Browser, address: string): Promise<number> {
+  const page = await openPage(browser);
+  await page.goto(address);
+  await page.waitForSelector(`${tile} canvas`);
+  await page.waitForTimeout(3000); // until everything that begins by itself has come to rest
+  const { renders, drawn } = await page.evaluate(async () => {
+    const counter = window as unknown as { rendersAfterNotice(): Promise<number>; drawn(): number };
+    return { renders: await counter.rendersAfterNotice(), drawn: counter.drawn() };
+  });
+  if (drawn === 0) throw new Error('React counts nothing in this build');
+  await page.context().close();
+  return renders;
+}
+
+function median(values: readonly number[]): number {
+  return [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN;
+}
+
+export default { name: 'cold-start', run } satisfies Benchmark;
