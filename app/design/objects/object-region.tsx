@@ -1,11 +1,13 @@
-import { type MouseEvent, type ReactNode, useRef } from 'react';
-import { classNames } from '../../toolkit/class-names.ts';
+import { type ReactNode, useCallback, useRef } from 'react';
 import { showMenu } from '../../toolkit/menu.tsx';
 import { usePageStack } from '../../toolkit/page-stack-view.tsx';
+import { usePress } from '../../toolkit/use-press.tsx';
 import type { ZvHaptic } from '../haptic.ts';
-import { followMenuPress } from './menu-press.ts';
 import { menuItemsOf, type ZvObjectAction } from './object-action.tsx';
-import styles from './object-region.module.css';
+
+const holdMs = 500;
+/** No finger rests that long. */
+const never = 2 ** 30;
 
 /**
  * Offers what can be done with the object inside: to a long press and a right click where they are, to the
@@ -31,7 +33,7 @@ export function ZvObjectRegion({
   children: ReactNode;
 }) {
   const stack = usePageStack();
-  const region = useRef<HTMLDivElement>(null);
+  const region = useRef<HTMLElement>(null);
 
   const open = async (anchor: { x: number; y: number }) => {
     // Something may have opened over it meanwhile.
@@ -48,27 +50,22 @@ export function ZvObjectRegion({
     if (region.current) chosen?.onSelected();
   };
 
-  const openByBrowser = (event: MouseEvent) => {
-    const isText = event.target instanceof Element && event.target.closest('input, textarea');
-    if (event.defaultPrevented || isText) return;
-    event.preventDefault();
-    const { button, pointerType } = event.nativeEvent as PointerEvent;
-    // Without any button it was the menu key, Shift and F10, or a screen reader.
-    if (button !== -1 || pointerType === 'touch' || !region.current) return;
-    const { x, y, width, height } = region.current.getBoundingClientRect();
-    void open({ x: x + width / 2, y: y + height / 2 });
-  };
-
+  const press = usePress({ longPressMs: openOnLongPress ? holdMs : never }, (news) => {
+    if (news.type === 'long press') void open(news);
+  });
+  const attach = useCallback(
+    (element: HTMLDivElement) => {
+      region.current = element;
+      const stop = press(element);
+      return () => {
+        region.current = null;
+        stop?.();
+      };
+    },
+    [press],
+  );
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the object inside is the control; this only adds to it
-    <div
-      ref={region}
-      className={classNames(openOnLongPress && styles['held'], className)}
-      onPointerDown={({ nativeEvent }) =>
-        followMenuPress(nativeEvent, { longPress: openOnLongPress, open: (point) => void open(point) })
-      }
-      onContextMenu={openByBrowser}
-    >
+    <div ref={attach} className={className}>
       {children}
     </div>
   );

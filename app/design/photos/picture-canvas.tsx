@@ -1,8 +1,9 @@
-import { useLayoutEffect, useRef } from 'react';
+import { useEffectEvent, useLayoutEffect, useRef } from 'react';
 import type { DecodedPicture } from '../../data/images/decoded-picture.ts';
 import { classNames } from '../../toolkit/class-names.ts';
 import { drawPicture, type PhotoFit, pixelsInBox } from './draw-picture.ts';
 import styles from './picture-canvas.module.css';
+import { watchSize } from './watch-size.ts';
 
 /** One decoded picture, drawn before the frame that shows it. `whole` keeps every pixel, to be looked at closely. */
 export function PictureCanvas({
@@ -20,16 +21,20 @@ export function PictureCanvas({
   className?: string | undefined;
 }) {
   const canvas = useRef<HTMLCanvasElement>(null);
+  const box = useRef<{ readonly width: number; readonly height: number }>(undefined);
+  const draw = useEffectEvent(() => {
+    const size = whole ? picture : box.current && pixelsInBox(picture, box.current, fit, devicePixelRatio);
+    if (canvas.current && size) drawPicture(canvas.current, picture, size, isTransparent);
+  });
   useLayoutEffect(() => {
-    const element = canvas.current;
-    if (!element) return;
-    const box = { width: element.clientWidth, height: element.clientHeight };
-    drawPicture(
-      element,
-      picture,
-      whole ? picture : pixelsInBox(picture, box, fit, devicePixelRatio),
-      isTransparent,
-    );
-  }, [picture, fit, whole, isTransparent]);
+    if (!canvas.current) return;
+    return watchSize(canvas.current, (size) => {
+      const isFirst = box.current === undefined;
+      box.current = size;
+      if (isFirst) draw();
+    });
+  }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these are what is drawn
+  useLayoutEffect(draw, [picture, fit, whole, isTransparent]);
   return <canvas ref={canvas} aria-hidden className={classNames(styles['canvas'], styles[fit], className)} />;
 }

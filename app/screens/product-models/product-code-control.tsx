@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { AppState } from '../../app-state/app-state.ts';
+import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { ZvSku } from '../../design/product/sku.tsx';
 import type { Product } from '../../domain/product.ts';
 import { Button } from '../../toolkit/controls/button.tsx';
@@ -15,6 +16,8 @@ import styles from './product-code-control.module.css';
 import { codeChoices, codesFor, matchesSearch } from './product-codes.ts';
 import { ProductModelOption } from './product-model-option.tsx';
 
+const label = 'مدل و کد کالا';
+
 interface ProductCodeControlProps {
   readonly state: AppState;
   readonly product: Product;
@@ -22,47 +25,40 @@ interface ProductCodeControlProps {
   readonly onOpen: (model: Product) => void;
 }
 
+/** A product without models has one code that never changes. */
+const nothing = new ChangeNotifier();
+
 /** The item code of a product; one with models offers theirs too. */
-export function ProductCodeControl(props: ProductCodeControlProps) {
-  // Most products have one code that never changes: their tiles need not listen to the hub.
-  if (props.product.type === 'variable') return <ModelCodes {...props} />;
-  return <Chip product={props.product} code={props.product.sku.trim()} />;
-}
-
-function Chip({ product, code }: { product: Product; code: string }) {
-  return <ZvSku code={code} data-key={`product-sku-${product.id}`} />;
-}
-
-function ModelCodes({ state, product, onOpen }: ProductCodeControlProps) {
+export function ProductCodeControl({ state, product, onOpen }: ProductCodeControlProps) {
   const stack = useRootPageStack();
-  const codes = useListenable(state, (hub) => codesFor(product, hub));
+  const codes = useListenable(product.type === 'variable' ? state : nothing, () => codesFor(product, state));
   const [first, second] = codes;
   if (first === undefined) return null;
-  if (second === undefined) return <Chip product={product} code={first} />;
   const open = async (anchor: HTMLElement) => {
-    const label = 'مدل و کد کالا';
     const model = await showPopup<Product>(stack, {
       anchor,
       label,
       view: (route) => (
-        <CodeChoices {...{ state, product, codes }} onSelect={(model) => route.close(model)} />
+        <CodeChoices {...{ state, product, codes }} onSelect={(choice) => route.close(choice)} />
       ),
     });
     if (model) onOpen(model);
   };
   return (
-    <span className={styles['picker']} data-key={`sku-picker-${product.id}`}>
-      <Chip product={product} code={first} />
-      <button
-        type="button"
-        {...tooltip('مدل و کد کالا')}
-        aria-haspopup="dialog"
-        className={styles['open']}
-        data-key={`sku-open-${product.id}`}
-        onClick={(event) => void open(event.currentTarget)}
-      >
-        <Icon name="keyboard_arrow_down" size={20} />
-      </button>
+    <span className={styles['picker']}>
+      <ZvSku code={first} data-key={`product-sku-${product.id}`} />
+      {second !== undefined && (
+        <button
+          type="button"
+          {...tooltip(label)}
+          aria-haspopup="dialog"
+          className={styles['open']}
+          data-key={`sku-open-${product.id}`}
+          onClick={(event) => void open(event.currentTarget)}
+        >
+          <Icon name="keyboard_arrow_down" size={20} />
+        </button>
+      )}
     </span>
   );
 }
@@ -111,7 +107,7 @@ function CodeChoices({
             keyOf={({ code }) => code}
             estimate={118}
             gap={8}
-            label="مدل و کد کالا"
+            label={label}
             tile={({ code, model }) =>
               model ? (
                 <ProductModelOption

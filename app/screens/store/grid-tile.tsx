@@ -24,7 +24,6 @@ export function GridTile({
   onModels,
   onOpenCode,
 }: ProductTileProps) {
-  const { id } = product;
   const titleLines = useDeviceSettings(({ scaleText }) => CatalogTileMetrics.titleLines(scaleText));
   return (
     <CatalogGridBody
@@ -38,7 +37,6 @@ export function GridTile({
         />
       }
       number={(models || product.modelLabel !== '') && <ZvPartNumber product={product} />}
-      metadataKey={`product-sku-band-${id}`}
       metadata={
         <ZvProductMetadata
           product={product}
@@ -52,7 +50,6 @@ export function GridTile({
           }
         />
       }
-      priceKey={`product-price-band-${id}`}
       price={<TilePrice product={product} />}
       missingPhoto={
         !photos &&

@@ -2,10 +2,12 @@ import { memo } from 'react';
 import type { AppState } from '../../app-state/app-state.ts';
 import { ZvObjectRegion } from '../../design/objects/object-region.tsx';
 import type { Product } from '../../domain/product.ts';
-import { productActions } from '../product-actions/product-actions.tsx';
+import { productActions, productComparisonAction } from '../product-actions/product-actions.tsx';
 import { useProductContext } from '../product-actions/use-product-context.tsx';
+import { CatalogRowGestures } from './catalog-row-gestures.tsx';
 import { GridTile } from './grid-tile.tsx';
 import styles from './product-tile.module.css';
+import { heldActions, RowPreview } from './row-actions.tsx';
 import { RowTile } from './row-tile.tsx';
 import { TileSurface } from './tile-surface.tsx';
 
@@ -38,6 +40,17 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
   const context = useProductContext();
   const actions = () =>
     productActions(context, state, product, { onOpen: selecting ? undefined : onOpen, onSelect });
+  const surface = (
+    <TileSurface
+      product={product}
+      selected={selected}
+      onOpen={onOpen}
+      actions={actions}
+      feedback={state.feedback}
+    >
+      {rowView ? <RowTile {...props} /> : <GridTile {...props} />}
+    </TileSurface>
+  );
   return (
     <ZvObjectRegion
       className={styles['tile']}
@@ -45,9 +58,21 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
       feedback={state.feedback}
       openOnLongPress={!rowView}
     >
-      <TileSurface selected={selected} onOpen={onOpen} actions={actions} feedback={state.feedback}>
-        {rowView ? <RowTile {...props} /> : <GridTile {...props} />}
-      </TileSurface>
+      {rowView ? (
+        <CatalogRowGestures
+          productId={product.id}
+          enabled={!selecting}
+          actions={() => heldActions(context, props)}
+          preview={() => <RowPreview product={product} state={state} />}
+          startAction={() => productComparisonAction(context, state, product)}
+          endAction={() => ({ label: 'انتخاب', icon: 'checklist', onSelected: onSelect })}
+          feedback={state.feedback}
+        >
+          {surface}
+        </CatalogRowGestures>
+      ) : (
+        surface
+      )}
     </ZvObjectRegion>
   );
 });

@@ -62,7 +62,7 @@ export function RowTile({
             </div>
             <ZvStockBadge product={product} compact />
           </div>
-          <div className={styles['facts']} data-key={`product-sku-band-${id}`}>
+          <div className={styles['facts']}>
             <ZvPartNumber product={product} shrinkWrap />
             {condition && <ZvConditionBadge condition={condition} compact />}
             <ProductCodeControl
@@ -71,11 +71,7 @@ export function RowTile({
               onOpen={(model) => selecting || onOpenCode(model)}
             />
           </div>
-          {price && (
-            <div className={styles['priceBelow']} data-key={`product-price-band-${id}`}>
-              {price}
-            </div>
-          )}
+          {price && <div className={styles['priceBelow']}>{price}</div>}
         </div>
       </div>
       {!showsPhoto && isPhotoMissing && !selecting && (

@@ -6,7 +6,7 @@ import { widthOfLabel } from './width-of-label.ts';
 
 /** What a product costs, in one line of any width. Nothing for one that is sold out. */
 export const TilePrice = memo(function TilePrice({ product }: { product: Product }) {
-  const { id, inStock, price, currency, currencyLabel, type } = product;
+  const { inStock, price, currency, currencyLabel, type } = product;
   if (!inStock) return null;
   if (price === undefined) {
     return (
@@ -27,7 +27,6 @@ export const TilePrice = memo(function TilePrice({ product }: { product: Product
     <span
       className={styles['price']}
       style={{ '--width': widthOfLabel(`${starting || ''}${number}`) } as CSSProperties}
-      data-key={`product-price-${id}`}
     >
       <span className={styles['line']}>
         {starting}

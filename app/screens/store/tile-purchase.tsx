@@ -40,6 +40,7 @@ export const TilePurchase = memo(function TilePurchase({
     canAdd,
     quantity,
   });
+  const inCart = canAdd && purchasable && quantity > 0;
   const act = {
     add: () => void addProductsToCart(context, state, [product]),
     models: onModels,
@@ -66,11 +67,10 @@ export const TilePurchase = memo(function TilePurchase({
       {!icon && <Icon name="chevron_right" />}
     </Button>
   );
-  if (!purchasable) return <div className={styles['room']}>{button}</div>;
   return (
     <div className={styles['room']}>
-      <ZvCartActionTransition productId={id} inCart={quantity > 0} saveState={saveState}>
-        {canAdd && quantity > 0 ? (
+      <ZvCartActionTransition productId={id} inCart={inCart} saveState={saveState}>
+        {inCart ? (
           <Bought button={button}>
             <ZvQuantity
               expand

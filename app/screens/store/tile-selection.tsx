@@ -16,7 +16,7 @@ export function TileCheckbox({
   onChange: () => void;
 }) {
   return (
-    <div className={styles['box']} data-key={`product-select-${product.id}`}>
+    <div className={styles['box']}>
       <Checkbox aria-label={`انتخاب ${product.name}`} checked={selected} onChange={onChange} />
     </div>
   );

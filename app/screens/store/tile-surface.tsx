@@ -3,17 +3,20 @@ import type { PlayFeedback } from '../../design/haptic.ts';
 import { ZvRaisedSurface } from '../../design/layout.tsx';
 import type { ZvObjectAction } from '../../design/objects/object-action.tsx';
 import { ZvObjectMenuButton } from '../../design/objects/object-menu-button.tsx';
+import type { Product } from '../../domain/product.ts';
 import { meansObject } from '../../toolkit/object-press.ts';
 import styles from './tile-surface.module.css';
 
 /** What a tile stands on: touched anywhere but on a control it opens; a mouse over it finds the menu's button. */
 export function TileSurface({
+  product,
   selected,
   onOpen,
   actions,
   feedback,
   children,
 }: {
+  product: Product;
   selected: boolean;
   onOpen: () => void;
   /** What the menu offers at this moment. */
@@ -26,6 +29,7 @@ export function TileSurface({
     <ZvRaisedSurface
       selected={selected}
       className={styles['surface']}
+      data-product={product.id}
       onClick={(event) => {
         if (meansObject(event)) onOpen();
       }}
