@@ -21,6 +21,18 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
   await seen('heading', 'دسته‌بندی محصولات').waitFor({ state: 'attached' });
   await settle(2500);
   await shoot('home');
+  await seen('button', /^داستان محصول/)
+    .first()
+    .tap();
+  await settle(1800);
+  await shoot('story');
+  await host.device.back();
+  await settle(500);
+  await seen('button', 'همه دسته‌ها').tap();
+  await settle();
+  await shoot('categories');
+  await host.device.back();
+  await settle(500);
   await seen('button', 'منوی فروشگاه').tap();
   await settle();
   await shoot('drawer');
@@ -35,6 +47,20 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
   await first.getByRole('button', { name: 'افزودن', exact: true }).tap();
   await settle();
   await shoot('put-into-the-cart');
+
+  for (const place of [0, 1]) {
+    await seen('listitem')
+      .nth(place)
+      .click({ button: 'right', position: { x: 60, y: 60 } });
+    await page.getByRole('menuitem', { name: 'افزودن به مقایسه' }).tap();
+    await settle(500);
+  }
+  await seen('button', 'منوی فروشگاه').tap();
+  await seen('button', 'مقایسه محصولات').tap();
+  await settle(2000);
+  await shoot('comparison');
+  await host.device.back();
+  await settle(500);
 
   await page.locator('input[type=search]:not([readonly])').filter({ visible: true }).fill('سنسور دما');
   await settle(2000);

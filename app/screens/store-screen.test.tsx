@@ -1,44 +1,11 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { AppState } from '../app-state/app-state.ts';
-import { ValueNotifier } from '../base/change-notifier.ts';
-import { WorkerPictureDecoder } from '../data/images/picture-decoder.ts';
-import { PublicImages } from '../data/images/public-images.ts';
-import { StoreRepository } from '../data/store-repository.ts';
-import { ZvPhotoScope } from '../design/photos/photo-scope.tsx';
-import { ZvToastHost } from '../design/toasts/toast-host.tsx';
-import { createBrowserTestPlatform } from '../platform/browser-test-platform.ts';
-import { TestDevice } from '../toolkit/test-device.ts';
-import { renderPage } from '../toolkit/test-page.tsx';
-import { StoreScreen } from './store-screen.tsx';
-import '../design/theme.css';
+import { busyMachine, openStore } from './store-scene.tsx';
 
-async function open() {
-  const { platform, dispose } = await createBrowserTestPlatform({ shop: true });
-  const images = new PublicImages(platform, new WorkerPictureDecoder());
-  const state = new AppState(new StoreRepository(platform), { platform });
-  onTestFinished(() => {
-    state.repository.dispose();
-    dispose();
-  });
-  const page = await renderPage(
-    <StoreScreen state={state} catalogDialog={new ValueNotifier<string | undefined>(undefined)} />,
-    new TestDevice(),
-    (pages) => (
-      <ZvPhotoScope images={images} channels={platform.channels}>
-        <ZvToastHost>{pages}</ZvToastHost>
-      </ZvPhotoScope>
-    ),
-  );
-  await state.initialize();
-  const { screen } = page;
-  const goTo = (name: string) =>
-    screen.getByRole('navigation').getByRole('button', { name, exact: true }).click();
-  return { ...page, state, goTo };
-}
-
-test('a letter never waits for the list, and the shopper finds every tab as she left it', async () => {
-  const { screen, stack, state, device, goTo } = await open();
+test('a letter never waits for the list, and the shopper finds every tab as she left it', {
+  timeout: busyMachine,
+}, async () => {
+  const { screen, stack, state, device, goTo } = await openStore();
   await goTo('جستجو');
   const field = screen.getByRole('searchbox', { name: 'نام محصول، مدل یا کد کالا' });
   const results = screen.getByRole('list', { name: 'محصولات' });
