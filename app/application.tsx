@@ -20,6 +20,7 @@ import { ZvProductStories } from './stories/product-stories.tsx';
 import { FailureBoundary } from './toolkit/failure-boundary.tsx';
 import type { DistributionPolicy } from './updates/distribution-policy.ts';
 import { DistributionScope } from './updates/distribution-scope.tsx';
+import { UpdateScreen } from './updates/update-screen.tsx';
 
 interface Start {
   readonly platform: Platform;
@@ -50,7 +51,13 @@ export function createRootState(platform: Platform, appearance: ZvAppearance): Z
     rates: () => <StoreRatesScreen state={hub} />,
     product: (product) => <ProductScreen state={hub} products={[product]} initialIndex={0} />,
     notifications: (eventId) => <AccountNotificationsScreen state={hub} highlightEventId={eventId} />,
-    update: () => null,
+    update: (selectedSha) => (
+      <UpdateScreen
+        manifest={hub.directUpdateConfiguration.manifest}
+        {...(root.updateService && { controller: root.updateService })}
+        {...(selectedSha !== undefined && { selectedSha })}
+      />
+    ),
     story: (stories, storyId, openProduct) =>
       ZvProductStories.openPublished(root.navigator, stories, openProduct, storyId),
   }));

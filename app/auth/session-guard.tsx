@@ -1,10 +1,8 @@
 import { type ReactNode, useState } from 'react';
-import { ZvEmpty } from '../design/layout.tsx';
-import { AppBar } from '../toolkit/controls/app-bar.tsx';
+import { ZvNoticePage } from '../design/notice-page.tsx';
 import { usePageStack } from '../toolkit/page-stack-view.tsx';
 import { useListenable } from '../toolkit/use-listenable.tsx';
 import type { AuthController } from './auth-controller.ts';
-import styles from './session-guard.module.css';
 import { type SessionStanding, sessionStanding } from './session-standing.ts';
 
 const notices: Readonly<Record<Exclude<SessionStanding, 'open'>, { title: string; message?: string }>> = {
@@ -30,16 +28,14 @@ export function SessionGuard({ auth, children }: { auth: AuthController; childre
   const stack = usePageStack();
   if (standing === 'open') return children;
   return (
-    <div className={styles['page']}>
-      <AppBar title="حساب کاربری" />
-      <ZvEmpty
-        icon="lock"
-        {...notices[standing]}
-        actionLabel="بازگشت"
-        onAction={() => {
-          if (!stack.maybePop()) stack.reset();
-        }}
-      />
-    </div>
+    <ZvNoticePage
+      barTitle="حساب کاربری"
+      icon="lock"
+      {...notices[standing]}
+      actionLabel="بازگشت"
+      onAction={() => {
+        if (!stack.maybePop()) stack.reset();
+      }}
+    />
   );
 }

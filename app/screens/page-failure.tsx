@@ -1,24 +1,20 @@
 import { useEffect, useEffectEvent } from 'react';
-import { ZvEmpty } from '../design/layout.tsx';
+import { ZvNoticePage } from '../design/notice-page.tsx';
 import { ZvToast } from '../design/toasts/toast.ts';
 import { useViewContext } from '../design/use-view-context.tsx';
-import { AppBar } from '../toolkit/controls/app-bar.tsx';
 import type { StackRoute } from '../toolkit/stack-route.ts';
 
 /** In place of a page that could not be drawn. A dialog, sheet or menu closes instead, and a message tells. */
 export function PageFailure({ route, retry }: { route: StackRoute; retry: () => void }) {
   if (route.kind !== 'page') return <ClosingFailure route={route} />;
   return (
-    <>
-      <AppBar />
-      <ZvEmpty
-        icon="error"
-        title="صفحه باز نشد"
-        message="می‌توانید دوباره تلاش کنید یا برگردید."
-        actionLabel="تلاش دوباره"
-        onAction={retry}
-      />
-    </>
+    <ZvNoticePage
+      icon="error"
+      title="صفحه باز نشد"
+      message="می‌توانید دوباره تلاش کنید یا برگردید."
+      actionLabel="تلاش دوباره"
+      onAction={retry}
+    />
   );
 }
 

@@ -1,6 +1,5 @@
 import type { ComponentType } from 'react';
-import { ZvEmpty } from '../design/layout.tsx';
-import { AppBar } from '../toolkit/controls/app-bar.tsx';
+import { ZvNoticePage } from '../design/notice-page.tsx';
 import { usePageStack } from '../toolkit/page-stack-view.tsx';
 
 /** Stands for a page that this version does not have yet, and says so. */
@@ -9,15 +8,13 @@ export function unavailableScreen<Props extends object>(title: string): Componen
   return function UnavailableScreen() {
     const stack = usePageStack();
     return (
-      <>
-        <AppBar title={title} />
-        <ZvEmpty
-          icon="lock"
-          title="این بخش هنوز فعال نیست"
-          actionLabel="بازگشت"
-          onAction={() => void stack.maybePop()}
-        />
-      </>
+      <ZvNoticePage
+        barTitle={title}
+        icon="lock"
+        title="این بخش هنوز فعال نیست"
+        actionLabel="بازگشت"
+        onAction={() => void stack.maybePop()}
+      />
     );
   };
 }

@@ -1,11 +1,14 @@
-import { ZvEmpty } from '../design/layout.tsx';
-import { useListenable } from '../toolkit/use-listenable.tsx';
+import { Icon } from '../toolkit/controls/icon.tsx';
 import type { BackgroundUpdateController } from './background-update-controller.ts';
 import type { ClientSupportController } from './client-support-controller.ts';
+import { ClientSupportPanel } from './client-support-panel.tsx';
 import type { DistributionPolicy } from './distribution-policy.ts';
 import styles from './unsupported-version-screen.module.css';
 
-/** Lies over the application while the shop no longer serves this version. It can't lead to an update yet. */
+/**
+ * Lies over the application while the shop no longer serves this version. It can't fetch
+ * a newer one itself yet.
+ */
 export function UnsupportedVersionScreen({
   controller,
   onRetry,
@@ -17,26 +20,15 @@ export function UnsupportedVersionScreen({
   hasManifest: boolean;
   onRetry: () => Promise<void>;
 }) {
-  const { loading, failure } = useListenable(controller, (support) => ({
-    loading: support.loading,
-    failure: support.failure,
-  }));
   return (
     <main className={styles['page']}>
-      <ZvEmpty
-        icon="system_update_alt"
-        title="این نسخه دیگر پشتیبانی نمی‌شود"
-        message={
-          failure
-            ? 'بررسی دوبارهٔ نسخه انجام نشد. اتصال را بررسی کنید و دوباره تلاش کنید.'
-            : 'برای ادامه، برنامه را به‌روز کنید.'
-        }
-        messageLines={2}
-        actionLabel={loading ? 'در حال بررسی…' : 'بررسی دوباره'}
-        onAction={() => {
-          if (!loading) void onRetry();
-        }}
-      />
+      <div className={styles['content']}>
+        <h1 className={styles['title']}>به‌روزرسانی برنامه</h1>
+        <Icon name="system_update_alt" size={56} className={styles['icon']} />
+        <h2 className={styles['heading']}>این نسخه دیگر پشتیبانی نمی‌شود</h2>
+        <p className={styles['text']}>نسخهٔ تازه را از همان منبع نصب اولیه دریافت کنید.</p>
+        <ClientSupportPanel controller={controller} onRetry={onRetry} />
+      </div>
     </main>
   );
 }

@@ -2,13 +2,14 @@ import type { AppState } from '../../app-state/app-state.ts';
 import type { AutomationServer } from '../../automation/automation-server.ts';
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import type { PageStackController } from '../../toolkit/page-stack.ts';
+import type { BackgroundUpdateController } from '../../updates/background-update-controller.ts';
 
 interface Surroundings {
   readonly hub: Pick<AppState, 'welcomed' | 'clientSupport'>;
   readonly navigator: Pick<PageStackController, 'canPop'>;
   readonly automation: Pick<AutomationServer, 'navigated'>;
   /** Only where the application updates itself. */
-  readonly updates: { readonly visitChecking: boolean; readonly visitUpdateRequired: boolean } | undefined;
+  readonly updateService: Pick<BackgroundUpdateController, 'visitPending' | 'mandatoryUpdate'> | undefined;
 }
 
 /** Why the shop keeps the store closed: the version is being checked or no longer served, or the account is suspended. */
@@ -73,7 +74,7 @@ export class Gates extends ChangeNotifier {
   }
 
   get visit(): VisitGate | undefined {
-    if (this._root.updates?.visitUpdateRequired) return 'install';
+    if (this._root.updateService?.mandatoryUpdate) return 'install';
     return this._isWaitingForVisit && !this._canIntroduce ? 'checking' : undefined;
   }
 
@@ -85,21 +86,21 @@ export class Gates extends ChangeNotifier {
 
   /** Called whenever one of the sources has changed. */
   readonly sync = (): void => {
-    const { hub, updates } = this._root;
+    const { hub, updateService } = this._root;
     const { clientSupport } = hub;
-    if (clientSupport.hasVerifiedLock || updates?.visitUpdateRequired) this._wasGated = true;
+    if (clientSupport.hasVerifiedLock || updateService?.mandatoryUpdate) this._wasGated = true;
     const isLocked =
-      clientSupport.blocksStore || updates?.visitUpdateRequired === true || this._isWaitingForVisit;
+      clientSupport.blocksStore || updateService?.mandatoryUpdate === true || this._isWaitingForVisit;
     if (isLocked && !this._isLocked) this._releaseFocus();
     this._isLocked = isLocked;
     this.notifyListeners();
   };
 
   private get _isWaitingForVisit(): boolean {
-    const { hub, updates } = this._root;
+    const { hub, updateService } = this._root;
     const { clientSupport } = hub;
     return (
-      updates?.visitChecking === true && clientSupport.showPendingVisit && !clientSupport.hasVerifiedLock
+      updateService?.visitPending === true && clientSupport.showPendingVisit && !clientSupport.hasVerifiedLock
     );
   }
 

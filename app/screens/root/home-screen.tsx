@@ -1,4 +1,7 @@
 import { useListenable } from '../../toolkit/use-listenable.tsx';
+import { DirectUpdateOffer } from '../../updates/direct-update-offer.tsx';
+import { useDistributionPolicy } from '../../updates/distribution-scope.tsx';
+import { MarketUpdateLaunchGate } from '../../updates/market-update-launch-gate.tsx';
 import { StoreScreen } from '../store-screen.tsx';
 import { WelcomeScreen } from '../welcome/welcome-screen.tsx';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';
@@ -6,9 +9,30 @@ import type { ZelvoraAppState } from './zelvora-app-state.ts';
 /** The first page: the store, or the welcome for who has not seen it yet. */
 export function HomeScreen({ root }: { root: ZelvoraAppState }) {
   const showsStore = useListenable(root.gates, (gates) => gates.showsStore);
-  return showsStore ? (
-    <StoreScreen state={root.hub} catalogDialog={root.catalogDialog} />
-  ) : (
-    <WelcomeScreen state={root.hub} />
+  return showsStore ? <Store root={root} /> : <WelcomeScreen state={root.hub} />;
+}
+
+function Store({ root }: { root: ZelvoraAppState }) {
+  const { hub, gates, updates, catalogDialog, platform } = root;
+  const { preferences } = platform;
+  const policy = useDistributionPolicy();
+  const isAtRest = useListenable(gates, () => root.isAtRest);
+  const isClear = useListenable(gates, (state) => state.isClear);
+  const store = <StoreScreen state={hub} catalogDialog={catalogDialog} />;
+  return (
+    <MarketUpdateLaunchGate policy={policy} preferences={preferences} enabled={isAtRest}>
+      {updates ? (
+        <DirectUpdateOffer
+          enabled={isAtRest && isClear}
+          preferences={preferences}
+          controller={updates.service}
+          onDownload={(requestDownloadSha) => updates.open({ requestDownloadSha })}
+        >
+          {store}
+        </DirectUpdateOffer>
+      ) : (
+        store
+      )}
+    </MarketUpdateLaunchGate>
   );
 }

@@ -1,5 +1,7 @@
 import type { ReactNode } from 'react';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
+import { useDistributionPolicy } from '../../updates/distribution-scope.tsx';
+import { UnsupportedVersionScreen } from '../../updates/unsupported-version-screen.tsx';
 import { AccountSuspensionScreen } from '../account-suspension-screen.tsx';
 import { UpdateVisitCheckScreen } from '../update-visit-check-screen.tsx';
 import { CoveredLayer } from './covered-layer.tsx';
@@ -12,11 +14,28 @@ export function SupportLayer({ root, children }: { root: ZelvoraAppState; childr
   const covers: Readonly<Record<SupportGate, () => ReactNode>> = {
     checking: () => <UpdateVisitCheckScreen checkingVersion />,
     suspended: () => <AccountSuspensionScreen auth={root.hub.auth} />,
-    update: () => null,
+    update: () => <UnsupportedVersion root={root} />,
   };
   return (
     <CoveredLayer cover={gate && { key: gate, view: covers[gate] }} isBrief={gate === 'checking'}>
       {children}
     </CoveredLayer>
+  );
+}
+
+function UnsupportedVersion({ root }: { root: ZelvoraAppState }) {
+  const { hub, updateService } = root;
+  const hasManifest = useListenable(hub, (state) => state.directUpdateConfiguration.manifest !== undefined);
+  return (
+    <UnsupportedVersionScreen
+      controller={hub.clientSupport}
+      policy={useDistributionPolicy()}
+      updates={updateService}
+      hasManifest={hasManifest}
+      onRetry={async () => {
+        await hub.retryConnection().catch(() => undefined); // the shop may still be there for this question
+        await hub.clientSupport.refresh();
+      }}
+    />
   );
 }

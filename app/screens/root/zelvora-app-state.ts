@@ -11,13 +11,18 @@ import { closePages } from '../../interaction/close-pages.ts';
 import type { ApplicationState, Platform } from '../../platform/platform.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
 import { PageStackController } from '../../toolkit/page-stack.ts';
+import { BackgroundUpdateController } from '../../updates/background-update-controller.ts';
+import { DistributionPolicy } from '../../updates/distribution-policy.ts';
+import { UpdateEventSync } from '../../updates/update-event-sync.ts';
 import { forgetLastLook } from '../store/last-look.ts';
 import { AccountNotices } from './account-notices.ts';
+import { DirectUpdates } from './direct-updates.ts';
 import { Gates } from './gates.ts';
 import { LauncherAppearance } from './launcher-appearance.ts';
 import { LinkIntake } from './link-intake.ts';
 import type { RootViews } from './root-views.ts';
 import { StoryAlerts } from './story-alerts.ts';
+import { UpdateEvents } from './update-events.ts';
 
 export interface RootParts {
   readonly hub: AppState;
@@ -43,7 +48,10 @@ export class ZelvoraAppState {
   readonly catalogDialog = new ValueNotifier<string | undefined>(undefined);
   readonly landing = new LandingShopPresence();
   readonly automation = new AutomationServer();
-  readonly updates = undefined;
+  /** Only where the application updates itself. */
+  readonly updateService: BackgroundUpdateController | undefined;
+  readonly updates: DirectUpdates | undefined;
+  readonly updateEvents: UpdateEvents | undefined;
   readonly gates: Gates;
   readonly links: LinkIntake;
   private readonly _stories: StoryAlerts;
@@ -61,7 +69,13 @@ export class ZelvoraAppState {
     this.clock = parts.clock ?? systemClock;
     this.views = views(this);
     this.navigator = new PageStackController({ name: '/', view: () => this.views.home() });
+    const { directUpdates } = DistributionPolicy.current;
+    this.updateService = directUpdates ? new BackgroundUpdateController(this.platform) : undefined;
     this.gates = new Gates(this, releaseFocus);
+    this.updates = this.updateService && new DirectUpdates(this, this.updateService);
+    this.updateEvents = directUpdates
+      ? new UpdateEvents(this, this.platform.preferences, new UpdateEventSync())
+      : undefined;
     this.links = new LinkIntake(this);
     this._stories = new StoryAlerts(this);
     this._notices = new AccountNotices(this);
@@ -78,6 +92,13 @@ export class ZelvoraAppState {
     return this._context;
   }
 
+  /** The shopper is at rest on the front page: a moment to offer an update. */
+  get isAtRest(): boolean {
+    const { hub, automation, catalogDialog } = this;
+    const isOnFrontPage = hub.welcomed && hub.tab === 0 && catalogDialog.value === undefined;
+    return isOnFrontPage && !hub.loading && !hub.clientSupport.blocksStore && !automation.active;
+  }
+
   /** The screen is there: everything begins to be heard. Gives the way to end that. */
   attach(context: ViewContext): () => void {
     this._context = context;
@@ -91,6 +112,8 @@ export class ZelvoraAppState {
       listen(hub, this._hubChanged),
       listen(hub.clientSupport, this._supportChanged),
       listen(platform.device, this._deviceChanged),
+      listen(this.catalogDialog, gates.sync),
+      ...this._attachUpdates(),
       hub.inboxOpenRequests.listen(this._notices.openInbox),
       hub.orderNotices.listen(this._notices.tell),
       this.automation.listen(this.channels),
@@ -121,6 +144,20 @@ export class ZelvoraAppState {
     this.catalogDialog.value = 'focus-search';
   };
 
+  private _attachUpdates(): readonly (() => void)[] {
+    const { hub, updates, updateEvents } = this;
+    if (!updates || !updateEvents) return [];
+    updates.start();
+    void updateEvents.configure();
+    return [
+      listen(updates.service, this._updatesChanged),
+      listen(hub, updates.configure),
+      listen(hub, updateEvents.configure),
+      () => updates.service.dispose(),
+      () => updateEvents.sync.dispose(),
+    ];
+  }
+
   private readonly _hubChanged = (): void => {
     const { featuredProducts, products } = this.hub;
     const photos = [...featuredProducts, ...products.slice(0, warmedRows)].map(({ cardImage }) => cardImage);
@@ -135,16 +172,35 @@ export class ZelvoraAppState {
     this._stories.check();
     this._notices.openInbox();
     void this.links.openParked();
+    this.updates?.openIfRequested();
+    this.updateEvents?.tellLaunch();
+  };
+
+  private readonly _updatesChanged = (): void => {
+    const wasLocked = this.gates.isLocked;
+    this.gates.sync();
+    this._stories.check();
+    if (wasLocked && !this.gates.isLocked) this._notices.openInbox();
+    this.updateEvents?.tellLaunch();
+    void this.updateEvents?.sync.wake();
+    this.updates?.openIfRequested();
   };
 
   private readonly _deviceChanged = (): void => {
     const { state } = this.platform.device;
     if (state === this._state) return;
     this._state = state;
+    this.updateService?.lifecycle(state);
     this.hub.lifecycle(state === 'resumed');
     this._notices.retire();
-    if (state === 'resumed') this._stories.check();
-    else void this.automation.disable();
+    if (state !== 'resumed') {
+      void this.automation.disable();
+      return;
+    }
+    void this.updateService?.checkIfStale();
+    this._stories.check();
+    this.updateEvents?.tellLaunch();
+    void this.updateEvents?.sync.wake();
   };
 }
 

@@ -4,18 +4,22 @@ import { ZvNativeFeedback } from '../../design/native-feedback.ts';
 import { ZvPhotoScope } from '../../design/photos/photo-scope.tsx';
 import { ZvToastHost } from '../../design/toasts/toast-host.tsx';
 import { NativeFeedbackContext, useViewContext } from '../../design/use-view-context.tsx';
+import { ZvCatalogInbox } from '../../integration/catalog-inbox.tsx';
+import { HomeWidgetHost } from '../../integration/home-widget-host.tsx';
 import { ZvInteractionHost } from '../../interaction/interaction-host.tsx';
+import { FirstCartOrderPrompt } from '../../push/first-cart-order-prompt.tsx';
 import { DeviceProvider } from '../../toolkit/device.tsx';
 import { type RouteFailure, RouteFailureContext } from '../../toolkit/failure-boundary.tsx';
 import { PageStack } from '../../toolkit/page-stack-view.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { PageFailure } from '../page-failure.tsx';
 import { SupportLayer } from './support-layer.tsx';
+import { UpdateLayer } from './update-layer.tsx';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';
 
 /** The root of everything that the shopper sees: the pages, and what lies around and over them. */
 export function ZelvoraApp({ root }: { root: ZelvoraAppState }) {
-  const { hub, platform, images, appearance, gates, navigator } = root;
+  const { hub, platform, images, appearance, gates } = root;
   const reducedMotion = useListenable(hub, (state) => state.reducedMotion);
   const isLocked = useListenable(gates, (state) => state.isLocked);
   const [feedback] = useState(() => new ZvNativeFeedback(platform.channels));
@@ -25,19 +29,39 @@ export function ZelvoraApp({ root }: { root: ZelvoraAppState }) {
         <NativeFeedbackContext value={feedback}>
           <ZvPhotoScope images={images} channels={platform.channels}>
             <ZvInteractionHost onSearch={root.search} enabled={!isLocked}>
-              <SupportLayer root={root}>
-                <ZvToastHost>
-                  <RouteFailureContext value={drawFailure}>
-                    <PageStack controller={navigator} />
-                  </RouteFailureContext>
-                  <Presence root={root} />
-                </ZvToastHost>
-              </SupportLayer>
+              <UpdateLayer root={root}>
+                <SupportLayer root={root}>
+                  <ZvToastHost>
+                    <RouteFailureContext value={drawFailure}>
+                      <Pages root={root} />
+                    </RouteFailureContext>
+                    <Presence root={root} />
+                  </ZvToastHost>
+                </SupportLayer>
+              </UpdateLayer>
             </ZvInteractionHost>
           </ZvPhotoScope>
         </NativeFeedbackContext>
       </ZvAppearanceScope>
     </DeviceProvider>
+  );
+}
+
+function Pages({ root }: { root: ZelvoraAppState }) {
+  const { hub, gates, navigator } = root;
+  const isInStore = useListenable(
+    gates,
+    ({ showsStore, isClear, support }) => showsStore && isClear && support === undefined,
+  );
+  return (
+    <>
+      <ZvCatalogInbox state={hub} navigator={navigator} active={isInStore}>
+        <HomeWidgetHost state={hub}>
+          <PageStack controller={navigator} />
+        </HomeWidgetHost>
+      </ZvCatalogInbox>
+      <FirstCartOrderPrompt state={hub} navigator={navigator} active={isInStore} />
+    </>
   );
 }
 

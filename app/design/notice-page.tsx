@@ -1,0 +1,17 @@
+import type { ComponentProps, ReactNode } from 'react';
+import { AppBar } from '../toolkit/controls/app-bar.tsx';
+import { ZvEmpty } from './layout.tsx';
+import styles from './notice-page.module.css';
+
+/** A page that has one thing to say, in place of what the shopper came for. */
+export function ZvNoticePage({
+  barTitle,
+  ...notice
+}: { barTitle?: ReactNode } & ComponentProps<typeof ZvEmpty>) {
+  return (
+    <div className={styles['page']}>
+      <AppBar title={barTitle} />
+      <ZvEmpty {...notice} />
+    </div>
+  );
+}

@@ -1,0 +1,108 @@
+import type { AppState } from '../../app-state/app-state.ts';
+import type { ViewContext } from '../../design/view-context.ts';
+import type { PageStackController } from '../../toolkit/page-stack.ts';
+import type { BackgroundUpdateController } from '../../updates/background-update-controller.ts';
+import type { BackgroundUpdateStatus } from '../../updates/background-update-status.ts';
+import type { Gates } from './gates.ts';
+import type { RootViews } from './root-views.ts';
+
+interface Surroundings {
+  readonly hub: Pick<AppState, 'clientSupport' | 'directUpdateConfiguration'>;
+  readonly gates: Gates;
+  readonly navigator: PageStackController;
+  readonly views: Pick<RootViews, 'update'>;
+  /** None while the root screen is not there. */
+  readonly context: ViewContext | undefined;
+}
+
+/** What the bar above the application says of a newer version. */
+export interface UpdateBanner {
+  readonly text: string;
+  readonly isUrgent: boolean;
+  /** The package is there: the button installs it. */
+  readonly isReady: boolean;
+}
+
+const week = 7 * 86_400_000;
+
+export function updateBanner(status: BackgroundUpdateStatus, now: number): UpdateBanner | undefined {
+  const { enabled, verifiedReady: isReady, latest, installedVersionCode, outdatedSince } = status;
+  const isNewer = latest !== undefined && installedVersionCode < latest.versionCode;
+  if (!enabled || !(isReady || (isNewer && outdatedSince !== undefined))) return undefined;
+  const isUrgent = outdatedSince !== undefined && now - outdatedSince > week;
+  const text = isReady
+    ? 'به‌روزرسانی آمادهٔ نصب است.'
+    : isUrgent
+      ? 'نسخهٔ برنامهٔ شما قدیمی است.'
+      : 'نسخهٔ تازهٔ برنامه در دسترس است.';
+  return { text, isUrgent, isReady };
+}
+
+/** Keeps the phone's update service in step with the shop, and opens the page of updates. */
+export class DirectUpdates {
+  readonly service: BackgroundUpdateController;
+  private readonly _root: Surroundings;
+  /** Orders to the service, one after another, the visit that began with the application first. */
+  private _orders = Promise.resolve();
+  private _configured: string | undefined;
+
+  constructor(root: Surroundings, service: BackgroundUpdateController) {
+    this._root = root;
+    this.service = service;
+  }
+
+  start(): void {
+    this._orders = this.service.beginVisit().catch(() => undefined); // the next order is taken all the same
+    this.configure();
+  }
+
+  /** Tells the service where releases are announced, whenever the shop names another place. */
+  readonly configure = (): void => {
+    const { manifest } = this._root.hub.directUpdateConfiguration;
+    const place = manifest ?? 'none';
+    if (place === this._configured) return;
+    this._configured = place;
+    this._orders = this._orders
+      .then(async () => {
+        if (!this._root.context) return;
+        await this.service.configure(manifest, { enabled: manifest !== undefined });
+        if (this.service.errorCode !== undefined) throw new Error(this.service.errorCode);
+      })
+      .catch(() => {
+        // The next notice of the hub tries again.
+        if (this._configured === place) this._configured = undefined;
+      });
+  };
+
+  /** The shopper has tapped the notification of an update. */
+  openIfRequested(): void {
+    if (this.service.status.openRequested) void this.open({ fromNotification: true });
+  }
+
+  async open({
+    fromNotification = false,
+    requestDownloadSha,
+  }: {
+    fromNotification?: boolean;
+    requestDownloadSha?: string;
+  } = {}): Promise<void> {
+    const { gates, navigator, views } = this._root;
+    const { service } = this;
+    if (gates.isUpdateOpen || !this._mayOpen) return;
+    gates.isUpdateOpen = true;
+    try {
+      if (fromNotification && !(await service.consumeOpenRequest())) return;
+      if (!this._root.context) return;
+      // What is ready by now is offered from here on, not demanded.
+      if (service.status.verifiedReady && !service.mandatoryUpdate) await service.beginVisit();
+      if (!this._mayOpen || service.mandatoryUpdate) return;
+      await navigator.push({ view: () => views.update(requestDownloadSha) });
+    } finally {
+      gates.isUpdateOpen = false;
+    }
+  }
+
+  private get _mayOpen(): boolean {
+    return this._root.context !== undefined && !this._root.hub.clientSupport.blocksStore;
+  }
+}

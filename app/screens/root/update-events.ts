@@ -1,0 +1,97 @@
+import type { AppState } from '../../app-state/app-state.ts';
+import { ChangeNotifier } from '../../base/change-notifier.ts';
+import { StateError } from '../../base/errors.ts';
+import type { ViewContext } from '../../design/view-context.ts';
+import type { Preferences } from '../../platform/platform.ts';
+import { afterFrame } from '../../toolkit/frames.ts';
+import { type UpdateEventSync, updateEventsAdmitted } from '../../updates/update-event-sync.ts';
+import type { Gates } from './gates.ts';
+
+interface Surroundings {
+  readonly hub: Pick<AppState, 'bootstrap' | 'foreground'>;
+  readonly gates: Pick<Gates, 'isLocked' | 'visit'>;
+  readonly context: ViewContext | undefined;
+}
+
+const consentKey = 'privacy.update_events';
+
+/** The shopper's word on telling the shop how updates go, and the one thing that is told of every run: it could be used. */
+export class UpdateEvents extends ChangeNotifier {
+  readonly sync: UpdateEventSync;
+  private readonly _root: Surroundings;
+  private readonly _preferences: Preferences;
+  private _consent: boolean;
+  private _isActive = false;
+  private _isWaitingForFrame = false;
+  private _isLaunchTold = false;
+
+  constructor(root: Surroundings, preferences: Preferences, sync: UpdateEventSync) {
+    super();
+    this._root = root;
+    this._preferences = preferences;
+    this.sync = sync;
+    this._consent = preferences.getBool(consentKey) ?? true;
+  }
+
+  get consent(): boolean {
+    return this._consent;
+  }
+
+  /** The shop takes such events. */
+  get isAvailable(): boolean {
+    return updateEventsAdmitted(this._root.hub.bootstrap);
+  }
+
+  get isActive(): boolean {
+    return this._isActive;
+  }
+
+  readonly configure = async (): Promise<void> => {
+    // With the shopper's consent it takes the shop's word too.
+    if (this._consent && Object.keys(this._root.hub.bootstrap).length === 0) return;
+    await this.sync.configure(this.isAvailable && this._consent);
+    if (!this._root.context) return;
+    const isActive = this.sync.enabled && !this.sync.disposed;
+    if (isActive !== this._isActive) {
+      this._isActive = isActive;
+      this.notifyListeners();
+    }
+    this.tellLaunch();
+    void this.sync.wake();
+  };
+
+  /** A refusal holds at once, a consent only once it is stored. */
+  readonly setConsent = async (consent: boolean): Promise<void> => {
+    const ended = consent ? undefined : this.sync.configure(false);
+    if (!consent) this._setConsent(false);
+    const isStored = await this._preferences.setBool(consentKey, consent);
+    await ended;
+    if (!isStored) throw new StateError('Preference could not be saved');
+    this._setConsent(consent);
+    await this.configure();
+  };
+
+  /** Once in a run: a frame was drawn in which the shopper could use the application. */
+  readonly tellLaunch = (): void => {
+    if (this._isWaitingForFrame || this._isLaunchTold || !this._isUsable) return;
+    this._isWaitingForFrame = true;
+    afterFrame(async () => {
+      this._isWaitingForFrame = false;
+      if (!this._isUsable || !(await this.sync.usableLaunch())) return;
+      this._isLaunchTold = true;
+      void this.sync.wake();
+    });
+  };
+
+  private get _isUsable(): boolean {
+    const { hub, gates, context } = this._root;
+    const isOpen = !gates.isLocked && gates.visit === undefined;
+    return context !== undefined && this.sync.enabled && !this.sync.disposed && hub.foreground && isOpen;
+  }
+
+  private _setConsent(consent: boolean): void {
+    if (consent === this._consent) return;
+    this._consent = consent;
+    this.notifyListeners();
+  }
+}
