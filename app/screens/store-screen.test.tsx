@@ -38,3 +38,22 @@ test('a letter never waits for the list, and the shopper finds every tab as she 
   expect(scroller?.scrollTop).toBe(500);
   expect([device.back(), state.tab, device.back(), stack.canPop]).toEqual([true, 0, false, false]);
 });
+
+test('ticked products go into the cart together', { timeout: busyMachine }, async () => {
+  const { screen, state, goTo } = await openStore();
+  await goTo('جستجو');
+  const tiles = screen.getByRole('list', { name: 'محصولات' }).getByRole('listitem');
+  await expect.element(tiles.first()).toBeVisible();
+  await tiles.first().click({ button: 'right' });
+  await screen.getByRole('menuitem', { name: 'انتخاب چند کالا' }).click();
+  const bar = screen.getByRole('group', { name: 'کالاهای انتخاب‌شده' });
+  await expect.element(bar.getByText('1 انتخاب')).toBeVisible();
+  const all = bar.getByRole('checkbox');
+  await expect.element(all).toBePartiallyChecked();
+  await all.click();
+  await expect.element(bar.getByText(`${state.products.length} انتخاب`)).toBeVisible();
+  await expect.element(all).toBeChecked();
+  await bar.getByRole('button', { name: 'افزودن کالاهای قابل خرید به سبد' }).click();
+  await expect.element(bar).not.toBeInTheDocument();
+  expect(state.cartCount).toBe(state.products.filter(({ purchasable }) => purchasable).length);
+});
