@@ -20,18 +20,15 @@ export type VisitGate = 'checking' | 'install';
 /** What lies over the store, and whether the store or the welcome lies below. */
 export class Gates extends ChangeNotifier {
   private readonly _root: Surroundings;
-  private readonly _releaseFocus: () => void;
   private _isRevealed = false;
   private _isLocked: boolean;
   /** An update or a suspension was in the way: no introduction will do instead of a gate from now on. */
   private _wasGated: boolean;
   private _isUpdateOpen = false;
 
-  /** `releaseFocus` takes the focus from wherever it is: what a gate covers must not be typed into. */
-  constructor(root: Surroundings, releaseFocus: () => void) {
+  constructor(root: Surroundings) {
     super();
     this._root = root;
-    this._releaseFocus = releaseFocus;
     const { clientSupport } = root.hub;
     this._wasGated = clientSupport.hasVerifiedLock;
     this._isLocked = clientSupport.blocksStore;
@@ -89,10 +86,8 @@ export class Gates extends ChangeNotifier {
     const { hub, updateService } = this._root;
     const { clientSupport } = hub;
     if (clientSupport.hasVerifiedLock || updateService?.mandatoryUpdate) this._wasGated = true;
-    const isLocked =
+    this._isLocked =
       clientSupport.blocksStore || updateService?.mandatoryUpdate === true || this._isWaitingForVisit;
-    if (isLocked && !this._isLocked) this._releaseFocus();
-    this._isLocked = isLocked;
     this.notifyListeners();
   };
 

@@ -71,7 +71,7 @@ export class ZelvoraAppState {
     this.navigator = new PageStackController({ name: '/', view: () => this.views.home() });
     const { directUpdates } = DistributionPolicy.current;
     this.updateService = directUpdates ? new BackgroundUpdateController(this.platform) : undefined;
-    this.gates = new Gates(this, releaseFocus);
+    this.gates = new Gates(this);
     this.updates = this.updateService && new DirectUpdates(this, this.updateService);
     this.updateEvents = directUpdates
       ? new UpdateEvents(this, this.platform.preferences, new UpdateEventSync())
@@ -207,8 +207,4 @@ export class ZelvoraAppState {
 function listen(source: Listenable, listener: Listener): () => void {
   source.addListener(listener);
   return () => source.removeListener(listener);
-}
-
-function releaseFocus(): void {
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { OrderNotice } from '../../push/order-notice.ts';
+import { RootScene } from './root-scene.ts';
+
+const notice = (eventId: string, status?: string, session = 'me') => ({
+  eventId,
+  order: status === undefined ? undefined : new OrderNotice(eventId, status, 'ارسال شده'),
+  session,
+});
+
+test('a change of an order is told while the shopper is there, and leads to the inbox', async () => {
+  const scene = await new RootScene().open();
+  const { hub, toasts, clock } = scene;
+  hub.orderNotices.add(notice('a'));
+  await clock.advance(0);
+  expect(toasts.card).toMatchObject({ text: 'وضعیت سفارش شما تغییر کرد.', kind: 'info' });
+  hub.orderNotices.add(notice('b', 'completed'));
+  await clock.advance(0);
+  expect(toasts.card).toMatchObject({ text: 'وضعیت سفارش شما · ارسال شده', kind: 'success' });
+  if (toasts.card) toasts.act(toasts.card);
+  expect(scene.pages).toEqual(['notifications b']);
+});
+
+test.each<[string, (scene: RootScene) => void]>([
+  ['signs out', ({ hub }) => (hub.auth.sessionIdentity = undefined)],
+  ['leaves', ({ device }) => (device.state = 'inactive')],
+  ['is held up', ({ hub }) => hub.clientSupport.set({ isHeld: true })],
+  ['must settle a merge', ({ hub }) => (hub.auth.mergeNeedsRecovery = true)],
+])('the message goes when the shopper %s, and none comes then', async (_, change) => {
+  const scene = await new RootScene().open();
+  const { hub, clock } = scene;
+  hub.orderNotices.add(notice('a'));
+  await clock.advance(0);
+  change(scene);
+  hub.notifyListeners();
+  hub.orderNotices.add(notice('b', 'failed'));
+  await clock.advance(0);
+  expect(scene.toast).toBeUndefined();
+});
+
+test('a tapped notification opens the inbox once, when nothing is in the way, and only for its own session', async () => {
+  const scene = await new RootScene().open();
+  const { hub, clock } = scene;
+  hub.clientSupport.set({ isHeld: true });
+  hub.openedPush = { eventId: 'a', session: 'me' };
+  hub.inboxOpenRequests.add();
+  await clock.advance(0);
+  expect(scene.pages).toEqual([]);
+  hub.clientSupport.set({ isHeld: false });
+  await clock.advance(0);
+  expect(scene.pages).toEqual(['notifications a']);
+
+  hub.openedPush = { eventId: 'b', session: 'somebody else' };
+  hub.inboxOpenRequests.add();
+  await clock.advance(0);
+  expect([scene.pages.length, hub.openedPush]).toEqual([1, undefined]);
+});

@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest';
+import { ChangeNotifier } from '../../base/change-notifier.ts';
+import { settle } from '../../base/fake-clock.ts';
+import { BackgroundUpdateController } from '../../updates/background-update-controller.ts';
+import type { BackgroundUpdateStatus } from '../../updates/background-update-status.ts';
+import { DirectUpdates, updateBanner } from './direct-updates.ts';
+import { RootScene } from './root-scene.ts';
+
+const day = 86_400_000;
+const now = 100 * day;
+const latest = { versionCode: 2, versionName: '2', sha256: 'a' };
+const idle = new BackgroundUpdateController({} as never).status;
+const known = { ...idle, enabled: true, latest, installedVersionCode: 1, outdatedSince: now - day };
+
+test.each<[string, Partial<BackgroundUpdateStatus>, string | undefined, boolean?]>([
+  ['a newer version', {}, 'نسخهٔ تازهٔ برنامه در دسترس است.', false],
+  ['exactly a week', { outdatedSince: now - 7 * day }, 'نسخهٔ تازهٔ برنامه در دسترس است.', false],
+  ['more than a week', { outdatedSince: now - 7 * day - 1000 }, 'نسخهٔ برنامهٔ شما قدیمی است.', true],
+  ['ready', { verifiedReady: true, latest: undefined }, 'به‌روزرسانی آمادهٔ نصب است.', false],
+  ['the same version', { installedVersionCode: 2 }, undefined],
+  ['not known since when', { outdatedSince: undefined }, undefined],
+  ['a service that is off', { enabled: false, verifiedReady: true }, undefined],
+])('the bar for %s', (_, status, text, isUrgent) => {
+  const banner = updateBanner({ ...known, ...status }, now);
+  expect([banner?.text, banner?.isUrgent]).toEqual([text, isUrgent]);
+});
+
+/** An update service that writes down its orders. */
+class Service extends ChangeNotifier {
+  status = { ...idle, openRequested: true };
+  errorCode: string | undefined;
+  mandatoryUpdate = false;
+  readonly orders: string[] = [];
+
+  async beginVisit() {
+    this.orders.push('visit');
+  }
+  async configure(manifest: string | undefined, { enabled }: { enabled: boolean }) {
+    this.orders.push(`${manifest} ${enabled}`);
+  }
+  async consumeOpenRequest() {
+    return true;
+  }
+}
+
+async function open() {
+  const scene = await new RootScene().open();
+  const service = new Service();
+  const updates = new DirectUpdates(scene.root, service as unknown as BackgroundUpdateController);
+  return { scene, service, updates };
+}
+
+test('the service hears where releases are announced, once for each place and again after a failure', async () => {
+  const { scene, service, updates } = await open();
+  updates.start();
+  updates.configure();
+  await settle();
+  expect(service.orders).toEqual(['visit', 'undefined false']);
+  scene.hub.directUpdateConfiguration = { manifest: 'm' };
+  service.errorCode = 'busy';
+  updates.configure();
+  await settle();
+  service.errorCode = undefined;
+  updates.configure();
+  updates.configure();
+  await settle();
+  expect(service.orders.slice(2)).toEqual(['m true', 'm true']);
+});
+
+test('the page of updates opens once, and not while the store is closed', async () => {
+  const { scene, service, updates } = await open();
+  scene.hub.clientSupport.set({ isHeld: true });
+  updates.openIfRequested();
+  await settle();
+  expect(scene.pages).toEqual([]);
+  scene.hub.clientSupport.set({ isHeld: false });
+  service.status = { ...service.status, verifiedReady: true };
+  updates.openIfRequested();
+  void updates.open({ requestDownloadSha: 'b' });
+  await settle();
+  expect([scene.pages, service.orders, scene.root.gates.isUpdateOpen]).toEqual([
+    ['update undefined'],
+    ['visit'],
+    true,
+  ]);
+  scene.root.navigator.pop();
+  await settle();
+  expect(scene.root.gates.isUpdateOpen).toBe(false);
+});
