@@ -55,7 +55,11 @@ export function FieldFrame({
         )}
         <span className={styles['middle']} data-filled={filled || undefined}>
           {children}
-          {label && <span className={styles['label']}>{label}</span>}
+          {label && (
+            <span id={labelId(id)} className={styles['label']}>
+              {label}
+            </span>
+          )}
         </span>
         {suffix && <span className={styles['affix']}>{suffix}</span>}
       </label>
@@ -73,13 +77,18 @@ export function FieldFrame({
 
 export const inputClass = styles['input'];
 
-/** Ties the control to the message below it. */
-export function describe(id: string, { helper, error }: FieldTexts) {
+/** Ties the control to its name alone, without those of the buttons in the box, and to the message below it. */
+export function describe(id: string, { label, helper, error }: FieldTexts) {
   return {
     id,
+    'aria-labelledby': label ? labelId(id) : undefined,
     'aria-invalid': Boolean(error),
     'aria-describedby': error || helper ? messageId(id) : undefined,
   };
+}
+
+function labelId(id: string): string {
+  return `${id}-label`;
 }
 
 function messageId(id: string): string {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { latinDigitsInput, type TextFormatter } from '../text-formatter.ts';
+import { IconButton } from './icon-button.tsx';
 import { WithValue } from './test-value.tsx';
 import { TextField } from './text-field.tsx';
 
@@ -26,6 +27,21 @@ test('digits are folded where they are typed, and the caret stays there', async 
   await userEvent.keyboard('3');
   expect(field.value).toBe('AB-12399');
   expect(texts).toEqual(['AB-199', 'AB-1299', 'AB-12399']);
+});
+
+test('a field is called by its name alone, whatever buttons stand in it', async () => {
+  const screen = await render(
+    <TextField
+      label="کد تخفیف"
+      helper="اختیاری"
+      value=""
+      onChange={() => undefined}
+      suffix={<IconButton icon="close" label="پاک کردن" />}
+    />,
+  );
+  const field = screen.getByRole('textbox');
+  await expect.element(field).toHaveAccessibleName('کد تخفیف');
+  await expect.element(field).toHaveAccessibleDescription('اختیاری');
 });
 
 test('a word that the keyboard is still composing is left alone until it is done', async () => {
