@@ -1,4 +1,4 @@
-import { type CSSProperties, use, useEffect, useEffectEvent, useState } from 'react';
+import { type CSSProperties, use, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ZvSpinner } from '../design/loading.tsx';
 import { ZvImage } from '../design/photos/image.tsx';
 import { Button } from '../toolkit/controls/button.tsx';
@@ -93,6 +93,10 @@ function Content({ state, story }: OfStory) {
     isOpening: shown.isOpening,
     error: shown.error,
   }));
+  const failure = useRef<HTMLParagraphElement>(null);
+  useEffect(() => {
+    if (error !== undefined) failure.current?.scrollIntoView({ block: 'nearest' });
+  }, [error]);
   const photo = storyPhoto(story, photoIndex);
   const last = story.frames.length;
   return (
@@ -137,7 +141,7 @@ function Content({ state, story }: OfStory) {
           {story.mediaNote}
         </p>
       )}
-      <p className={styles['error']} role="status">
+      <p ref={failure} className={styles['error']} role="status">
         {error}
       </p>
     </div>

@@ -21,6 +21,7 @@ export function ProductsRail({ query }: { query: CatalogQuery }) {
         return (
           <Ink
             key={category.id}
+            data-key={`explore-category-${category.id}`}
             className={styles['choice']}
             aria-pressed={isChosen}
             onClick={() => store.browse({ category })}
