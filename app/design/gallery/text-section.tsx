@@ -1,9 +1,8 @@
 import { persianDate, persianDateTime } from '../../base/persian-dates.ts';
 import { persianDecimal } from '../../base/persian-decimal.ts';
-import { zvMixedTextSpan } from '../mixed-text.tsx';
 import { ZvMoneyText } from '../money-text.tsx';
 import { persianPhoneDisplay } from '../phone-numbers.ts';
-import { productNameDirection } from '../product-name-direction.ts';
+import { ZvProductName } from '../product/product-name.tsx';
 import { Specimen } from './section.tsx';
 
 const names = ['ماژول ESP32 DevKit برد توسعه', 'ESP32-WROOM-32 ماژول وای‌فای', 'ترانزیستور 2N2222 بسته‌ای'];
@@ -28,19 +27,21 @@ export function TextSection() {
       </Specimen>
       <Specimen title="نام کالا">
         {names.map((name) => (
-          <span key={name} dir={productNameDirection(name)} style={{ font: 'var(--title-small)' }}>
-            {zvMixedTextSpan(name)}
+          <span key={name} style={{ font: 'var(--title-small)' }}>
+            <ZvProductName text={name} />
           </span>
         ))}
       </Specimen>
       <Specimen title="تلفن، عدد و تاریخ">
-        <bdi dir="ltr">{persianPhoneDisplay('+982112345678')}</bdi>
+        <span>
+          <bdi dir="ltr">{persianPhoneDisplay('+982112345678')}</bdi>
+        </span>
         <span>{persianDecimal(1234567.5)}</span>
         <span>{persianDate(moment)}</span>
         <span>{persianDateTime(moment)}</span>
-        <bdi dir="ltr" style={{ fontFamily: 'var(--font-mono)' }}>
-          STM32F103C8T6
-        </bdi>
+        <span style={{ fontFamily: 'var(--font-mono)' }}>
+          <bdi dir="ltr">STM32F103C8T6</bdi>
+        </span>
       </Specimen>
       <Specimen title="اندازه‌ها">
         {scale.map((name) => (
