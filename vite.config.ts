@@ -4,5 +4,9 @@ import { iconSprite } from './tools/icon-sprite.ts';
 
 export default defineConfig({
   plugins: [react(), iconSprite()],
-  build: { target: 'chrome111', modulePreload: { polyfill: false } },
+  build: {
+    target: 'chrome111',
+    modulePreload: { polyfill: false },
+    rolldownOptions: { input: ['index.html', 'catalog-refresh.html'] },
+  },
 });

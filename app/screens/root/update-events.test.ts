@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import { settle } from '../../base/fake-clock.ts';
+import type { UpdateEventSync } from '../../updates/update-event-sync.ts';
+import { RootScene } from './root-scene.ts';
+import { UpdateEvents } from './update-events.ts';
+
+/** Takes events as soon as it is told to. */
+class Sync {
+  enabled = false;
+  readonly disposed = false;
+  launches = 0;
+  async configure(enabled: boolean) {
+    this.enabled = enabled;
+  }
+  async wake() {}
+  async usableLaunch() {
+    this.launches++;
+    return true;
+  }
+}
+
+test('a launch is told once, in a frame in which the application can be used', async () => {
+  const scene = await new RootScene().open();
+  const sync = new Sync();
+  const events = new UpdateEvents(scene.root, scene.preferences, sync as unknown as UpdateEventSync);
+  sync.enabled = true;
+  scene.hub.clientSupport.set({ isHeld: true });
+  events.tellLaunch();
+  await settle();
+  expect(sync.launches).toBe(0);
+  scene.hub.clientSupport.set({ isHeld: false });
+  for (let notice = 0; notice < 2; notice++) {
+    events.tellLaunch();
+    await settle();
+  }
+  expect(sync.launches).toBe(1);
+});
+
+test('a refusal holds before it is stored, and at the next start', async () => {
+  const { root, preferences } = await new RootScene().open();
+  const sync = new Sync();
+  const events = new UpdateEvents(root, preferences, sync as unknown as UpdateEventSync);
+  sync.enabled = true;
+  const saved = events.setConsent(false);
+  expect([events.consent, sync.enabled]).toEqual([false, false]);
+  await saved;
+  expect(new UpdateEvents(root, preferences, sync as unknown as UpdateEventSync).consent).toBe(false);
+});
