@@ -3,13 +3,15 @@ import { IconButton } from '../../toolkit/controls/icon-button.tsx';
 import { TextField } from '../../toolkit/controls/text-field.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { useStore } from './store-context.tsx';
+import type { StoreScreenState } from './store-screen-state.ts';
 
 const hint = 'نام محصول، مدل یا کد کالا';
 const field = { type: 'search', 'aria-label': hint, placeholder: hint, prefix: 'search' } as const;
 
 /** Searches the products as the shopper types. */
 export function CatalogSearchField() {
-  const { search } = useStore();
+  const store = useStore();
+  const { search } = store;
   const text = useListenable(search, (shown) => shown.text);
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => {
@@ -24,6 +26,13 @@ export function CatalogSearchField() {
   const focus = (isFocused: boolean) => () => {
     search.isFocused = isFocused;
   };
+  const clear = () => {
+    search.clear();
+    input.current?.focus();
+  };
+  // One button with two tasks: the first letter need not wait for another one.
+  const button =
+    text === '' ? scanOf(store) : { icon: 'close' as const, label: 'پاک کردن جستجو', onClick: clear };
   return (
     <div onCompositionStart={compose(true)} onCompositionEnd={compose(false)}>
       <TextField
@@ -35,13 +44,7 @@ export function CatalogSearchField() {
         onFocus={focus(true)}
         onBlur={focus(false)}
         onSubmit={() => input.current?.blur()}
-        suffix={
-          text === '' ? (
-            <ScanButton />
-          ) : (
-            <IconButton icon="close" label="پاک کردن جستجو" onClick={() => search.clear()} />
-          )
-        }
+        suffix={<IconButton {...button} />}
       />
     </div>
   );
@@ -60,12 +63,11 @@ export function SearchEntrance() {
       onChange={() => undefined}
       onClick={open}
       onSubmit={open}
-      suffix={<ScanButton />}
+      suffix={<IconButton {...scanOf(store)} />}
     />
   );
 }
 
-function ScanButton() {
-  const store = useStore();
-  return <IconButton icon="qr_code_scanner" label="اسکن کد QR کالا" onClick={() => void store.scan()} />;
+function scanOf(store: StoreScreenState) {
+  return { icon: 'qr_code_scanner', label: 'اسکن کد QR کالا', onClick: () => void store.scan() } as const;
 }
