@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
+import type { JsonValue } from '../../base/json.ts';
 import { Product } from '../../domain/product.ts';
 import { productSpecs } from './product-specs.ts';
 
 test('specifications are read from options or terms; a later one of the same name takes its place', () => {
-  const attributes = [
+  const attributes: JsonValue = [
     { name: ' <b>ولتاژ</b> ', options: ['5V', ' ', '12V'] },
     { name: 'رنگ', terms: [{ name: 'آبی &amp; سفید' }, {}, 'قرمز'] },
     'no attribute',
