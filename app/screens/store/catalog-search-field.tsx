@@ -26,6 +26,10 @@ export function CatalogSearchField() {
   const focus = (isFocused: boolean) => () => {
     search.isFocused = isFocused;
   };
+  const submit = () => {
+    search.submit();
+    input.current?.blur();
+  };
   const clear = () => {
     search.clear();
     input.current?.focus();
@@ -43,7 +47,7 @@ export function CatalogSearchField() {
         onChange={(typed) => search.type(typed)}
         onFocus={focus(true)}
         onBlur={focus(false)}
-        onSubmit={() => input.current?.blur()}
+        onSubmit={submit}
         suffix={<IconButton {...button} />}
       />
     </div>

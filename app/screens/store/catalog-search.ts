@@ -46,6 +46,11 @@ export class CatalogSearch extends ChangeNotifier {
     this._cancelTelling ??= afterFrame(() => this._tellList());
   }
 
+  /** The shopper has finished: there is nothing to wait for. */
+  submit(): void {
+    if (this._isWaiting) this._ask(this._text);
+  }
+
   clear(): void {
     this._show('');
     this._ask('');

@@ -1,5 +1,6 @@
 import { ZvSpinner } from '../../design/loading.tsx';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
+import styles from './connection-button.module.css';
 import { useHub, useStore } from './store-context.tsx';
 
 /** Renews the page, and says when the shop is out of reach. */
@@ -15,7 +16,7 @@ export function ConnectionButton() {
     <IconButton
       icon={offline ? 'wifi_off' : 'refresh'}
       label={offline ? 'آفلاین؛ محصولات قبلی در دسترس‌اند. تلاش دوباره' : 'به‌روزرسانی محصولات'}
-      pressed={offline || undefined}
+      className={offline ? styles['offline'] : undefined}
       onClick={() => void store.retryConnection()}
     />
   );

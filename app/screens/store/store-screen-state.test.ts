@@ -123,6 +123,9 @@ test('the shop is asked once the shopper pauses, and for nothing but another sea
 
   store.search.clear();
   expect([store.search.text, state.query.search]).toEqual(['', '']);
+  store.search.type('uno');
+  store.search.submit();
+  expect(state.query.search).toBe('uno');
 });
 
 test.each([
