@@ -2,6 +2,7 @@ import type { AuthController } from '../auth/auth-controller.ts';
 import { AuthFailure } from '../auth/auth-failure.ts';
 import { type Clock, systemClock } from '../base/clock.ts';
 import type { JsonObject, JsonValue } from '../base/json.ts';
+import { nextTask } from '../base/next-task.ts';
 import { SingleFlight } from '../base/serial-chain.ts';
 import type { Product } from '../domain/product.ts';
 import type { SecureStore } from '../platform/platform.ts';
@@ -26,6 +27,8 @@ export interface CloudCartOptions {
   /** The cart as everybody sees it, in its order. The hub writes an edit here before it calls `changed`. */
   readonly lines: Map<number, CartLine>;
   readonly clock?: Clock;
+  /** Lets the screen answer a touch before the carts are written. */
+  readonly pause?: () => Promise<void>;
 }
 
 const afterEdit = 450;
@@ -51,10 +54,10 @@ export class CloudCart {
   private _queuedEdits: CartEdit[] = [];
 
   constructor(options: CloudCartOptions) {
-    const { auth, clock = systemClock } = options;
+    const { auth, clock = systemClock, pause = nextTask } = options;
     this._auth = auth;
     this._syncAllowed = options.syncAllowed;
-    this._records = new CartRecords(new SecureCartVault(options.secureStore));
+    this._records = new CartRecords(new SecureCartVault(options.secureStore), pause);
     this._cart = new CurrentCart(this._records, options);
     this._exchange = new CartExchange(auth, this._records, this._snapshots);
     this._sync = new CartSync({

@@ -1,4 +1,5 @@
 import { AuthController } from '../../app/auth/auth-controller.ts';
+import { delay } from '../../app/base/clock.ts';
 import { BoundedHttp } from '../../app/data/bounded-http.ts';
 import { CartLine } from '../../app/data/cart-line.ts';
 import { CloudCart } from '../../app/data/cloud-cart.ts';
@@ -35,6 +36,7 @@ export class Shopper {
       auth: this.auth,
       secureStore,
       clock,
+      pause: () => delay(clock, 0),
       syncAllowed: () => true,
       notify: () => undefined,
       productIndex: this._products,

@@ -10,13 +10,17 @@ export const guest = 'guest';
 /** The carts of everybody who has used this device, and the one text in which they are stored. */
 export class CartRecords {
   private readonly _vault: CartVault;
+  private readonly _pause: () => Promise<void>;
   private readonly _writes = new SerialChain();
+  private _nextWrite: Promise<void> | undefined;
   private _byOwner = new Map<string, CartRecord>();
   private _stored = false;
   private _isBehind = false;
 
-  constructor(vault: CartVault) {
+  /** `pause` comes before each write. */
+  constructor(vault: CartVault, pause: () => Promise<void>) {
     this._vault = vault;
+    this._pause = pause;
   }
 
   /** Everything has been stored at least once. */
@@ -56,22 +60,28 @@ export class CartRecords {
     this._byOwner.set(owner, new CartRecord());
   }
 
-  /** Stores everything as it is now, after all earlier writes. */
-  async save(): Promise<void> {
+  /** Stores everything, after all earlier writes and as it is by then; whoever asks until then shares the write. */
+  save(): Promise<void> {
+    this._nextWrite ??= this._writes.run(() => this._write());
+    return this._nextWrite;
+  }
+
+  /** Ends only when the device would remember the present state: to be awaited before a batch is sent. */
+  async ensureSaved(): Promise<void> {
+    if (this._isBehind) await this.save();
+  }
+
+  private async _write(): Promise<void> {
+    await this._pause();
+    this._nextWrite = undefined;
     const accounts = new Map([...this._byOwner].map(([owner, record]) => [owner, record.toJson()]));
-    const text = writeOrderedJson({ accounts });
     try {
-      await this._writes.run(() => this._vault.write(text));
+      await this._vault.write(writeOrderedJson({ accounts }));
       this._stored = true;
       this._isBehind = false;
     } catch (error) {
       this._isBehind = true;
       throw error;
     }
-  }
-
-  /** Ends only when the device would remember the present state: to be awaited before a batch is sent. */
-  async ensureSaved(): Promise<void> {
-    if (this._isBehind) await this.save();
   }
 }
