@@ -113,6 +113,16 @@ test('a deleted product leaves every list, and stays in the cart as something th
   expect(scene.state.setQuantity(product, 3)).toBe(false);
 });
 
+test('a product that the shop offers again can be found and bought again', async () => {
+  const kept = scene.products.get(1);
+  scene.products.delete(1);
+  await scene.happen('product.deleted', { product_id: 1 });
+  if (kept) scene.products.set(1, kept);
+  await scene.happen('product.created', { product_id: 1 });
+  const product = scene.state.products.find(({ id }) => id === 1);
+  expect(product && scene.state.setQuantity(product, 1)).toBe(true);
+});
+
 test('a read that fails in passing is tried twice more, and the old data stays', async () => {
   scene.shop.on('/app-api/products/1', 503);
   await scene.happen('product.updated', { product_id: 1 });

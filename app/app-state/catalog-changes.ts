@@ -44,12 +44,14 @@ export class CatalogChanges {
 
   /** With `replica` the change concerns the offline catalog too. */
   apply(change: CatalogChange, { replica = true } = {}): void {
-    const { photos, watchedPage, marks, repository, cart } = this._hub;
+    const { photos, watchedPage, marks, memory, repository, cart } = this._hub;
     if (change.photoActivity) {
       const { productId, activities } = change.photoActivity;
       if (photos.tracks(productId, activities)) void photos.refresh(productId);
       return;
     }
+    // The shop has again what it speaks of again.
+    for (const id of change.productIds ?? []) if (id !== change.deletedId) memory.removed.delete(id);
     if (!change.productIds) {
       this.count.value++;
       if (watchedPage.shownId !== undefined) void photos.refresh(watchedPage.shownId);
