@@ -1,8 +1,9 @@
 /**
  * `npm run screens -- FOLDER` walks through the started application and writes a picture of every screen:
  * on a phone in light and dark, on a tablet, and with large text. With `--quick` it walks once, on the phone,
- * through the finished build: the last of the project's checks.
+ * through the build that is there: the last of the project's checks.
  */
+import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -26,11 +27,15 @@ const looks = [
   { name: 'tablet', size: { width: 820, height: 1180 }, dark: false, text: 1 },
 ].filter(({ name }) => (values.quick ? name === 'phone' : !values.only || values.only === name));
 
+// The finished build, so that sources that change meanwhile do not reload the page under the walk.
+if (!values.quick && spawnSync('vite', ['build', '--logLevel', 'warn'], { stdio: 'inherit' }).status !== 0) {
+  process.exit(1);
+}
 const browser = await chromium.launch({ executablePath: findChromium() });
 let failed = false;
 for (const look of looks) {
   const data = mkdtempSync(join(tmpdir(), 'zelvora-screens-'));
-  const application = await startApplication({ port: 0, folder: data, built: values.quick });
+  const application = await startApplication({ port: 0, folder: data, built: true });
   await application.host.device.change({ dark: look.dark, textSizes: [[1, look.text]] });
   const context = await browser.newContext({
     viewport: look.size,
