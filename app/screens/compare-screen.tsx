@@ -47,7 +47,9 @@ export function CompareScreen({ state }: { state: AppState }) {
         />
       ) : (
         <div className={styles['content']}>
-          {loading.size > 0 && <LinearProgress height={2} label="در حال دریافت مشخصات" />}
+          {loading.size > 0 && (
+            <LinearProgress height={2} label="در حال دریافت مشخصات" className={styles['progress'] ?? ''} />
+          )}
           <Table state={state} ids={ids} loading={loading} />
         </div>
       )}

@@ -29,6 +29,30 @@ test('a name is laid out by its first letter, at the side where all names begin'
   expect(ends[0]).toBe(ends[1]);
 });
 
+test('a code goes to the next line as a whole; one that is longer than a line is broken at its hyphens', async () => {
+  const code = 'ESP32-DEVKIT-V1';
+  const { screen } = await renderPage(
+    <div data-testid="names">
+      {[200, 80].map((width) => (
+        <div key={width} style={{ inlineSize: width, font: '14px / 20px sans-serif' }}>
+          <ZvProductName text={`برد توسعه مدل ${code}`} />
+        </div>
+      ))}
+    </div>,
+  );
+  const lines = [...screen.getByTestId('names').element().children].map((name) => {
+    const words = document.createTreeWalker(name, NodeFilter.SHOW_TEXT);
+    while (words.nextNode()?.textContent !== code);
+    const range = document.createRange();
+    range.selectNodeContents(words.currentNode);
+    return new Set([...range.getClientRects()].map(({ top }) => top)).size;
+  });
+  expect(lines).toEqual([1, 2]);
+  // Each line is as high as the others.
+  const heights = [...screen.getByTestId('names').element().children].map((name) => name.clientHeight % 20);
+  expect(heights).toEqual([0, 0]);
+});
+
 test.each([
   ['its part number', { part_number: 'ESP32-WROOM-32E' }, 'پارت نامبر ESP32-WROOM-32E'],
   ['the code in its name', { part_number: '', name: 'سنسور DHT22' }, 'مدل DHT22'],
