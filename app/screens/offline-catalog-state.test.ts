@@ -45,6 +45,11 @@ const saved = (savedAt: number, fresh = true) => ({
   stored: async () => ({ fresh, products: 9, models: 3, savedAt }),
 });
 
+test('nothing is told or offered before the first reading, when the card is drawn already', () => {
+  const card = new OfflineCatalogState(new Replica(), new FakeClock());
+  expect([card.message, card.action]).toEqual(['در حال بررسی فهرست ذخیره‌شده…', undefined]);
+});
+
 test('a stored catalog grows old before the shopper’s eyes', async () => {
   const { clock, card, change } = await scene();
   expect([card.message, card.icon]).toEqual([

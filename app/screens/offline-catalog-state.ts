@@ -51,7 +51,7 @@ export class OfflineCatalogState extends ChangeNotifier {
   private readonly _clock: Clock;
   private _status: VerifiedCatalogStatus | undefined;
   private _isAttached = false;
-  private _isChecking = false;
+  private _isInspecting = false;
   private _hasFailed = false;
   /** Rises with every change: what was read before counts no more. */
   private _changes = 0;
@@ -121,6 +121,11 @@ export class OfflineCatalogState extends ChangeNotifier {
     return { label: this._status ? 'به‌روزرسانی فهرست' : 'دریافت فهرست' };
   }
 
+  /** Also in the very first frame: before anything was read there is nothing to tell or to offer. */
+  private get _isChecking(): boolean {
+    return !this._isAttached || this._isInspecting;
+  }
+
   private get _isUpToDate(): boolean {
     if (!this._status?.fresh) return false;
     const age = this._clock.now() - this._status.savedAt;
@@ -136,12 +141,12 @@ export class OfflineCatalogState extends ChangeNotifier {
   private readonly _changed = (): void => {
     this._changes++;
     this._boundary?.cancel();
-    if (!this._isChecking) void this._inspect();
+    if (!this._isInspecting) void this._inspect();
   };
 
   /** Reads what is stored, anew after every change that comes meanwhile. */
   private async _inspect(): Promise<void> {
-    this._isChecking = true;
+    this._isInspecting = true;
     let changes: number;
     do {
       changes = this._changes;
@@ -160,7 +165,7 @@ export class OfflineCatalogState extends ChangeNotifier {
         this._hasFailed = true;
       }
     } while (this._isAttached && changes !== this._changes);
-    this._isChecking = false;
+    this._isInspecting = false;
     if (!this._isAttached) return;
     this.notifyListeners();
     this._scheduleBoundary();

@@ -101,14 +101,13 @@ function Content({ state, story }: OfStory) {
   const last = story.frames.length;
   return (
     <div className={styles['content']}>
-      <div
+      <figure
         className={styles['photo']}
         style={{ '--ratio': photo.ratio } as CSSProperties}
-        role="img"
         aria-label={photo.label}
       >
         <ZvImage key={photo.fullUrl} url={photo.url} fullUrl={photo.fullUrl} height="fill" radius={24} />
-      </div>
+      </figure>
       {last > 0 && (
         <div className={styles['photos']}>
           <IconButton
