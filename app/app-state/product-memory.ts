@@ -1,4 +1,4 @@
-import { type JsonObject, parseInteger, textForm } from '../base/json.ts';
+import type { JsonObject } from '../base/json.ts';
 import { sameJson } from '../base/same-json.ts';
 import { ProductDetails } from '../data/product-details.ts';
 import { Product } from '../domain/product.ts';
@@ -68,7 +68,7 @@ function merged(known: Product, next: Product): Product {
     ...known.json,
     ...next.json,
     is_in_stock: next.inStock,
-    stock_quantity: stockOf(next),
+    stock_quantity: next.stockQuantity ?? null,
     prices: next.prices,
     is_purchasable: next.json['is_purchasable'] ?? null,
   };
@@ -80,13 +80,9 @@ function merged(known: Product, next: Product): Product {
 function sameCommerce(a: Product, b: Product): boolean {
   return (
     a.inStock === b.inStock &&
-    stockOf(a) === stockOf(b) &&
+    a.stockQuantity === b.stockQuantity &&
     (a.json['is_purchasable'] ?? null) === (b.json['is_purchasable'] ?? null) &&
     a.variationCount === b.variationCount &&
     sameJson(a.prices, b.prices)
   );
-}
-
-function stockOf(product: Product): number | null {
-  return parseInteger(textForm(product.json['stock_quantity'])) ?? null;
 }

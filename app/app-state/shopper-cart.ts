@@ -140,7 +140,7 @@ export function readFormerCart(preferences: Preferences): readonly CartLine[] {
 }
 
 function stockOf(product: Product): number {
-  return clamp(parseInteger(textForm(product.json['stock_quantity'])) ?? mostPieces, mostPieces);
+  return clamp(product.stockQuantity ?? mostPieces, mostPieces);
 }
 
 function clamp(value: number, highest: number): number {

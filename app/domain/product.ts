@@ -104,6 +104,11 @@ export class Product {
     return textForm(this.json.sku);
   }
 
+  /** Pieces that the shop has; nothing when it does not count them. */
+  get stockQuantity(): number | undefined {
+    return parseInteger(textForm(this.json.stock_quantity));
+  }
+
   get link(): string {
     return textForm(this.json.permalink);
   }

@@ -1,6 +1,5 @@
 import type { AppState } from '../app-state/app-state.ts';
 import type { ValueNotifier } from '../base/change-notifier.ts';
-import { parseInteger, textForm } from '../base/json.ts';
 import type { CartLine } from '../data/cart-line.ts';
 import { ZvMoneyText } from '../design/money-text.tsx';
 import { ZvProductCardImage } from '../design/photos/product-card-image.tsx';
@@ -91,7 +90,7 @@ function Line({
         {product.inStock ? <ZvPrice product={product} /> : <ZvStockBadge product={product} compact={false} />}
         <ZvQuantity
           quantity={quantity}
-          max={parseInteger(textForm(product.json['stock_quantity']))}
+          max={product.stockQuantity}
           onChanged={(next) => void state.setQuantity(product, next)}
         />
       </div>

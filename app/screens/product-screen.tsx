@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
 import type { AppState } from '../app-state/app-state.ts';
-import { parseInteger, textForm } from '../base/json.ts';
 import { ZvImage } from '../design/photos/image.tsx';
 import { MissingProductPhoto } from '../design/photos/missing-product-photo.tsx';
 import { ZvBuyButton } from '../design/product/buy-button.tsx';
@@ -163,7 +162,7 @@ function BuyBar({
               <ZvQuantity
                 expand
                 quantity={quantity}
-                max={parseInteger(textForm(product.json['stock_quantity']))}
+                max={product.stockQuantity}
                 onChanged={(next) => void state.setQuantity(product, next)}
               />
             ) : (
