@@ -144,6 +144,40 @@ test('the view keeps its place when items come in above, and shows them at the v
   expect(list.offset).toBe(0);
 });
 
+test('a grid that becomes a list of rows, and a grid again, keeps the view where it was', async () => {
+  const list = new ListPosition();
+  const rows = (
+    <div>
+      <LazyList items={ids(0, 400)} keyOf={keyOf} tile={tile} gap={12} estimate={60} />
+    </div>
+  );
+  const scroller = (isGrid: boolean) => (
+    <LazyScroller position={list}>
+      <div style={{ height: 300 }} />
+      {isGrid ? grid(ids(0, 400)) : rows}
+    </LazyScroller>
+  );
+  const view = await show(scroller(true));
+  const toggle = async (isGrid: boolean) => {
+    await view.again(scroller(isGrid));
+    await frames(4);
+  };
+  // What stands above the products stays under the finger.
+  list.jumpTo(140);
+  await frames();
+  await toggle(false);
+  expect(list.offset).toBe(140);
+  await toggle(true);
+  expect(list.offset).toBe(140);
+  // An item that was cut by the upper edge is seen whole.
+  list.jumpTo(300 + 50 * 200 + 150);
+  await frames();
+  for (const isGrid of [false, true, false, true]) {
+    await toggle(isGrid);
+    expect(Math.round(view.topOf(100))).toBe(0);
+  }
+});
+
 test('a named list comes back where it was left, as does one that was hidden', async () => {
   const page = (list: ListPosition | undefined, display = 'block') => (
     <div style={{ height: '100%', display }}>

@@ -110,6 +110,8 @@ export class ListPosition extends ScrollPosition {
   layoutChanged(): void {
     const scroller = this.element;
     if (!scroller) return;
+    // Before anything is measured: a new section without its height would throw the view back to the top.
+    for (const [section, { element }] of this._sections) element.style.height = `${section.extent}px`;
     if (scroller.clientHeight === 0) {
       this._height = 0;
       return;
@@ -118,7 +120,6 @@ export class ListPosition extends ScrollPosition {
     if (this._height === 0) this._pending = this.offset;
     this._height = scroller.clientHeight;
     this._inset = this._header?.offsetHeight ?? 0;
-    for (const [section, { element }] of this._sections) element.style.height = `${section.extent}px`;
     const outer = scroller.getBoundingClientRect();
     // A page that is being shown or left may be drawn smaller than it is.
     const scale = outer.height / scroller.offsetHeight || 1;
@@ -243,10 +244,14 @@ export class ListPosition extends ScrollPosition {
     if (this.moving) return undefined;
     if (this._atEnd) return this.maxOffset;
     const place = this._place;
-    for (const [section, { top }] of place ? this._sections : []) {
-      if (!place || (place.section && place.section !== section)) continue;
+    if (!place) return this._pending;
+    // The items may have moved into a section of another shape, where a shorter one must not slip out of view.
+    const isRebuilt = place.section !== undefined && !this._sections.has(place.section);
+    const below = isRebuilt ? Math.max(place.below, this._inset) : place.below;
+    for (const [section, { top }] of this._sections) {
+      if (place.section && !isRebuilt && place.section !== section) continue;
       const index = section.findPlace(place);
-      if (index !== undefined) return top + section.spanOf(index).from - place.below;
+      if (index !== undefined) return top + section.spanOf(index).from - below;
     }
     return this._pending;
   }
@@ -260,7 +265,8 @@ export class ListPosition extends ScrollPosition {
     if (this.offset > 0) {
       for (const [section, { top }] of this._sections) {
         if (top > edge || top + section.extent <= edge) continue;
-        const place = section.placeAt(edge - top);
+        // An item of which only the gap below it is in view does not count.
+        const place = section.placeAt(edge - top + section.gap);
         if (place)
           this._place = { ...place, section, below: top + section.spanOf(place.index).from - this.offset };
       }
