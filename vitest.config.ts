@@ -11,6 +11,9 @@ export default defineConfig({
         test: {
           name: 'logic',
           environment: 'node',
+          // Real hosts and shops start in some of them, on machines that may be busy.
+          testTimeout: 20_000,
+          hookTimeout: 20_000,
           include: ['{app,host,sample-shop,tools}/**/*.test.ts'],
           server: { deps: { inline: ['@material/material-color-utilities'] } },
         },
@@ -21,6 +24,8 @@ export default defineConfig({
           name: 'views',
           include: ['app/**/*.test.tsx'],
           globalSetup: ['host/test-server.ts'],
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
           browser: {
             enabled: true,
             headless: true,
