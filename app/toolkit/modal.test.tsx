@@ -42,13 +42,42 @@ test('Escape, back and a touch beside it close the topmost dialog alone', async 
   device.back();
   expect([await dialogs[1], stack.routes.length]).toEqual([undefined, 2]);
   await expect.element(screen.getByRole('dialog', { name: 'یک' })).toHaveFocus();
+  await expect.poll(() => stack.top.isSettled).toBe(true);
   (document.elementFromPoint(5, 5) as HTMLElement).click();
   expect([await dialogs[0], stack.routes.length]).toEqual([undefined, 1]);
 
   void ask(stack, 'لازم', false);
   await expect.element(screen.getByRole('dialog', { name: 'لازم' })).toHaveFocus();
+  await expect.poll(() => stack.top.isSettled).toBe(true);
   (document.elementFromPoint(5, 5) as HTMLElement).click();
   expect(stack.canPop).toBe(true);
+});
+
+test('the second tap of an impatient finger does nothing on the page that the first one opened', async () => {
+  const whole = { position: 'fixed', inset: 0 } as const;
+  const bought: string[] = [];
+  const { screen, stack } = await renderPage(
+    <button
+      type="button"
+      style={whole}
+      onClick={() => {
+        void stack.push({
+          view: () => (
+            <button type="button" style={whole} onClick={() => bought.push('once')}>
+              خرید
+            </button>
+          ),
+        });
+      }}
+    >
+      کالا
+    </button>,
+  );
+  await userEvent.dblClick(screen.getByText('کالا'));
+  await expect.poll(() => stack.top.isSettled).toBe(true);
+  expect([stack.routes.length, bought]).toEqual([2, []]);
+  await screen.getByText('خرید').click();
+  expect(bought).toEqual(['once']);
 });
 
 test('the arrows and first letters lead through a menu, past what cannot be chosen', async () => {

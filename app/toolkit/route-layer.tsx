@@ -9,6 +9,7 @@ import {
   useMemo,
   useRef,
 } from 'react';
+import { classNames } from './class-names.ts';
 import { useDeviceSettings } from './device.tsx';
 import { RouteFailureBoundary } from './failure-boundary.tsx';
 import { PlaceContext } from './place.tsx';
@@ -55,7 +56,11 @@ export const RouteLayer = memo(function RouteLayer({
       <PlaceContext value={place}>
         <div
           ref={layer}
-          className={`${styles['layer']} ${isCovered ? styles['covered'] : ''}`}
+          className={classNames(
+            styles['layer'],
+            isCovered && styles['covered'],
+            phase === 'entering' && styles['entering'],
+          )}
           data-kind={route.kind}
           data-still={isCovered || undefined}
           inert={!isTop}
