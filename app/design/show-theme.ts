@@ -16,4 +16,11 @@ export function showTheme(
   root.toggleAttribute('data-reduced-motion', reducedMotion);
   root.toggleAttribute('data-bold-text', boldText);
   for (const size of textSizes) root.style.setProperty(`--text-${size}`, `${scaleText(size)}px`);
+  if (root === document.documentElement) tellSystem(theme);
+}
+
+/** The phone's own bars take the colour of the page, and letters that can be read on it. */
+function tellSystem({ background }: ZelvoraTheme): void {
+  const color = `#${background.toString(16).slice(2)}`;
+  document.querySelector('meta[name=theme-color]')?.setAttribute('content', color);
 }

@@ -23,21 +23,17 @@ interface FirstTile {
   readonly scripts: readonly string[];
 }
 
-/** Tells when the first tile has been drawn, with its texts in their own font. */
+/** Tells when the first tile was painted, with its texts: those that still wait for their font do not count. */
 function watch(tile: string): void {
-  const look = async () => {
-    if (!document.querySelector(tile)) {
-      requestAnimationFrame(look);
-      return;
-    }
-    await document.fonts.ready;
-    await new Promise(requestAnimationFrame);
-    await new Promise((resolve) => setTimeout(resolve));
-    const at = performance.now();
-    const scripts = performance.getEntriesByType('resource').map(({ name }) => name);
-    console.debug(JSON.stringify({ at, scripts: scripts.filter((name) => name.endsWith('.js')) }));
-  };
-  requestAnimationFrame(look);
+  new PerformanceObserver((list) => {
+    const paint = list.getEntriesByName('first-contentful-paint')[0];
+    if (!paint) return;
+    if (!document.querySelector(tile)) throw new Error('Something else was painted first');
+    const scripts = performance
+      .getEntriesByType('resource')
+      .filter(({ name, startTime }) => name.endsWith('.js') && startTime < paint.startTime);
+    console.debug(JSON.stringify({ at: paint.startTime, scripts: scripts.map(({ name }) => name) }));
+  }).observe({ type: 'paint', buffered: true });
 }
 
 async function start(browser: Browser, address: string): Promise<FirstTile> {
