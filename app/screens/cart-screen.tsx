@@ -81,6 +81,7 @@ function Line({
           maxWidth={76}
           maxHeight={76}
           radius={12}
+          cover={!product.cardImage}
         />
         <Ink {...objectButton} className={styles['name']}>
           <ZvProductName text={product.name} />

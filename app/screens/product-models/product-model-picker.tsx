@@ -1,4 +1,4 @@
-import { type CSSProperties, type Ref, useLayoutEffect, useMemo, useState } from 'react';
+import { type Ref, useLayoutEffect, useMemo, useState } from 'react';
 import type { Listenable } from '../../base/change-notifier.ts';
 import { persianDecimal } from '../../base/persian-decimal.ts';
 import { ZvProductName } from '../../design/product/product-name.tsx';
@@ -135,10 +135,7 @@ function Options({
     [list, chosen],
   );
   return (
-    <div
-      className={styles['options']}
-      style={{ inlineSize: width, '--count': models.length } as CSSProperties}
-    >
+    <div className={styles['options']} style={{ inlineSize: width }}>
       <LazyScroller position={list}>
         <div className={styles['list']}>
           <LazyList
