@@ -46,9 +46,9 @@ export class CatalogSearch extends ChangeNotifier {
     this._cancelTelling ??= afterFrame(() => this._tellList());
   }
 
-  /** The shopper has finished: there is nothing to wait for. */
+  /** The shopper has finished: there is nothing to wait for. A search that failed is asked again. */
   submit(): void {
-    if (this._isWaiting) this._ask(this._text);
+    if (this._isWaiting || this._hub.catalogMessage !== undefined) this._ask(this._text);
   }
 
   clear(): void {

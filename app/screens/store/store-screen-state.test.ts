@@ -126,6 +126,17 @@ test('the shop is asked once the shopper pauses, and for nothing but another sea
   store.search.type('uno');
   store.search.submit();
   expect(state.query.search).toBe('uno');
+
+  // The search button asks again what failed.
+  scene.shop.on('/app-api/products', 503);
+  store.search.type('nano');
+  store.search.submit();
+  await scene.settle(5000);
+  expect(state.catalogMessage).toBeDefined();
+  scene.takeAsked();
+  store.search.submit();
+  await scene.settle();
+  expect(scene.takeAsked()).toContain('/products');
 });
 
 test.each([
