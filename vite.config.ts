@@ -7,6 +7,8 @@ export default defineConfig({
   build: {
     target: 'chrome111',
     modulePreload: { polyfill: false },
+    // The application itself comes in one piece, behind the first frame.
+    chunkSizeWarningLimit: 800,
     rolldownOptions: { input: ['index.html', 'catalog-refresh.html'] },
   },
 });
