@@ -23,13 +23,19 @@ export function ZvSpinner({ value, size, label }: { value?: number; size: number
   );
   return (
     <span className={styles['spinner']} {...progressRole(label, value)}>
-      <svg width={size} height={size} aria-hidden="true">
+      {/* Turned as a whole, which costs the page nothing. */}
+      <svg
+        width={size}
+        height={size}
+        aria-hidden="true"
+        className={value === undefined ? styles['turning'] : undefined}
+      >
         <circle className={styles['track']} cx={size / 2} cy={size / 2} r={radius} />
         {value === undefined ? (
-          <g className={styles['turning']}>
+          <>
             {[3, 2, 1].map((n) => arc(-n * 0.38, 0.28, (3 - n) * 0.12 + 0.1))}
             {arc(0, turn * 0.32)}
-          </g>
+          </>
         ) : (
           value > 0 && arc(0, turn * Math.min(1, value))
         )}

@@ -1,4 +1,5 @@
 import { Component, createRef, Fragment, type ReactNode } from 'react';
+import { afterFrame } from '../toolkit/frames.ts';
 
 interface SwitcherProps {
   /** Another one means that the content is another thing, and not the same one changed. */
@@ -21,6 +22,11 @@ interface Switch {
   readonly hadFocus: boolean;
 }
 
+/*
+ * What needs to know how the page looks, as animations and the focus do, waits for the next frame: asked before,
+ * the browser would work out the whole page for an answer while the shopper waits for it.
+ */
+
 /** Lets one view give way to the next. What goes is only a picture of itself: it can neither be touched nor heard. */
 export class Switcher extends Component<SwitcherProps> {
   private readonly _stage = createRef<HTMLDivElement>();
@@ -40,9 +46,7 @@ export class Switcher extends Component<SwitcherProps> {
     const next = this._shown;
     if (next) {
       play(next, 'in', () => next.removeAttribute('data-switch'));
-      if (hadFocus && this.props.keepsFocus) {
-        [...next.querySelectorAll('button')].at(-1)?.focus({ preventScroll: true });
-      }
+      if (hadFocus && this.props.keepsFocus) afterFrame(() => this._takeFocus());
     }
     if (old) {
       old.inert = true;
@@ -60,6 +64,12 @@ export class Switcher extends Component<SwitcherProps> {
     );
   }
 
+  private _takeFocus(): void {
+    // Unless the shopper has gone on meanwhile.
+    if (document.activeElement !== document.body) return;
+    [...(this._shown?.querySelectorAll('button') ?? [])].at(-1)?.focus({ preventScroll: true });
+  }
+
   private get _shown(): HTMLElement | undefined {
     const last = this._stage.current?.lastElementChild;
     return last instanceof HTMLElement && last.dataset['switch'] !== 'out' ? last : undefined;
@@ -68,6 +78,12 @@ export class Switcher extends Component<SwitcherProps> {
 
 /** Without an animation, as where the shopper wants none, it ends at once. */
 function play(element: HTMLElement, direction: 'in' | 'out', done: () => void): void {
+  if (element.closest('[data-reduced-motion]')) {
+    done();
+    return;
+  }
   element.dataset['switch'] = direction;
-  void Promise.allSettled(element.getAnimations().map((animation) => animation.finished)).then(done);
+  afterFrame(
+    () => void Promise.allSettled(element.getAnimations().map((animation) => animation.finished)).then(done),
+  );
 }

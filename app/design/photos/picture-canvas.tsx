@@ -1,9 +1,9 @@
 import { useEffectEvent, useLayoutEffect, useRef } from 'react';
 import type { DecodedPicture } from '../../data/images/decoded-picture.ts';
 import { classNames } from '../../toolkit/class-names.ts';
+import { watchSize } from '../../toolkit/watch-size.ts';
 import { drawPicture, type PhotoFit, pixelsInBox } from './draw-picture.ts';
 import styles from './picture-canvas.module.css';
-import { watchSize } from './watch-size.ts';
 
 /** One decoded picture, drawn before the frame that shows it. `whole` keeps every pixel, to be looked at closely. */
 export function PictureCanvas({

@@ -28,6 +28,8 @@ export async function addProductsToCart(
     if (state.setQuantity(product, target)) targets.set(product.id, target);
     else isRefused = true;
   }
+  // The touch is answered where it was made; the message comes with the next frame.
+  await new Promise<void>((resolve) => afterFrame(resolve));
   if (targets.size === 0) {
     ZvToast.show(root, 'تعداد کالا تغییر نکرد. موجودی و وضعیت حساب را بررسی کنید.', {
       kind: 'warning',

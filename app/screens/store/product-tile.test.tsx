@@ -123,7 +123,8 @@ test('a touch opens the product, one on a control does what that says', async ()
   await screen.getByRole('button', { name: product.name }).click();
   expect(told()).toEqual(['open', 'open']);
   await screen.getByRole('button', { name: 'افزودن', exact: true }).click();
-  expect([state.cartLines.get(product.id)?.quantity, told()]).toEqual([1, []]);
+  await expect.poll(() => state.cartLines.get(product.id)?.quantity).toBe(1);
+  expect(told()).toEqual([]);
   // There is no room to change the quantity here: the button leads to where there is.
   await screen.getByRole('button', { name: '۱ عدد در سبد؛ مشاهده و ویرایش محصول' }).click();
   expect(told()).toEqual(['open']);

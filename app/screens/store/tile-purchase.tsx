@@ -1,4 +1,5 @@
-import { type CSSProperties, memo, type ReactNode } from 'react';
+import { type CSSProperties, memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import type { AppState } from '../../app-state/app-state.ts';
 import { parseInteger, textForm } from '../../base/json.ts';
 import { ZvCartActionTransition } from '../../design/product/cart-action-transition.tsx';
@@ -8,7 +9,9 @@ import { classNames } from '../../toolkit/class-names.ts';
 import { Button } from '../../toolkit/controls/button.tsx';
 import { Icon } from '../../toolkit/controls/icon.tsx';
 import { useScaledText } from '../../toolkit/device.tsx';
+import { afterFrame } from '../../toolkit/frames.ts';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
+import { watchSize } from '../../toolkit/watch-size.ts';
 import { addProductsToCart } from '../product-actions/add-products-to-cart.ts';
 import { useProductContext } from '../product-actions/use-product-context.tsx';
 import { tileAction } from './tile-action.ts';
@@ -42,7 +45,8 @@ export const TilePurchase = memo(function TilePurchase({
   });
   const inCart = canAdd && purchasable && quantity > 0;
   const act = {
-    add: () => void addProductsToCart(context, state, [product]),
+    // The finger sees its press answered first: on a slow phone all that a new cart changes takes a while.
+    add: () => void afterFrame(() => void addProductsToCart(context, state, [product])),
     models: onModels,
     open: onOpen,
   }[does];
@@ -87,12 +91,15 @@ export const TilePurchase = memo(function TilePurchase({
   );
 });
 
+/** The quantity can be changed where there is room for its buttons; elsewhere it is only told. */
 function Bought({ button, children }: { button: ReactNode; children: ReactNode }) {
-  const isLarge = useScaledText(14) > 21;
-  return (
-    <div className={styles['bought']} data-large={isLarge || undefined}>
-      {button}
-      {children}
-    </div>
-  );
+  const room = useRef<HTMLDivElement>(null);
+  const width = useScaledText(14) > 21 ? 164 : 144;
+  const [isWide, setWide] = useState(false);
+  useLayoutEffect(() => {
+    if (!room.current) return;
+    // In the frame that is about to be drawn, so that no button flashes up.
+    return watchSize(room.current, (size) => flushSync(() => setWide(size.width >= width)));
+  }, [width]);
+  return <div ref={room}>{isWide ? children : button}</div>;
 }
