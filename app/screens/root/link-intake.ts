@@ -33,16 +33,12 @@ const repeatMs = 3000;
 export class LinkIntake {
   private readonly _root: Surroundings;
   private _last: { readonly link: string; readonly at: number } | undefined;
+  /** Waits until the store may be opened again. */
   private _parked: string | undefined;
   private _stopListening: (() => void) | undefined;
 
   constructor(root: Surroundings) {
     this._root = root;
-  }
-
-  /** A link waits until the store may be opened again. */
-  get hasParked(): boolean {
-    return this._parked !== undefined;
   }
 
   async start(): Promise<void> {

@@ -6,6 +6,7 @@ import { ImageWarmup } from '../../data/images/image-warmup.ts';
 import type { PublicImages } from '../../data/images/public-images.ts';
 import type { ZvAppearance } from '../../design/appearance.ts';
 import type { ViewContext } from '../../design/view-context.ts';
+import type { Product } from '../../domain/product.ts';
 import { LandingShopPresence } from '../../integration/landing-shop-presence.ts';
 import { closePages } from '../../interaction/close-pages.ts';
 import type { ApplicationState, Platform } from '../../platform/platform.ts';
@@ -59,6 +60,7 @@ export class ZelvoraAppState {
   private readonly _launcher: LauncherAppearance;
   private readonly _warmup: ImageWarmup;
   private _context: ViewContext | undefined;
+  private _warmed: readonly (readonly Product[])[] = [];
   private _state: ApplicationState = 'resumed';
 
   constructor(parts: RootParts, views: (root: ZelvoraAppState) => RootViews) {
@@ -109,7 +111,7 @@ export class ZelvoraAppState {
       listen(hub, gates.sync),
       listen(hub, this._notices.retire),
       listen(hub, this._stories.check),
-      listen(hub, this._hubChanged),
+      listen(hub, this._warmThumbnails),
       listen(hub.clientSupport, this._supportChanged),
       listen(platform.device, this._deviceChanged),
       listen(this.catalogDialog, gates.sync),
@@ -123,7 +125,7 @@ export class ZelvoraAppState {
     afterFrame(() => {
       if (!this._context) return;
       void this._launcher.sync();
-      this._hubChanged();
+      this._warmThumbnails();
       void this.links.start();
     });
     return () => {
@@ -158,8 +160,10 @@ export class ZelvoraAppState {
     ];
   }
 
-  private readonly _hubChanged = (): void => {
+  private readonly _warmThumbnails = (): void => {
     const { featuredProducts, products } = this.hub;
+    if (this._warmed[0] === featuredProducts && this._warmed[1] === products) return;
+    this._warmed = [featuredProducts, products];
     const photos = [...featuredProducts, ...products.slice(0, warmedRows)].map(({ cardImage }) => cardImage);
     this._warmup.enqueue(photos.flatMap((photo) => (photo?.thumbnailUrl ? [photo.thumbnailUrl] : [])));
   };
