@@ -40,8 +40,9 @@ export const scrollMemory = new Map<
   { readonly offset: number; readonly place: ShownPlace | undefined }
 >();
 
-/** What is built beyond the view, in heights of the view: on the side it moves to, and on the other one. */
+/** What is built beyond the view, in heights of the view: on the side it moves to, more when it is fast, and on the other. */
 const ahead = 1;
+const farthestAhead = 2;
 const behind = 0.3;
 /** A fast view is filled this far ahead at once, since the screen moves on before the next frame is ready. */
 const longestLead = 0.75;
@@ -130,7 +131,7 @@ export class ListPosition extends ScrollPosition {
     if (wanted !== undefined && Math.abs(wanted - scroller.scrollTop) >= 0.5) this.place(wanted);
     else this.read();
     if (this._pending !== undefined && this.offset >= this._pending - 0.5) this._pending = undefined;
-    this._fill(0);
+    this._fill();
     this._note();
   }
 
@@ -202,7 +203,7 @@ export class ListPosition extends ScrollPosition {
     this._travel = this.offset - from;
     this._movedAt = performance.now();
     this._rest ??= setTimeout(() => this._awaitRest(), restMs);
-    this._fill(0);
+    this._fill();
     this._note();
     super.moved(from);
   }
@@ -279,13 +280,15 @@ export class ListPosition extends ScrollPosition {
   }
 
   /** Fills what is in view at once and what comes next line by line, in one frame after the other. */
-  private _fill(spareLines: number): void {
+  private _fill(spareLines = 0): void {
     if (this._height === 0) return;
     if (this._isMeasuring) {
       for (const section of this._sections.keys()) section.moveSlots();
       return;
     }
-    const lead = Math.min(Math.abs(this._travel) * 1.5, this._height * longestLead);
+    const pace = Math.abs(this._travel);
+    const lead = Math.min(pace * 1.5, this._height * longestLead);
+    const reach = Math.min(Math.max(pace * 3, this._height * ahead), this._height * farthestAhead);
     const down = this._travel >= 0;
     let complete = true;
     for (const [section, { element, top }] of this._sections) {
@@ -293,8 +296,8 @@ export class ListPosition extends ScrollPosition {
       const to = from + this._height;
       const view = down ? { from, to: to + lead } : { from: from - lead, to };
       const near = {
-        from: from - this._height * (down ? behind : ahead),
-        to: to + this._height * (down ? ahead : behind),
+        from: from - (down ? this._height * behind : reach),
+        to: to + (down ? reach : this._height * behind),
       };
       if (!section.fill(view, near, spareLines, () => heldSlot(element))) complete = false;
     }
