@@ -1,14 +1,16 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import react from '@vitejs/plugin-react';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { build } from 'vite';
+import { build, type InlineConfig } from 'vite';
 import { Host } from '../../host/host.ts';
 import { HostServer } from '../../host/host-server.ts';
 import { builtPage } from '../../host/page-files.ts';
 import { shopNames } from '../../host/shop-names.ts';
 import { startSampleShop } from '../../sample-shop/server.ts';
 import { findChromium } from '../chromium.ts';
+import { iconSprite } from '../icon-sprite.ts';
 import type { Benchmark, Figure } from './benchmark.ts';
 
 const rounds = 20;
@@ -57,7 +59,7 @@ async function timeTap(page: Page, target: string): Promise<number> {
   return taps[0] ?? 16; // faster ones are not told
 }
 
-/** A shopper puts product after product in the cart, on a processor slowed four times, beside taps that do nothing. */
+/** A shopper puts product after product in the cart, on a processor slowed four times, beside a button that does nothing. */
 async function run(): Promise<readonly Figure[]> {
   const scratch = mkdtempSync(join(tmpdir(), 'zelvora-bench-'));
   await using ends = new AsyncDisposableStack();
@@ -67,37 +69,43 @@ async function run(): Promise<readonly Figure[]> {
   const host = new Host({ folder: join(scratch, 'data'), names: shopNames(shop.port) });
   ends.defer(() => host.close());
   await host.stores.preferencesService().set({ key: 'welcomed', value: true });
-  const outDir = join(scratch, 'application');
-  await build({
-    root: join(import.meta.dirname, '../..'),
-    logLevel: 'warn',
-    build: { outDir, target: 'chrome111' },
+  const serve = async (name: string, config: InlineConfig): Promise<string> => {
+    const outDir = join(scratch, name);
+    await build({ logLevel: 'error', ...config, build: { outDir, target: 'chrome111' } });
+    const files = builtPage(() => server, outDir);
+    const server: HostServer = new HostServer(host, files.handler, async () => '');
+    ends.defer(() => server.close());
+    return `http://127.0.0.1:${await server.listen(0)}/`;
+  };
+  const application = await serve('application', { root: join(import.meta.dirname, '../..') });
+  const button = await serve('button', {
+    root: join(import.meta.dirname, 'pages/idle-button'),
+    configFile: false,
+    plugins: [react(), iconSprite()],
   });
-  const files = builtPage(() => server, outDir);
-  const server: HostServer = new HostServer(host, files.handler, async () => '');
-  ends.defer(() => server.close());
-  const address = `http://127.0.0.1:${await server.listen(0)}/`;
   const browser = await chromium.launch({ executablePath: findChromium() });
   ends.defer(() => browser.close());
 
-  const shopping = await openPage(browser, address);
+  const shopping = await openPage(browser, application);
   await shopping.locator('nav').getByRole('button', { name: 'جستجو' }).tap();
   await shopping.waitForSelector(buy);
   await shopping.waitForTimeout(3000); // until everything that begins by itself has come to rest
-  const idle = await openPage(browser, 'data:text/html,<h1>Nothing happens here</h1>');
+  const idle = await openPage(browser, button);
   const times: { buying: number[]; nothing: number[] } = { buying: [], nothing: [] };
   for (let round = 0; round < rounds; round++) {
     times.buying.push(await timeTap(shopping, buy));
-    times.nothing.push(await timeTap(idle, 'h1'));
+    times.nothing.push(await timeTap(idle, 'button'));
   }
   if (process.env['BENCH_DETAILS']) console.log(times);
-  const value = lowerQuartile(times.buying) / lowerQuartile(times.nothing);
+  const value = middleMean(times.buying) / middleMean(times.nothing);
   return [{ name: 'add-to-cart', value, goal: 1.1 }];
 }
 
-/** What else runs on the machine only ever adds time: the quicker taps tell most. */
-function lowerQuartile(values: readonly number[]): number {
-  return [...values].sort((a, b) => a - b)[Math.floor(values.length / 4)] ?? Number.NaN;
+/** The browser tells time in steps of 8 ms: the mean of the middle half lies between them. */
+function middleMean(values: readonly number[]): number {
+  const quarter = Math.floor(values.length / 4);
+  const middle = [...values].sort((a, b) => a - b).slice(quarter, -quarter);
+  return middle.reduce((sum, value) => sum + value, 0) / middle.length;
 }
 
 export default { name: 'add-to-cart', run } satisfies Benchmark;
