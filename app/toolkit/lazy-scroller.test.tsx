@@ -64,9 +64,9 @@ test('a scrolled grid gives its nodes to new items and draws only those', async 
   // Tiles that stay are left alone.
   expect(Math.min(...drawn)).toBe(16);
   list.jumpTo(9000);
-  await frames(8);
+  await frames(16);
   const nodes = view.nodes();
-  expect(nodes.length).toBeLessThanOrEqual(30);
+  expect(nodes.length).toBeLessThanOrEqual(24);
   list.jumpTo(200_000);
   await frames(8);
   expect(view.nodes().every((node) => nodes.includes(node))).toBe(true);

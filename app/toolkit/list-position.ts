@@ -121,6 +121,8 @@ export class ListPosition extends ScrollPosition {
     if (this._height === 0) this._pending = this.offset;
     this._height = scroller.clientHeight;
     this._inset = this._header?.offsetHeight ?? 0;
+    // What takes the focus must not hide below the header.
+    scroller.style.scrollPaddingBlockStart = `${this._inset}px`;
     const outer = scroller.getBoundingClientRect();
     // A page that is being shown or left may be drawn smaller than it is.
     const scale = outer.height / scroller.offsetHeight || 1;
@@ -128,8 +130,11 @@ export class ListPosition extends ScrollPosition {
       placed.top = (placed.element.getBoundingClientRect().top - outer.top) / scale + scroller.scrollTop;
     }
     const wanted = this._wantedOffset();
+    // Keeping the place is no movement.
+    const travel = this._travel;
     if (wanted !== undefined && Math.abs(wanted - scroller.scrollTop) >= 0.5) this.place(wanted);
     else this.read();
+    this._travel = travel;
     if (this._pending !== undefined && this.offset >= this._pending - 0.5) this._pending = undefined;
     this._fill();
     this._note();
@@ -286,7 +291,8 @@ export class ListPosition extends ScrollPosition {
       for (const section of this._sections.keys()) section.moveSlots();
       return;
     }
-    const pace = Math.abs(this._travel);
+    // A jump tells nothing about the next frame.
+    const pace = Math.abs(this._travel) < 2 * this._height ? Math.abs(this._travel) : 0;
     const lead = Math.min(pace * 1.5, this._height * longestLead);
     const reach = Math.min(Math.max(pace * 3, this._height * ahead), this._height * farthestAhead);
     const down = this._travel >= 0;

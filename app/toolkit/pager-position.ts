@@ -10,18 +10,24 @@ export interface PageDrag {
   cancel(): void;
 }
 
+/** Pages that have not moved for so long stand still. */
+const restMs = 120;
+
 /**
  * Which page of a pager is in view; between two pages `page` is a fraction. Listeners are told of every
  * movement, without a redraw. It can be made before the pager.
  */
 export class PagerPosition extends ScrollPosition {
   private _page: number;
+  private _home: number;
   private _width = 0;
+  private _rest: ReturnType<typeof setTimeout> | undefined;
   private _drag: (() => void) | undefined;
 
   constructor(page = 0) {
     super('horizontal');
     this._page = page;
+    this._home = page;
   }
 
   get page(): number {
@@ -33,6 +39,11 @@ export class PagerPosition extends ScrollPosition {
     return Math.round(this._page);
   }
 
+  /** Where the last movement has ended. A finger turns no more than one page from here. */
+  get home(): number {
+    return this._home;
+  }
+
   override attach(element: HTMLElement): () => void {
     const detach = super.attach(element);
     // A pager that changes its width, or appears, stays at its page.
@@ -42,6 +53,7 @@ export class PagerPosition extends ScrollPosition {
     return () => {
       observer.disconnect();
       detach();
+      clearTimeout(this._rest);
       this._width = 0;
     };
   }
@@ -57,6 +69,7 @@ export class PagerPosition extends ScrollPosition {
   jumpToPage(page: number): void {
     this.stop();
     this._page = page;
+    this._home = page;
     // The page may not be there yet: until it is, another one would draw the view to itself.
     const snapAgain = this.unsnap();
     this.place(page * this._width);
@@ -66,6 +79,7 @@ export class PagerPosition extends ScrollPosition {
   animateToPage(page: number, durationMs = 250): Promise<boolean> {
     // A far page comes as if it were the next one.
     if (Math.abs(page - this._page) > 2) this.jumpToPage(page - Math.sign(page - this._page));
+    this._home = page;
     return this.animateTo(page * this._width, durationMs);
   }
 
@@ -109,6 +123,14 @@ export class PagerPosition extends ScrollPosition {
 
   protected override moved(from: number): void {
     if (this._width > 0) this._page = this.offset / this._width;
+    clearTimeout(this._rest);
+    this._rest = setTimeout(() => this._settle(), restMs);
     super.moved(from);
+  }
+
+  private _settle(): void {
+    if (this.nearest === this._home) return;
+    this._home = this.nearest;
+    this.notifyListeners();
   }
 }

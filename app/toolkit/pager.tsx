@@ -42,6 +42,7 @@ export function Pager({
   const pages = position ?? own;
   const pager = useRef<HTMLDivElement>(null);
   const current = useListenable(pages, ({ nearest }) => Math.max(0, Math.min(nearest, count - 1)));
+  const home = useListenable(pages, (position) => position.home);
   const [seen, setSeen] = useState<ReadonlySet<string | number>>(new Set());
   // The first page is shown before its neighbours are built.
   const [reach, setReach] = useState(0);
@@ -88,6 +89,7 @@ export function Pager({
           key={keyOf(index)}
           className={styles['page']}
           style={{ insetInlineStart: `${index * 100}%` }}
+          data-near={Math.abs(index - home) <= 1 || undefined}
           inert={index !== current}
         >
           <PlaceScope
