@@ -26,7 +26,7 @@ test('the page follows the shopper, and the phone where the shopper left it to t
   );
   const page = getComputedStyle(document.documentElement);
   const title = getComputedStyle(screen.getByRole('heading').element());
-  const ring = screen.getByLabelText('در حال دریافت').element().querySelector('g') as SVGGElement;
+  const ring = screen.getByLabelText('در حال دریافت').element().querySelector('svg') as SVGElement;
   expect(page.backgroundColor).toBe('rgb(21, 29, 45)');
   expect([title.fontSize, title.color]).toEqual(['22px', 'rgb(245, 245, 247)']);
   expect(getComputedStyle(ring).animationName).not.toBe('none');

@@ -53,7 +53,7 @@ test('a finger scrolls the list or swipes the row, never both', async () => {
   await finger.move(10, -150);
   await rest(150); // no fling
   await finger.up();
-  expect(list.scrollTop).toBeGreaterThan(50);
+  await expect.poll(() => list.scrollTop).toBeGreaterThan(50);
   expect(told()).toEqual([]);
   list.scrollTop = 0;
   await finger.down(100, 250);
