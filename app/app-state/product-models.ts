@@ -80,9 +80,11 @@ export class ProductModels {
   /** For a card in a list: shows what was known before, then reads the models. */
   async prepareCard(product: Product): Promise<void> {
     const { id } = product;
-    const { details, memory } = this._hub;
+    const { details, memory, notify } = this._hub;
     if (product.type !== 'variable' || id <= 0 || memory.removed.has(id)) return;
+    const before = this._document(id);
     await details.restore(ProductDetails.modelsKey(id));
+    if (this._document(id) !== before) notify();
     if (!memory.removed.has(id)) await this.load(product);
   }
 
