@@ -88,6 +88,14 @@ test('an item is found by its key and shown, built or not, below the pinned head
   expect(list.scrollToKey(3003, { align: 'center', unlessVisible: true })).toBe(false);
   expect(list.scrollToKey(3003, { align: 'center' })).toBe(true);
   await expect.poll(() => view.topOf(3003)).toBe(56 + (780 - 56 - 188) / 2);
+  for (const { align, top } of [
+    { align: 'end', top: 780 - 188 },
+    { align: 'start', top: 56 },
+    { align: 'nearest', top: 56 },
+  ] as const) {
+    list.scrollToKey(align === 'nearest' ? 2999 : 3003, { align });
+    await expect.poll(() => view.topOf(align === 'nearest' ? 2999 : 3003)).toBe(top);
+  }
   list.scrollToKey(7, { animate: 60 });
   await expect.poll(() => list.moving).toBe(false);
   expect(view.topOf(7)).toBe(56);

@@ -1,5 +1,5 @@
-import type { ItemKey, LazySection, Place, Span } from './lazy-section.ts';
-import { orderNodes } from './order-nodes.ts';
+import type { ItemKey, Place, Span } from './lazy-section.ts';
+import { type AnySection, ListFiller, type PlacedSection } from './list-filler.ts';
 import { ScrollPosition } from './scroll-position.ts';
 
 /** Where in the view an item is brought; `nearest` moves no further than it takes to show it whole. */
@@ -11,15 +11,6 @@ export interface ScrollToKeyOptions {
   readonly unlessVisible?: boolean;
   /** Milliseconds of the movement; 0 jumps. */
   readonly animate?: number;
-}
-
-// biome-ignore lint/suspicious/noExplicitAny: what the items are is the business of each section
-type AnySection = LazySection<any>;
-
-interface PlacedSection {
-  readonly element: HTMLElement;
-  /** Offset in the content of the scroller. */
-  top: number;
 }
 
 /** The item at the upper edge of the view, and how far below that edge it begins. */
@@ -40,12 +31,6 @@ export const scrollMemory = new Map<
   { readonly offset: number; readonly place: ShownPlace | undefined }
 >();
 
-/** What is built beyond the view, in heights of the view: on the side it moves to, more when it is fast, and on the other. */
-const ahead = 1;
-const farthestAhead = 2;
-const behind = 0.3;
-/** A fast view is filled this far ahead at once, since the screen moves on before the next frame is ready. */
-const longestLead = 0.75;
 /** A list that has not moved for so long stands still. */
 const restMs = 150;
 
@@ -55,6 +40,7 @@ export class ListPosition extends ScrollPosition {
   readonly fromEnd: boolean;
   private readonly _name: string | undefined;
   private readonly _sections = new Map<AnySection, PlacedSection>();
+  private readonly _filler = new ListFiller(this._sections);
   private _header: HTMLElement | null = null;
   private _watchContent: ((isWatched: boolean) => void) | undefined;
   private _isMeasuring = false;
@@ -65,10 +51,8 @@ export class ListPosition extends ScrollPosition {
   /** An offset to come back to that the content does not reach yet. */
   private _pending: number | undefined;
   private _atEnd: boolean;
-  /** How far the last frame moved; its sign stays when the view rests. */
-  private _travel = 0;
+  private _isKeepingPlace = false;
   private _movedAt = 0;
-  private _frame: number | undefined;
   private _rest: ReturnType<typeof setTimeout> | undefined;
 
   /** With a `name` the list comes back where it was left, as long as the application runs. */
@@ -97,8 +81,7 @@ export class ListPosition extends ScrollPosition {
       this._header = null;
       clearTimeout(this._rest);
       this._rest = undefined;
-      if (this._frame !== undefined) cancelAnimationFrame(this._frame);
-      this._frame = undefined;
+      this._filler.stop();
     };
   }
 
@@ -130,11 +113,10 @@ export class ListPosition extends ScrollPosition {
       placed.top = (placed.element.getBoundingClientRect().top - outer.top) / scale + scroller.scrollTop;
     }
     const wanted = this._wantedOffset();
-    // Keeping the place is no movement.
-    const travel = this._travel;
+    this._isKeepingPlace = true;
     if (wanted !== undefined && Math.abs(wanted - scroller.scrollTop) >= 0.5) this.place(wanted);
     else this.read();
-    this._travel = travel;
+    this._isKeepingPlace = false;
     if (this._pending !== undefined && this.offset >= this._pending - 0.5) this._pending = undefined;
     this._fill();
     this._note();
@@ -149,7 +131,7 @@ export class ListPosition extends ScrollPosition {
     this._watchContent?.(false);
     this.layoutChanged();
     this._isMeasuring = false;
-    this._fillLater();
+    requestAnimationFrame(() => this._watchContent?.(true));
   }
 
   /** Brings an item into view, whether it is built or not. False when there is none or nothing had to move. */
@@ -205,7 +187,7 @@ export class ListPosition extends ScrollPosition {
   }
 
   protected override moved(from: number): void {
-    this._travel = this.offset - from;
+    if (!this._isKeepingPlace) this._filler.moved(this.offset - from);
     this._movedAt = performance.now();
     this._rest ??= setTimeout(() => this._awaitRest(), restMs);
     this._fill();
@@ -234,10 +216,9 @@ export class ListPosition extends ScrollPosition {
   private _offsetFor({ from, to }: Span, align: Align): number {
     const start = from - this._inset;
     const end = to - this._height;
-    let offset = this.offset;
-    if (align === 'center') offset = (start + end) / 2;
-    else if (align === 'start' || start < offset || start < end) offset = start;
-    else if (align === 'end' || end > offset) offset = end;
+    // An item that is higher than the view shows its beginning.
+    const nearest = this.offset > start || start < end ? start : Math.max(this.offset, end);
+    const offset = { start, center: (start + end) / 2, end, nearest }[align];
     return Math.max(0, Math.min(offset, this.maxOffset));
   }
 
@@ -284,60 +265,17 @@ export class ListPosition extends ScrollPosition {
     scrollMemory.set(this._name, { offset: this._pending ?? this.offset, place });
   }
 
-  /** Fills what is in view at once and what comes next line by line, in one frame after the other. */
-  private _fill(spareLines = 0): void {
+  private _fill(): void {
     if (this._height === 0) return;
-    if (this._isMeasuring) {
-      for (const section of this._sections.keys()) section.moveSlots();
-      return;
-    }
-    // A jump tells nothing about the next frame.
-    const pace = Math.abs(this._travel) < 2 * this._height ? Math.abs(this._travel) : 0;
-    const lead = Math.min(pace * 1.5, this._height * longestLead);
-    const reach = Math.min(Math.max(pace * 3, this._height * ahead), this._height * farthestAhead);
-    const down = this._travel >= 0;
-    let complete = true;
-    for (const [section, { element, top }] of this._sections) {
-      const from = this.offset - top;
-      const to = from + this._height;
-      const view = down ? { from, to: to + lead } : { from: from - lead, to };
-      const near = {
-        from: from - (down ? this._height * behind : reach),
-        to: to + (down ? reach : this._height * behind),
-      };
-      if (!section.fill(view, near, spareLines, () => heldSlot(element))) complete = false;
-    }
-    if (!complete) this._fillLater();
-  }
-
-  private _fillLater(): void {
-    this._frame ??= requestAnimationFrame(() => {
-      this._frame = undefined;
-      this._watchContent?.(true);
-      this._fill(1);
-    });
+    if (this._isMeasuring) this._filler.moveNodes(this.offset, this._height);
+    else this._filler.fill(this.offset, this._height);
   }
 
   private _awaitRest(): void {
     const left = this._movedAt + restMs - performance.now();
     this._rest = left > 1 ? setTimeout(() => this._awaitRest(), left) : undefined;
-    if (this._rest === undefined) this._settle();
-  }
-
-  private _settle(): void {
+    if (this._rest !== undefined) return;
     this._goal = undefined;
-    this._travel = Math.sign(this._travel);
-    for (const [section, { element }] of this._sections) {
-      const ranks = new Map(section.slots.map((slot) => [String(slot.id), slot.index]));
-      orderNodes(element, (node) => ranks.get((node as HTMLElement).dataset['slot'] ?? '') ?? -1);
-    }
+    this._filler.settle();
   }
-}
-
-/** The node that holds the focus must not be given to another item. */
-function heldSlot(section: HTMLElement): number | undefined {
-  const focused = document.activeElement;
-  if (!focused || !section.contains(focused)) return undefined;
-  const slot = focused.closest<HTMLElement>('[data-slot]')?.dataset['slot'];
-  return slot === undefined ? undefined : Number(slot);
 }
