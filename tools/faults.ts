@@ -25,6 +25,8 @@ const { values } = parseArgs({
   },
 });
 const faults: SeedFault[] = [];
+/** More would tell nothing new. */
+const mostFaults = 100;
 const number = new Intl.NumberFormat('en');
 
 if (values.seed === undefined) {
@@ -62,7 +64,7 @@ async function spread(real: boolean, count: number, isWanted: (sum: Report) => b
   await Promise.all(
     Array.from({ length: availableParallelism() }, async () => {
       const worker = new Worker(new URL('faults/worker.ts', import.meta.url));
-      while (isWanted({ ...sum, histories: given })) {
+      while (isWanted({ ...sum, histories: given }) && faults.length < mostFaults) {
         const from = Number(values.from) + given;
         given += count;
         worker.postMessage({ real, from, count } satisfies Task);

@@ -30,16 +30,11 @@ export class RealHost implements PhoneHost {
       env: { ...process.env, NODE_COMPILE_CACHE: join(tmpdir(), 'zelvora-faults-code') },
     });
     this._process = host;
-    const [line] = await once(host.stdout, 'data');
-    const address = `127.0.0.1:${Number(String(line))}`;
-    const start = (await (await fetch(`http://${address}/`)).json()) as PageDocument;
-    const socket = new WebSocket(
-      `ws://${address}${start.socket?.path}`,
-      ['zelvora-host', start.socket?.token ?? ''],
-      {
-        origin: `http://${address}`,
-      },
-    );
+    const [line] = await Promise.race([once(host.stdout, 'data'), failsWith(host)]);
+    const origin = `http://127.0.0.1:${Number(String(line))}`;
+    const start = (await (await fetch(origin)).json()) as PageDocument;
+    const { path = '', token = '' } = start.socket ?? {};
+    const socket = new WebSocket(new URL(path, origin), ['zelvora-host', token], { origin });
     const { platform } = createPortPlatform(new SocketWire(socket as unknown as globalThis.WebSocket), start);
     this._calls = callsOf(platform);
   }
@@ -84,6 +79,11 @@ export class RealHost implements PhoneHost {
   private _stored(): Promise<string> {
     return this.run(async ({ secureStore }) => JSON.stringify([...(await secureStore.readAll())]));
   }
+}
+
+async function failsWith(host: ChildProcess): Promise<never> {
+  const [code] = await once(host, 'exit');
+  throw new Error(`The host ended with ${code} before it had started`);
 }
 
 function callsOf({ secureStore, http }: Platform): HostCalls {
