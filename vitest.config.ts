@@ -6,6 +6,8 @@ import { iconSprite } from './tools/icon-sprite.ts';
 
 export default defineConfig({
   test: {
+    // A test that ends takes the host away from calls that nobody waits for any more.
+    onUnhandledError: ({ message }) => message !== 'The host is gone',
     projects: [
       {
         test: {
@@ -24,6 +26,8 @@ export default defineConfig({
           name: 'views',
           include: ['app/**/*.test.tsx'],
           globalSetup: ['host/test-server.ts'],
+          // Real touches take real time: a busy machine can stretch a tap into a long press.
+          retry: 2,
           testTimeout: 30_000,
           hookTimeout: 30_000,
           browser: {

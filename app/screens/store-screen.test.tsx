@@ -20,10 +20,17 @@ test('a letter never waits for the list, and the shopper finds every tab as she 
       shown.hadResults = results.elements().length > 0;
     });
   });
+  // Gone again as soon as the shop has answered, so it is looked for at every change.
+  let announced = false;
+  const progress = new MutationObserver(() => {
+    announced ||= document.body.textContent.includes('در حال جست‌وجو برای esp32');
+  });
+  progress.observe(document.body, { subtree: true, childList: true, characterData: true });
   await userEvent.keyboard('e');
   expect(shown).toEqual({ letter: 'e', hadResults: true });
   await userEvent.keyboard('sp32');
-  await expect.element(screen.getByText('در حال جست‌وجو برای esp32')).toBeInTheDocument();
+  await expect.poll(() => announced).toBe(true);
+  progress.disconnect();
   await expect.element(screen.getByRole('heading', { name: 'نتایج جستجو' })).toBeVisible();
   await expect.element(results.getByRole('listitem').first()).toBeVisible();
   expect(state.query.search).toBe('esp32');
