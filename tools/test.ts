@@ -44,12 +44,12 @@ function provideChromium(): void {
   if (!findChromium()) spawnSync('playwright-core', ['install', 'chromium'], { stdio: 'inherit' });
 }
 
-async function vitest(): Promise<Outcome> {
-  const report = join(scratch, 'tests.json');
+async function vitest(project: 'logic' | 'views'): Promise<Outcome> {
+  const report = join(scratch, `${project}.json`);
   const ended = await run(
     'tests',
     'vitest',
-    ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${report}`],
+    ['run', `--project=${project}`, '--reporter=default', '--reporter=json', `--outputFile.json=${report}`],
     true,
   );
   try {
@@ -74,7 +74,8 @@ const checks = await Promise.all([
   run('imports', 'node', ['tools/check-imports.ts']),
   run('build', 'vite', ['build', '--logLevel', 'warn']),
 ]);
-const tests = await vitest();
+// One after the other: views are touched in real time, which a crowded machine would stretch.
+const tests = [await vitest('logic'), await vitest('views')];
 checks.push(
   await run('a walk through the application', 'node', [
     'tools/screens.ts',
@@ -84,7 +85,7 @@ checks.push(
 );
 rmSync(scratch, { recursive: true, force: true });
 
-const passed = tests.passed + checks.filter(Boolean).length;
-const failed = tests.failed + checks.filter((ok) => !ok).length;
+const passed = tests.reduce((sum, run) => sum + run.passed, checks.filter(Boolean).length);
+const failed = tests.reduce((sum, run) => sum + run.failed, checks.filter((ok) => !ok).length);
 console.log(`${passed} passed, ${failed} failed`);
 process.exitCode = failed === 0 ? 0 : 1;

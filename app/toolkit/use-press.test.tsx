@@ -45,7 +45,9 @@ async function show(area: ReactNode) {
   return { screen, finger: new TestFinger(), list: screen.getByTestId('list').element() };
 }
 
-const wishes = { longPressMs: 350, swipe: true };
+// Far longer than a tap takes, also on a busy machine.
+const longPressMs = 1500;
+const wishes = { longPressMs, swipe: true };
 
 test('a finger scrolls the list or swipes the row, never both', async () => {
   const { finger, list } = await show(<Area wishes={wishes} />);
@@ -67,7 +69,7 @@ test('a finger scrolls the list or swipes the row, never both', async () => {
 test('a finger that has rested goes on without scrolling, and presses nothing that has appeared below', async () => {
   const { finger, list } = await show(<Area wishes={wishes} />);
   await finger.down(100, 250);
-  await rest(450);
+  await rest(longPressMs + 100);
   await finger.move(0, -150);
   await finger.up();
   expect(list.scrollTop).toBe(0);
@@ -90,7 +92,7 @@ test('the second mouse button and the menu keys press long', async () => {
 test('a tap means the object, not the controls on it; of two gestures within each other one wins', async () => {
   const { finger } = await show(
     <Area name="row " wishes={wishes}>
-      <Area name="title " wishes={{ longPressMs: 350 }} />
+      <Area name="title " wishes={{ longPressMs }} />
     </Area>,
   );
   await finger.down(200, 250);
@@ -101,7 +103,7 @@ test('a tap means the object, not the controls on it; of two gestures within eac
   await finger.up();
   expect(new Set(told())).toEqual(new Set(['row swipe start', 'row swipe move', 'row swipe end']));
   await finger.down(200, 250);
-  await rest(450);
+  await rest(longPressMs + 100);
   await finger.move(80, 0);
   await finger.up();
   expect(new Set(told())).toEqual(new Set(['title long press', 'title hold move', 'title hold end']));
