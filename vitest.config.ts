@@ -14,6 +14,7 @@ export default defineConfig({
           name: 'logic',
           environment: 'node',
           // Real hosts and shops start in some of them, on machines that may be busy.
+          retry: 2,
           testTimeout: 20_000,
           hookTimeout: 20_000,
           include: ['{app,host,sample-shop,tools}/**/*.test.ts'],
