@@ -13,8 +13,6 @@ export default defineConfig({
         test: {
           name: 'logic',
           environment: 'node',
-          // Real hosts and shops start in some of them, on machines that may be busy.
-          retry: 2,
           testTimeout: 20_000,
           hookTimeout: 20_000,
           include: ['{app,host,sample-shop,tools}/**/*.test.ts'],
@@ -27,8 +25,7 @@ export default defineConfig({
           name: 'views',
           include: ['app/**/*.test.tsx'],
           globalSetup: ['host/test-server.ts'],
-          // Real touches take real time: a busy machine can stretch a tap into a long press.
-          retry: 2,
+          setupFiles: ['app/toolkit/rest-mouse.ts'],
           testTimeout: 30_000,
           hookTimeout: 30_000,
           browser: {
@@ -38,6 +35,7 @@ export default defineConfig({
             instances: [{ browser: 'chromium' }],
             viewport: { width: 360, height: 780 },
             screenshotFailures: false,
+            commands: { restMouse: ({ page }) => page.mouse.move(-1, -1) },
           },
         },
       },

@@ -47,7 +47,7 @@ function provideChromium(): void {
 async function vitest(project: 'logic' | 'views'): Promise<Outcome> {
   const report = join(scratch, `${project}.json`);
   const ended = await run(
-    'tests',
+    `tests of the ${project}`,
     'vitest',
     ['run', `--project=${project}`, '--reporter=default', '--reporter=json', `--outputFile.json=${report}`],
     true,

@@ -47,7 +47,9 @@ test('a step takes a moment, and held keys add up', async () => {
   document.documentElement.toggleAttribute('data-reduced-motion', false);
   await userEvent.keyboard('{ArrowDown}');
   await expect.poll(() => offset('inner')).toBe(56);
-  screen.getByTestId('inner').element().scrollTop = 1000;
+  const list = screen.getByTestId('inner').element() as HTMLElement;
+  await expect.poll(() => list.style.scrollSnapType).toBe(''); // the step has ended
+  list.scrollTop = 1000;
   await expect.poll(() => offset('inner')).toBe(1000);
   await userEvent.keyboard('{ArrowDown}');
   await expect.poll(() => offset('inner')).toBe(1056);

@@ -1,18 +1,30 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, chromium } from 'playwright-core';
-import { build } from 'vite';
+import react from '@vitejs/plugin-react';
+import { type Browser, type BrowserContextOptions, chromium } from 'playwright-core';
+import { build, type InlineConfig } from 'vite';
 import { Host } from '../../host/host.ts';
 import { HostServer } from '../../host/host-server.ts';
 import { builtPage } from '../../host/page-files.ts';
 import { shopNames } from '../../host/shop-names.ts';
 import { startSampleShop } from '../../sample-shop/server.ts';
 import { findChromium } from '../chromium.ts';
+import { iconSprite } from '../icon-sprite.ts';
+
+/** A phone's screen, for pages that are measured. */
+export const phoneScreen: BrowserContextOptions = {
+  viewport: { width: 360, height: 780 },
+  deviceScaleFactor: 2,
+};
 
 export interface BuiltApplication extends AsyncDisposable {
   readonly address: string;
+  /** Where the finished application's files lie. */
+  readonly folder: string;
   readonly browser: Browser;
+  /** Builds a bare page from `pages/` to measure beside the application, and gives its address. */
+  serveBare(page: string, config?: InlineConfig): Promise<string>;
 }
 
 /** The finished application with a shop of its own, past the welcome, and a browser to open it in. */
@@ -25,15 +37,26 @@ export async function startBuiltApplication(): Promise<BuiltApplication> {
   const host = new Host({ folder: join(scratch, 'data'), names: shopNames(shop.port) });
   started.defer(() => host.close());
   await host.stores.preferencesService().set({ key: 'welcomed', value: true });
-  const outDir = join(scratch, 'application');
-  const root = join(import.meta.dirname, '../..');
-  await build({ root, logLevel: 'warn', build: { outDir, target: 'chrome111' } });
-  const files = builtPage(() => server, outDir);
-  const server: HostServer = new HostServer(host, files.handler, async () => '');
-  started.defer(() => server.close());
-  const address = `http://127.0.0.1:${await server.listen(0)}/`;
+
+  const serve = async (outDir: string, config: InlineConfig): Promise<string> => {
+    await build({ logLevel: 'error', ...config, build: { outDir, target: 'chrome111' } });
+    const files = builtPage(() => server, outDir);
+    const server: HostServer = new HostServer(host, files.handler, async () => '');
+    ends.defer(() => server.close());
+    return `http://127.0.0.1:${await server.listen(0)}/`;
+  };
+  const serveBare = (page: string, config?: InlineConfig): Promise<string> =>
+    serve(join(scratch, page), {
+      root: join(import.meta.dirname, 'pages', page),
+      configFile: false,
+      plugins: [react(), iconSprite()],
+      ...config,
+    });
+  let ends: AsyncDisposableStack = started;
+  const folder = join(scratch, 'application');
+  const address = await serve(folder, { root: join(import.meta.dirname, '../..') });
   const browser = await chromium.launch({ executablePath: findChromium() });
   started.defer(() => browser.close());
-  const ends = started.move();
-  return { address, browser, [Symbol.asyncDispose]: () => ends.disposeAsync() };
+  ends = started.move();
+  return { address, folder, browser, serveBare, [Symbol.asyncDispose]: () => ends.disposeAsync() };
 }

@@ -1,17 +1,8 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { gzipSync } from 'node:zlib';
-import react from '@vitejs/plugin-react';
-import { type Browser, chromium, type Page } from 'playwright-core';
-import { build, type InlineConfig } from 'vite';
-import { Host } from '../../host/host.ts';
-import { HostServer } from '../../host/host-server.ts';
-import { builtPage } from '../../host/page-files.ts';
-import { shopNames } from '../../host/shop-names.ts';
-import { startSampleShop } from '../../sample-shop/server.ts';
-import { findChromium } from '../chromium.ts';
-import { iconSprite } from '../icon-sprite.ts';
+import type { Browser, Page } from 'playwright-core';
+import { phoneScreen, startBuiltApplication } from './_built-application.ts';
 import type { Benchmark, Figure } from './benchmark.ts';
 
 const rounds = 15;
@@ -50,7 +41,7 @@ async function start(browser: Browser, address: string): Promise<FirstTile> {
 }
 
 async function openPage(browser: Browser): Promise<Page> {
-  const context = await browser.newContext({ viewport: { width: 360, height: 780 }, deviceScaleFactor: 2 });
+  const context = await browser.newContext(phoneScreen);
   return context.newPage();
 }
 
@@ -59,50 +50,25 @@ async function openPage(browser: Browser): Promise<Page> {
  * nothing but React; then its hub gives notice of nothing.
  */
 async function run(): Promise<readonly Figure[]> {
-  const scratch = mkdtempSync(join(tmpdir(), 'zelvora-bench-'));
-  await using ends = new AsyncDisposableStack();
-  ends.defer(() => rmSync(scratch, { recursive: true, force: true }));
-  const shop = await startSampleShop({ folder: join(scratch, 'shop') });
-  ends.defer(() => shop.close());
-  const host = new Host({ folder: join(scratch, 'data'), names: shopNames(shop.port) });
-  ends.defer(() => host.close());
-
-  const serve = async (name: string, config: InlineConfig): Promise<string> => {
-    const outDir = join(scratch, name);
-    await build({ logLevel: 'warn', ...config, build: { outDir, target: 'chrome111' } });
-    const page = builtPage(() => server, outDir);
-    const server: HostServer = new HostServer(host, page.handler, async () => '');
-    ends.defer(() => server.close());
-    return `http://127.0.0.1:${await server.listen(0)}/`;
-  };
-  const bare = (name: string): InlineConfig => ({
-    root: join(import.meta.dirname, 'pages', name),
-    configFile: false,
-    plugins: [react(), iconSprite()],
-  });
-  const application = await serve('application', { root: join(import.meta.dirname, '../..') });
-  const empty = await serve('empty', bare('empty-react'));
-  const notices = await serve('notices', {
-    ...bare('hub-notice'),
+  await using application = await startBuiltApplication();
+  const { browser, address } = application;
+  const empty = await application.serveBare('empty-react');
+  const notices = await application.serveBare('hub-notice', {
     resolve: { alias: { 'react-dom/client': 'react-dom/profiling' } },
   });
-
-  const browser = await chromium.launch({ executablePath: findChromium() });
-  ends.defer(() => browser.close());
-  await host.stores.preferencesService().set({ key: 'welcomed', value: true });
   const renders = await countRenders(browser, notices);
 
   const times: { application: number[]; empty: number[] } = { application: [], empty: [] };
   let scripts: readonly string[] = [];
   for (let round = 0; round < rounds; round++) {
-    const first = await start(browser, application);
+    const first = await start(browser, address);
     scripts = first.scripts;
     times.application.push(first.at);
     times.empty.push((await start(browser, empty)).at);
   }
   if (process.env['BENCH_DETAILS']) console.log(times, scripts);
   const bytes = scripts.map(
-    (name) => gzipSync(readFileSync(join(scratch, 'application/assets', basename(name)))).length,
+    (name) => gzipSync(readFileSync(join(application.folder, 'assets', basename(name)))).length,
   );
   return [
     { name: 'cold-start', value: median(times.application) / median(times.empty), goal: 1 },

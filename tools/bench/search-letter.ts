@@ -1,5 +1,5 @@
 import type { Browser, Page } from 'playwright-core';
-import { startBuiltApplication } from './_built-application.ts';
+import { phoneScreen, startBuiltApplication } from './_built-application.ts';
 import type { Benchmark, Figure } from './benchmark.ts';
 
 const rounds = 20;
@@ -15,7 +15,7 @@ function watchLetters(): void {
 }
 
 async function openPage(browser: Browser, address: string): Promise<Page> {
-  const context = await browser.newContext({ viewport: { width: 360, height: 780 }, deviceScaleFactor: 2 });
+  const context = await browser.newContext(phoneScreen);
   const page = await context.newPage();
   await page.addInitScript(watchLetters);
   await page.goto(address);

@@ -48,6 +48,7 @@ test.each<[string, () => void, string, string?]>([
     'a shop that says nothing',
     () => {
       onPage = () => {
+        onPage = undefined;
         // Long enough for the request to be on its way.
         setTimeout(() => void clock.advance(20_000), 50);
       };

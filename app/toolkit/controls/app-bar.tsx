@@ -17,11 +17,12 @@ export function AppBar({ title, leading, actions, bottom }: AppBarProps) {
   const bar = useRef<HTMLElement>(null);
   useEffect(() => riseOnScroll(bar.current), []);
   const { canPop } = useRoute();
+  const Title = title ? 'h1' : 'div';
   return (
     <header ref={bar} className={styles['bar']}>
       <div className={styles['row']}>
         {leading ?? (canPop && <BackButton />)}
-        <h1 className={styles['title']}>{title}</h1>
+        <Title className={styles['title']}>{title}</Title>
         {actions}
       </div>
       {bottom}
