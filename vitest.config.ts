@@ -28,6 +28,7 @@ export default defineConfig({
           setupFiles: ['app/toolkit/rest-mouse.ts'],
           testTimeout: 30_000,
           hookTimeout: 30_000,
+          expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
             headless: true,

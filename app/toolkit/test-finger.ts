@@ -8,11 +8,13 @@ interface Touches {
 export class TestFinger {
   private _x = 0;
   private _y = 0;
+  private _isDown: Promise<void> | undefined;
 
+  /** Does not wait for the page: on a busy machine the finger would rest until it goes on, and press long. */
   async down(x: number, y: number): Promise<void> {
     this._x = x;
     this._y = y;
-    await this._send('touchStart', [{ x, y }]);
+    this._isDown = this._send('touchStart', [{ x, y }]);
   }
 
   /** Goes `x` and `y` points further, in small steps. */
@@ -23,9 +25,11 @@ export class TestFinger {
       this._y = fromY + (y * step) / steps;
       await this._send('touchMove', [{ x: this._x, y: this._y }]);
     }
+    await this._isDown;
   }
 
   async up(): Promise<void> {
+    await this._isDown;
     await this._send('touchEnd', []);
     // The click, if there is one, comes with the next frame.
     await new Promise((resolve) => setTimeout(resolve, 50));

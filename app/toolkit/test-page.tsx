@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { render } from 'vitest-browser-react';
 import { DeviceProvider } from './device.tsx';
+import { afterFrame } from './frames.ts';
 import { PageStackController } from './page-stack.ts';
 import { PageStack } from './page-stack-view.tsx';
 import { TestDevice } from './test-device.ts';
@@ -21,5 +22,8 @@ export async function renderPage(
       <DeviceProvider device={device}>{around(<PageStack controller={stack} />)}</DeviceProvider>
     </div>,
   );
+  screen.container.getBoundingClientRect(); // only what is laid out asks for its fonts
+  await document.fonts.ready;
+  await new Promise<void>(afterFrame); // lines that shrink into their room have been measured
   return { screen, stack, device };
 }

@@ -1,9 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { renderPage } from './test-page.tsx';
 import { tooltip } from './tooltip.tsx';
 
-beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
 afterEach(() => void vi.useRealTimers());
 
 test('a control shows its name under a resting mouse, the keyboard and a held finger, which presses nothing', async () => {
@@ -16,6 +15,7 @@ test('a control shows its name under a resting mouse, the keyboard and a held fi
       </button>
     </>,
   );
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const button = screen.getByRole('button', { name: 'فیلتر و مرتب‌سازی' });
   const name = screen.getByText('فیلتر و مرتب‌سازی');
   await button.hover();

@@ -71,6 +71,7 @@ test('a drop-down opens on its present value and gives the chosen one', async ()
   await field.click();
   await expect.element(screen.getByRole('option', { name: 'تیره' })).toHaveFocus();
   expect(device.back()).toBe(true);
+  await expect.element(screen.getByRole('option', { name: 'تیره' })).not.toBeInTheDocument();
   await field.click();
   await screen.getByRole('option', { name: 'روشن' }).click();
   await expect.element(field).toHaveTextContent('روشن');
