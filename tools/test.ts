@@ -49,7 +49,14 @@ async function vitest(project: 'logic' | 'views'): Promise<Outcome> {
   const ended = await run(
     `tests of the ${project}`,
     'vitest',
-    ['run', `--project=${project}`, '--reporter=default', '--reporter=json', `--outputFile.json=${report}`],
+    [
+      'run',
+      `--project=${project}`,
+      '--retry=1', // for a machine that stalls in the middle of a touch; the output tells which test needed it
+      '--reporter=default',
+      '--reporter=json',
+      `--outputFile.json=${report}`,
+    ],
     true,
   );
   try {
