@@ -166,6 +166,7 @@ export class Hub {
     });
 
     this.details = new ProductDetails(preferences, repository.storage, clock);
+    this.details.onScreen = () => this.watchedPage.keys;
     this.marks = new CatalogMarks(this.auth);
     this.bootstrap = new Bootstrap(this);
     this.memory = new ProductMemory(this.details);

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { sampleProduct } from '../data/scripted-shop.ts';
 import { Product } from '../domain/product.ts';
 import { HubScene } from './hub-scene.ts';
 
@@ -59,6 +60,16 @@ describe('loading a product', () => {
 });
 
 describe('the page on screen', () => {
+  const model = { type: 'variation', parent_id: 9 };
+  const onlyModel = {
+    body: {
+      parent_id: 9,
+      revision: 'r1',
+      items: [sampleProduct(10, model)],
+      pagination: { page: 1, per_page: 24, total: 1, total_pages: 1 },
+    },
+  };
+
   test('shows what an earlier run has read before the shop answers', async () => {
     await scene.state.loadProduct(1);
     await scene.settle();
@@ -71,7 +82,6 @@ describe('the page on screen', () => {
   });
 
   test('a model brings its whole family, and a failed reading can be repeated', async () => {
-    const model = { type: 'variation', parent_id: 9 };
     scene.put(9, { type: 'variable', variation_count: 1 });
     scene.put(10, model);
     scene.shop.on('/app-api/products/9/models', 500);
@@ -79,19 +89,25 @@ describe('the page on screen', () => {
     await scene.settle();
     expect(scene.state.productDetail(9)?.description).toBe('About 9');
     expect([scene.state.modelsFailed(9), scene.state.modelsFor(9)]).toEqual([true, undefined]);
-    scene.shop.on('/app-api/products/9/models', {
-      body: {
-        parent_id: 9,
-        revision: 'r1',
-        items: [scene.products.get(10)],
-        pagination: { page: 1, per_page: 24, total: 1, total_pages: 1 },
-      },
-    });
+    scene.shop.on('/app-api/products/9/models', onlyModel);
     scene.state.retryPdp();
     await scene.settle();
     expect(scene.state.modelsFailed(9)).toBe(false);
     expect(scene.state.modelsFor(9)?.map(({ id }) => id)).toEqual([10]);
     expect(scene.state.modelsFor(9)).toBe(scene.state.modelsFor(9));
+  });
+
+  test('keeps its models, however many other products are read meanwhile', async () => {
+    scene.put(9, { type: 'variable', variation_count: 1 });
+    scene.shop.on('/app-api/products/9/models', onlyModel);
+    scene.state.watchPdp({}, await scene.state.loadProduct(9));
+    await scene.settle();
+    for (let id = 100; id < 140; id++) {
+      scene.shop.on(`/app-api/products/${id}`, { body: sampleProduct(id) });
+      await scene.state.loadProduct(id);
+    }
+    expect(scene.state.productDetail(9)?.description).toBe('About 9');
+    expect(scene.state.modelsFor(9)?.map(({ id }) => id)).toEqual([10]);
   });
 
   test('is read again every five minutes until it is left', async () => {

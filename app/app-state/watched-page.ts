@@ -101,9 +101,7 @@ export class WatchedPage {
     await this.refresh();
     if (!view || !moment.isCurrent || !this._shows(view.page, view.product.id)) return;
     const { details, retry } = this._hub;
-    const hasPassingFailure = this._keys(view.product).some((key) =>
-      isTransientCatalogFailure(details.readError(key)),
-    );
+    const hasPassingFailure = this.keys.some((key) => isTransientCatalogFailure(details.readError(key)));
     if (!hasPassingFailure) return;
     retry.request(moment.context, { pdp: { page: view.page, productId: view.product.id } });
   }
@@ -123,11 +121,25 @@ export class WatchedPage {
     return [product.id, familyId, this._shownId ?? product.id, ...models.map(({ id }) => id)];
   }
 
+  /** The documents that the page shows. */
+  get keys(): readonly string[] {
+    if (!this._view) return [];
+    const { documents } = this._hub;
+    const { product } = this._view;
+    const familyId = this._familyOf(product);
+    const hasModels = (documents.detail(familyId) ?? product).type === 'variable';
+    return [
+      ProductDetails.productKey(product.id),
+      ProductDetails.productKey(familyId),
+      ProductDetails.productKey(this._shownId ?? product.id),
+      ...(hasModels ? [ProductDetails.modelsKey(familyId)] : []),
+    ];
+  }
+
   /** No page is on screen, or everything on it was read from the shop a moment ago. */
   get isFresh(): boolean {
-    if (!this._view) return true;
     const { details } = this._hub;
-    return this._keys(this._view.product).every((key) => {
+    return this.keys.every((key) => {
       const value = details.value(key);
       return value !== undefined && details.isFreshValue(key, value);
     });
@@ -148,18 +160,6 @@ export class WatchedPage {
 
   private _familyOf(product: Product): number {
     return familyIdOf(this._hub.documents.detail(product.id) ?? product);
-  }
-
-  private _keys(product: Product): readonly string[] {
-    const { documents } = this._hub;
-    const familyId = this._familyOf(product);
-    const hasModels = (documents.detail(familyId) ?? product).type === 'variable';
-    return [
-      ProductDetails.productKey(product.id),
-      ProductDetails.productKey(familyId),
-      ProductDetails.productKey(this._shownId ?? product.id),
-      ...(hasModels ? [ProductDetails.modelsKey(familyId)] : []),
-    ];
   }
 
   /** First what was known before, then what the shop says: the product, its family and all models. */

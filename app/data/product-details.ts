@@ -37,6 +37,8 @@ const longestOther = 393_216;
  * in while the shop is out of reach, and callers that ask at the same time share one fetch.
  */
 export class ProductDetails {
+  /** Gives the keys of what is on screen: others make room for new documents. */
+  onScreen: () => readonly string[] = () => [];
   private readonly _storage: Pick<CatalogStorage, 'read' | 'write' | 'remove'>;
   private readonly _clock: Clock;
   private readonly _marks: InvalidationMarks;
@@ -228,8 +230,10 @@ export class ProductDetails {
   private _remember(key: string, snapshot: Snapshot): void {
     this._snapshots.delete(key);
     this._snapshots.set(key, snapshot);
-    const [oldest] = this._snapshots.keys();
-    if (this._snapshots.size > mostSnapshots && oldest !== undefined) this._snapshots.delete(oldest);
+    if (this._snapshots.size <= mostSnapshots) return;
+    const kept = this.onScreen();
+    const oldest = [...this._snapshots.keys()].find((other) => !kept.includes(other));
+    if (oldest !== undefined) this._snapshots.delete(oldest);
   }
 
   private async _persist(key: string, { value, at, epoch, marks }: Snapshot): Promise<void> {
