@@ -8,6 +8,7 @@ test.each([
   ['می&zwnj;شود &#1705;&#x6cc;', 'می‌شود کی'],
   ['&amp;lt;b&amp;gt;', '&lt;b&gt;'],
   ['<img src=x onerror="alert(1)">عکس<!-- نه -->', 'عکس'],
+  ['یک\r\nدو<br>\r\nسه', 'یک\nدو\nسه'],
   [3.5, '3.5'],
   [null, ''],
   [undefined, ''],

@@ -74,7 +74,10 @@ export class CatalogConnection {
   /** Whether a socket is open, after trying to open one if now is the time. Never fails. */
   async ensure(): Promise<boolean> {
     if (!this._endpoint) return false;
-    if (this._socket?.connected && this._grant && this._grant.expiresAt > this._clock.now()) return true;
+    if (this._socket?.connected) {
+      if (this._grant && this._grant.expiresAt > this._clock.now()) return true;
+      this.disconnect(); // the phone's clock was put forward, past the timer that ends this socket
+    }
     if (this._reconnectTimer || this._unsupportedUntil > this._clock.monotonic()) return false;
     if (!this._connecting) {
       const connecting = this._connect(this.epoch).finally(() => {

@@ -38,6 +38,8 @@ class ScriptedShop implements Sockets {
   readonly ticketHeaders: Headers[] = [];
   readonly opened: SocketRequest[] = [];
   readonly reads: JsonObject[] = [];
+  /** Sockets that nobody has closed. */
+  open = 0;
   contextRevision = 'r1';
   ticketDelay = 0;
   greets = true;
@@ -76,6 +78,7 @@ class ScriptedShop implements Sockets {
 
   async connect(request: SocketRequest): Promise<HostSocket> {
     this.opened.push(request);
+    this.open++;
     const waiting: string[] = [];
     let ended = false;
     let wake = () => {};
@@ -111,6 +114,7 @@ class ScriptedShop implements Sockets {
         if (reply) push({ id: frame.id, ...reply });
       },
       close: () => {
+        if (!ended) this.open--;
         ended = true;
         wake();
       },
@@ -231,6 +235,14 @@ test('an expired ticket is replaced by a new one', async () => {
   await shop.clock.advance(602_500);
   expect(shop.opened).toHaveLength(2);
   expect((await read()).answer).toEqual([200, { items: [] }]);
+});
+
+test('a phone whose clock was put forward closes the old socket before it opens another', async () => {
+  await read();
+  shop.clock.setWallClock(shop.clock.now() + 3_600_000);
+  await read();
+  expect((await read()).answer).toEqual([200, { items: [] }]);
+  expect([shop.opened.length, shop.open]).toEqual([2, 1]);
 });
 
 describe('refused tickets', () => {
