@@ -55,6 +55,17 @@ test('the newest appointment counts, and never comes before the one that the cat
   expect([await runsAfter(19_999), await runsAfter(1)]).toEqual([[], ['sync']]);
 });
 
+test('a shop in which something changes every few seconds puts it off for a minute, not for ever', async () => {
+  for (let change = 0; change < 12; change++) {
+    schedule.schedule();
+    expect(await runsAfter(5000)).toEqual([]);
+  }
+  schedule.schedule();
+  expect(await runsAfter(0)).toEqual(['sync']);
+  schedule.schedule();
+  expect([await runsAfter(9999), await runsAfter(1)]).toEqual([[], ['sync']]);
+});
+
 test('a failed run is repeated when the catalog says so, and not in the background', async () => {
   hub.repository.succeeds = false;
   schedule.schedule(0);

@@ -22,22 +22,30 @@ interface Surroundings {
 }
 
 const usualDelay = 10_000;
+/** A shop or a shopper that never rests can put it off no longer than this. */
+const longestDelay = 60_000;
 
 /** Decides when the offline catalog is renewed: never in the background, never sooner than it asks for itself. */
 export class ReplicaSchedule {
   private readonly _hub: Surroundings;
   private _timer: Timer | undefined;
+  /** Since when an appointment is being put off. */
+  private _since: number | undefined;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
   }
 
-  /** Renews it after a while; an earlier appointment is given up. */
+  /** Renews it after a while. An earlier appointment is put off, but not for ever. */
   schedule(delayMs = usualDelay): void {
     this._timer?.cancel();
     const { repository, clock } = this._hub;
     if (!this._hub.foreground || repository.catalogReplicaBlocked || !this._isOffered) return;
-    const wait = Math.max(delayMs, repository.catalogReplicaRetryAfter ?? 0);
+    const now = clock.monotonic();
+    this._since ??= now;
+    // Right after a change the time until the next one is longest.
+    const delay = now - this._since < longestDelay ? delayMs : 0;
+    const wait = Math.max(delay, repository.catalogReplicaRetryAfter ?? 0);
     this._timer = clock.after(wait, () => void this._renew());
   }
 
@@ -73,6 +81,7 @@ export class ReplicaSchedule {
   }
 
   private async _renew(): Promise<void> {
+    this._since = undefined;
     if (!this._hub.foreground) return;
     if (!(await this._hub.repository.syncCatalogReplica().catch(() => false))) this._retry();
   }
