@@ -1,6 +1,8 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import type { IncomingMessage } from 'node:http';
 
+const ownPage = /^\/([^/?#]+\.html)?([?#]|$)/;
+
 /**
  * Who may come in. The port behind it can read files and send any request, so a page must have been
  * served from here, on this machine, and show the token that was written into it.
@@ -17,9 +19,14 @@ export class Door {
     this._hosts = [`127.0.0.1:${port}`, `localhost:${port}`];
   }
 
-  /** False for a request by another name: a foreign page may have let its own name lead here. */
-  knows({ headers }: IncomingMessage): boolean {
-    return this._hosts.includes(headers.host ?? '');
+  /**
+   * False for a request by another name, since a foreign page may have let its own name lead here, and for what
+   * such a page asks for by the right name: it may open our pages, and take or start nothing else.
+   */
+  knows({ headers, url = '' }: IncomingMessage): boolean {
+    const { host = '', 'sec-fetch-site': from = 'none', 'sec-fetch-mode': mode } = headers;
+    const isOurs = from === 'none' || from === 'same-origin';
+    return this._hosts.includes(host) && (isOurs || (mode === 'navigate' && ownPage.test(url)));
   }
 
   /** Whether a page may open its port. */

@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
-import { createServer } from 'node:http';
+import { createServer, get } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
 import { WebSocket as Socket } from 'ws';
 import type { PageDocument } from '../app/platform/page-platform.ts';
@@ -138,6 +139,39 @@ test('nobody else gets through the door', async () => {
   const foreign = { ...command, headers: { Authorization: `Bearer ${secret}`, Origin: own } };
   expect((await fetch(`${own}/host-command`, foreign)).status).toBe(403);
 });
+
+test('another page may lead here, and can neither take nor start anything', async () => {
+  const { port } = await startServer();
+  const statuses = async (mode: string) => {
+    const headers = { 'Sec-Fetch-Site': 'cross-site', 'Sec-Fetch-Mode': mode };
+    const paths = ['/', '/gallery.html?a', '/__open-in-editor?file=a', '/__open-in-editor/a.html?file=a'];
+    // `fetch` keeps these headers to itself.
+    const ask = (path: string) =>
+      new Promise((resolve) =>
+        get({ host: '127.0.0.1', port, path, headers, agent: false }, (answer) =>
+          resolve(answer.resume().statusCode),
+        ),
+      );
+    return Promise.all(paths.map(ask));
+  };
+  expect(await statuses('navigate')).toEqual([200, 200, 403, 403]);
+  expect(await statuses('no-cors')).toEqual([403, 403, 403, 403]);
+});
+
+// Only root can become somebody else, and only Linux tells whose a connection is.
+test.runIf(process.getuid?.() === 0 && process.platform === 'linux')(
+  'another user of the machine gets nothing, not even the page',
+  async () => {
+    const { port } = await startServer();
+    const ask = async (user: number) => {
+      const script = `process.setuid(${user}); fetch('http://127.0.0.1:${port}/').then(
+        ({ status }) => console.log(status), () => console.log('refused'))`;
+      const { stdout } = spawn(process.execPath, ['-e', script], { stdio: ['ignore', 'pipe', 'inherit'] });
+      return text(stdout);
+    };
+    expect([await ask(0), await ask(65_534)]).toEqual(['200\n', 'refused\n']);
+  },
+);
 
 test('a killed host has lost nothing that it acknowledged', async () => {
   const folder = temporaryFolder();

@@ -8,6 +8,7 @@ import { SocketWire } from '../app/platform/socket-wire.ts';
 import { Door } from './door.ts';
 import type { Host } from './host.ts';
 import { LongBodies } from './long-bodies.ts';
+import { isOwnUser } from './own-user.ts';
 
 const portPath = '/host-port';
 const commandPath = '/host-command';
@@ -49,6 +50,10 @@ export class HostServer {
       else refuse(response);
     });
     this.server.on('upgrade', (request, socket, head) => this._upgrade(request, socket, head));
+    // The page itself holds the token, so nobody else on this machine may read it.
+    this.server.on('connection', (socket) => {
+      if (!isOwnUser(socket)) socket.destroy();
+    });
   }
 
   /** Listens on loopback only; answers with the port. */
