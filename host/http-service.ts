@@ -32,6 +32,9 @@ const decoders = {
   zstd: createZstdDecompress,
 } as const;
 
+/** What they ask for may be asked twice. */
+const safeMethods: readonly string[] = ['GET', 'HEAD'];
+
 const longBodyBytes = 2 ** 20;
 const progressStepMs = 50;
 
@@ -73,7 +76,8 @@ export class HttpService {
     for (const id of this._transfers.keys()) this._end(id);
   }
 
-  private _send({ transfer, method, url, headers, body }: TransferRequest): Promise<TransferHead> {
+  private _send(asked: TransferRequest): Promise<TransferHead> {
+    const { transfer, method, url, headers, body } = asked;
     const { authority, host, port, path } = readTarget(url, 'https');
     return new Promise((resolve, reject) => {
       const { agent } = this._network;
@@ -88,7 +92,9 @@ export class HttpService {
       });
       const state: Transfer = { abort: () => request.destroy() };
       this._transfers.set(transfer, state);
+      let isAnswered = false;
       request.on('response', (answer) => {
+        isAnswered = true;
         if (this._network.losesAnswer(url)) {
           request.destroy(new Error('The answer was lost'));
           return;
@@ -107,6 +113,12 @@ export class HttpService {
         });
       });
       request.on('error', (error) => {
+        const isWanted = this._transfers.get(transfer) === state;
+        // The server may close a kept connection just when the next question is on its way there.
+        if (request.reusedSocket && !isAnswered && isWanted && safeMethods.includes(method)) {
+          resolve(this._send(asked));
+          return;
+        }
         if (!state.body) this._transfers.delete(transfer);
         reject(new ConnectionError(error.message, { url }));
       });

@@ -34,6 +34,25 @@ test('a request reaches the shop as it was given, and its answer comes back as i
   await expect(platform.http.send({ url: 'https://other.example/' })).rejects.toThrow(ConnectionError);
 });
 
+test('a kept connection that the shop has just closed is no lost network', async () => {
+  const asked: string[] = [];
+  const { platform } = await serve((request, response) => {
+    asked.push(`${request.method}`);
+    const isKept = kept.has(request.socket);
+    kept.add(request.socket);
+    if (isKept) request.socket.destroy();
+    else response.end('ok');
+  });
+  const kept = new Set<unknown>();
+  const ask = async (method: string) =>
+    text((await platform.http.send({ method, url: 'https://zelvora.example/' })).body);
+  expect([await ask('GET'), await ask('GET')]).toEqual(['ok', 'ok']);
+  expect(asked).toEqual(['GET', 'GET', 'GET']);
+  // What changes something at the shop may have done so: only the application knows how to ask again.
+  await expect(ask('POST')).rejects.toThrow(ConnectionError);
+  expect(asked.slice(3)).toEqual(['POST']);
+});
+
 test('a slow page slows the sender, and leaving or aborting ends the transfer', async () => {
   let sent = 0;
   let closed = Promise.withResolvers<void>();
