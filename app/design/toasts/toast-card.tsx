@@ -25,6 +25,8 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
   const card = useRef<HTMLDivElement>(null);
   const dismiss = useEffectEvent(() => toasts.dismiss(id));
   useEffect(() => (card.current ? throwAway(card.current, () => dismiss()) : undefined), []);
+  // No pointer leaves a card that is gone.
+  useEffect(() => () => toasts.hold(id, 'pointer', false), [toasts, id]);
   return (
     <div
       ref={card}

@@ -1,8 +1,7 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { Clock } from '../../base/clock.ts';
-import { useDeviceSettings, useOptionalDevice } from '../../toolkit/device.tsx';
+import { useOptionalDevice } from '../../toolkit/device.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
-import { useAppearance } from '../appearance-scope.tsx';
 import { Switcher } from '../switcher.tsx';
 import { ToastsContext, useNativeFeedback } from '../use-view-context.tsx';
 import { ToastCard } from './toast-card.tsx';
@@ -16,11 +15,13 @@ export function ZvToastHost({ clock, children }: { clock?: Clock; children: Reac
   const [toasts] = useState(() => new ToastPresenter(feedback, device, clock));
   useLayoutEffect(() => toasts.attach(), [toasts]);
 
-  const settings = useDeviceSettings();
-  const appearance = useAppearance();
-  const look = `${appearance?.effectiveMode} ${appearance?.palette}`;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a toast on the phone wears the colours of the page
-  useEffect(() => toasts.refresh(), [toasts, settings, look]);
+  // A toast on the phone wears the colours of the page, which is marked anew whenever its look or the phone's
+  // settings have changed.
+  useEffect(() => {
+    const look = new MutationObserver(() => toasts.refresh());
+    look.observe(document.documentElement, { attributeFilter: ['data-brightness', 'data-palette'] });
+    return () => look.disconnect();
+  }, [toasts]);
 
   return (
     <ToastsContext value={toasts}>

@@ -1,9 +1,14 @@
+import type { ReactNode } from 'react';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { FakeClock } from '../../base/fake-clock.ts';
+import { PortPreferences } from '../../platform/port-stores.ts';
 import { TestDevice } from '../../toolkit/test-device.ts';
 import { renderPage } from '../../toolkit/test-page.tsx';
-import { useViewContext } from '../use-view-context.tsx';
+import { ZvAppearance } from '../appearance.ts';
+import { ZvAppearanceScope } from '../appearance-scope.tsx';
+import { ZvNativeFeedback } from '../native-feedback.ts';
+import { NativeFeedbackContext, useViewContext } from '../use-view-context.tsx';
 import type { ViewContext } from '../view-context.ts';
 import { ZvToast } from './toast.ts';
 import { ZvToastHost } from './toast-host.tsx';
@@ -16,13 +21,13 @@ function Page({ lend }: { lend: (context: ViewContext) => void }) {
   return <button type="button">خرید</button>;
 }
 
-async function open() {
+async function open({ around = (pages) => pages }: { around?: (pages: ReactNode) => ReactNode } = {}) {
   const clock = new FakeClock();
   let context: ViewContext | undefined;
   const { screen, stack } = await renderPage(
     <Page lend={(lent) => (context = lent)} />,
     new TestDevice(),
-    (pages) => <ZvToastHost clock={clock}>{pages}</ZvToastHost>,
+    (pages) => around(<ZvToastHost clock={clock}>{pages}</ZvToastHost>),
   );
   const show = (text: string, options?: Options) => context && ZvToast.show(context, text, options);
   return { screen, stack, clock, show };
@@ -76,6 +81,45 @@ test('a message waits for the mouse and the focus, and gives the focus back', as
   await userEvent.keyboard('{Enter}');
   await expect.element(message).not.toBeInTheDocument();
   await expect.element(buy).toHaveFocus();
+});
+
+test('a message that shrinks away from below the mouse does not wait for it', async () => {
+  const { screen, clock, show } = await open();
+  show('در حال افزودن محصول‌ها به سبد خرید، از همهٔ فهرست‌هایی که انتخاب کرده‌اید…', {
+    kind: 'loading',
+    key: 'cart-add',
+  });
+  const message = screen.getByRole('status');
+  await expect.element(message).toBeVisible();
+  const { height } = message.element().getBoundingClientRect();
+  await message.hover({ position: { x: 40, y: height - 2 } });
+  show('افزوده شد.', { kind: 'success', key: 'cart-add' });
+  await expect.element(message).toHaveTextContent('افزوده شد.');
+  await clock.advance(4000);
+  await expect.element(message).not.toBeInTheDocument();
+});
+
+test('a message on the phone changes its colours with the page', async () => {
+  const shown: unknown[] = [];
+  const feedback = new ZvNativeFeedback({
+    invoke: async (_channel, _method, toast) => {
+      shown.push((toast as { surface: number }).surface.toString(16));
+      return true;
+    },
+    handle: () => () => undefined,
+  });
+  const nowhere = { set: async () => undefined, remove: async () => undefined };
+  const appearance = new ZvAppearance(new PortPreferences(nowhere, []));
+  const { show } = await open({
+    around: (pages) => (
+      <ZvAppearanceScope notifier={appearance}>
+        <NativeFeedbackContext value={feedback}>{pages}</NativeFeedbackContext>
+      </ZvAppearanceScope>
+    ),
+  });
+  show('ذخیره شد.');
+  void appearance.setMode('dark');
+  await expect.poll(() => shown).toEqual(['ffffffff', 'ff242c3d']);
 });
 
 /** A finger that moves sideways in steps of 10 ms. */
