@@ -290,6 +290,7 @@ export class Hub {
   }
 
   private async _keepFavorites(ids: ReadonlySet<number>): Promise<void> {
+    this.saved.keepOnly(ids);
     await loadMissingProducts(ids, this.memory.known, (id) => this.documents.load(id));
     await this.saved.persist();
   }

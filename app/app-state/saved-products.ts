@@ -50,6 +50,11 @@ export class SavedProducts {
     if (this._copies.delete(id)) this._hasNews = true;
   }
 
+  /** The account has confirmed its favourites: copies of anything else are of no use any more. */
+  keepOnly(favoriteIds: ReadonlySet<number>): void {
+    for (const id of this._copies.keys()) if (!favoriteIds.has(id)) this.remove(id);
+  }
+
   /** Stores the copies when something in them is new. Ends when everything that was asked for until now is stored. */
   persist(): Promise<void> {
     for (const product of this.favorites) this._copy(product.id, product);

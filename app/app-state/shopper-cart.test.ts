@@ -109,6 +109,12 @@ describe('favourites', () => {
     scene.shop.on('/app-api/account/favorites', { body: { items: [9, 10, 11, 12, 13], revision: 1 } });
     await scene.signIn();
     expect(scene.state.savedProducts.map(({ id }) => id)).toEqual([9, 10, 12, 13]);
+    // What is no favourite any more is not carried from run to run.
+    scene.shop.on('/app-api/account/favorites', { body: { items: [9, 13], revision: 2 } });
+    await scene.state.syncFavorites();
+    await scene.settle();
+    const { knownProducts } = scene.restart();
+    expect([9, 10, 12, 13].filter((id) => knownProducts.has(id))).toEqual([9, 13]);
   });
 });
 
