@@ -31,6 +31,9 @@ function newHub() {
         runs.push(repair ? 'repair' : 'sync');
         return this.succeeds;
       },
+      async verifiedCatalogStatus(): Promise<undefined> {
+        runs.push('check');
+      },
     },
   };
 }
@@ -101,4 +104,13 @@ test('a revision that the offline catalog lacks has it renewed, unless the quest
   hub.repository.isBehind = false;
   schedule.observe('r3', marks.now());
   expect(await runsAfter(10_000)).toEqual([]);
+});
+
+test('as soon as the shop is out of reach the offline catalog is made ready for searches', async () => {
+  const marks = new CatalogMarks({ sessionIdentity: undefined });
+  hub.repository.isBehind = false;
+  schedule.observe('r2', marks.now());
+  expect(await runsAfter(0)).toEqual([]);
+  schedule.observe(undefined, marks.now());
+  expect(await runsAfter(0)).toEqual(['check']);
 });

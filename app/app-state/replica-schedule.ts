@@ -15,6 +15,7 @@ interface Surroundings {
     | 'observeFreshCatalogRevision'
     | 'replicaDisposed'
     | 'syncCatalogReplica'
+    | 'verifiedCatalogStatus'
   >;
   readonly bootstrap: Bootstrap;
   readonly clock: Clock;
@@ -52,12 +53,7 @@ export class ReplicaSchedule {
   /** Takes in the catalog revision of an answer, or that there was none. Never fails. */
   observe(revision: string | undefined, moment: CatalogMoment): void {
     if (!moment.isCurrent || !this._isOffered) return;
-    this._hub.repository.observeFreshCatalogRevision(revision).then(
-      (isBehind) => {
-        if (isBehind && moment.isCurrent) this.schedule();
-      },
-      () => undefined, // the next answer brings a revision too
-    );
+    this._observe(revision, moment).catch(() => undefined); // the next answer brings a revision too
   }
 
   /** The shopper asks for a repair. Nothing happens while one is not possible. */
@@ -78,6 +74,14 @@ export class ReplicaSchedule {
 
   private get _isOffered(): boolean {
     return this._hub.bootstrap.capability('catalog');
+  }
+
+  private async _observe(revision: string | undefined, moment: CatalogMoment): Promise<void> {
+    const { repository } = this._hub;
+    const isBehind = await repository.observeFreshCatalogRevision(revision);
+    if (isBehind && moment.isCurrent) this.schedule();
+    // While the shop is out of reach this catalog answers: the check takes seconds that no search should wait for.
+    if (revision === undefined && this._hub.foreground) await repository.verifiedCatalogStatus();
   }
 
   private async _renew(): Promise<void> {
