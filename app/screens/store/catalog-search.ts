@@ -48,7 +48,13 @@ export class CatalogSearch extends ChangeNotifier {
 
   /** The shopper has finished: there is nothing to wait for. A search that failed is asked again. */
   submit(): void {
-    if (this._isWaiting || this._hub.catalogMessage !== undefined) this._ask(this._text);
+    if (this._hub.catalogMessage !== undefined) this._ask(this._text);
+    else this.askNow();
+  }
+
+  /** Whoever goes on from the query of the hub finds in it what was typed. */
+  askNow(): void {
+    if (this._isWaiting) this._ask(this._text);
   }
 
   clear(): void {

@@ -1,5 +1,4 @@
 import { useId, useState } from 'react';
-import type { AppState } from '../../app-state/app-state.ts';
 import { Button } from '../../toolkit/controls/button.tsx';
 import { Chip } from '../../toolkit/controls/chip.tsx';
 import { SwitchTile } from '../../toolkit/controls/list-tile.tsx';
@@ -9,9 +8,11 @@ import type { StackRoute } from '../../toolkit/stack-route.ts';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { FilterDraft } from './filter-draft.ts';
 import styles from './filters-sheet.module.css';
+import type { StoreScreenState } from './store-screen-state.ts';
 
 /** Sort, stock, features and prices of the listing, changed together. */
-export function FiltersSheet({ hub, route }: { hub: AppState; route: StackRoute }) {
+export function FiltersSheet({ store, route }: { store: StoreScreenState; route: StackRoute }) {
+  const { hub } = store;
   const [draft] = useState(() => new FilterDraft(hub.query, hub.bootstrap));
   const { query, error, minPrice, maxPrice } = useListenable(draft);
   const id = useId();
@@ -19,7 +20,7 @@ export function FiltersSheet({ hub, route }: { hub: AppState; route: StackRoute 
     const chosen = draft.finish();
     if (!chosen) return;
     route.close();
-    void hub.applyCatalogFilters(chosen);
+    store.showFiltered(chosen);
   };
   const price = (label: string, value: string, onChange: (text: string) => void) => (
     <TextField

@@ -21,7 +21,7 @@ export function storePages(hub: AppState, store: () => StoreScreenState): StoreP
     filters: () =>
       sheetRoute({
         name: '#filters',
-        view: (route) => <FiltersSheet hub={hub} route={route} />,
+        view: (route) => <FiltersSheet store={store()} route={route} />,
       }),
   };
 }

@@ -139,6 +139,18 @@ test('the shop is asked once the shopper pauses, and for nothing but another sea
   expect(scene.takeAsked()).toContain('/products');
 });
 
+test('filters are chosen for what was just typed, and show their products from every tab', async () => {
+  const { state, store } = scene;
+  store.search.type('uno');
+  store.openFilters();
+  const chosen = state.query.copyWith({ inStock: true });
+  state.selectTab(0);
+  store.showFiltered(chosen);
+  await scene.settle(1000);
+  expect([state.tab, store.search.text, state.query.key]).toEqual([1, 'uno', chosen.key]);
+  expect(chosen.search).toBe('uno');
+});
+
 test.each([
   ['an idle field follows', () => {}, 'link'],
   ['a word that is being put together stays', () => (scene.store.search.isComposing = true), 'old'],

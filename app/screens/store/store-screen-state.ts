@@ -171,11 +171,19 @@ export class StoreScreenState {
   }
 
   openCategories(): void {
+    this.search.askNow();
     void this.context.stack.push(this._parts.pages.categories());
   }
 
   openFilters(): void {
+    this.search.askNow();
     void this.context.stack.push(this._parts.pages.filters());
+  }
+
+  /** Shows the products as the shopper has chosen them, from whatever tab. */
+  showFiltered(query: CatalogQuery): void {
+    this.selectTab(1);
+    void this.hub.applyCatalogFilters(query);
   }
 
   openRates(): void {
