@@ -3,7 +3,11 @@ import { Product } from '../../domain/product.ts';
 import { carouselAction } from './carousel-action.ts';
 
 const shop = 'https://zelvora.example';
-const products = [new Product({ id: 1 }), new Product({ id: 2, permalink: `${shop}/product/relay/` })];
+const products = [
+  new Product({ id: 1 }),
+  new Product({ id: 2, permalink: `${shop}/product/relay/` }),
+  new Product({ id: 3, permalink: `${shop}/product/%d8%b1%d9%84%d9%87/` }),
+];
 
 function press(url: string, { forms = true } = {}): string {
   let done = 'nothing';
@@ -28,6 +32,8 @@ function press(url: string, { forms = true } = {}): string {
 test.each([
   [`${shop}/product/relay/?ref=banner#top`, 'product 2'],
   [`${shop}/product/rel`, 'nothing'],
+  [`${shop}/product/رله/`, 'product 3'],
+  [`${shop}/product/%D8%B1%D9%84%D9%87/`, 'product 3'],
   [`${shop}/pcb/`, 'pcb'],
   [`${shop}/import/`, 'foreign'],
   [shop, 'nothing'],

@@ -1,7 +1,7 @@
 import type { AppState } from '../../app-state/app-state.ts';
 import { buildSettings } from '../../base/build-settings.ts';
 import { type JsonObject, textForm } from '../../base/json.ts';
-import { Uri } from '../../base/uri.ts';
+import { encodePath, Uri } from '../../base/uri.ts';
 import type { Product } from '../../domain/product.ts';
 
 /** Named as its form is; its address stands in the shop's endpoints under the same name. */
@@ -22,12 +22,23 @@ export function carouselAction(
 ): (() => void) | undefined {
   const target = Uri.parse(textForm(url));
   if (target?.scheme !== 'https' || target.host !== buildSettings.storeHost) return undefined;
-  const leadsTo = (address: string) => address !== '' && Uri.parse(address)?.path === target.path;
+  const path = pathOf(target);
+  if (!path) return undefined;
+  const leadsTo = (address: string) => pathOf(Uri.parse(address)) === path;
   const form = forms.find((name) => leadsTo(hub.endpoint(name) ?? ''));
   if (form && hub.capability('native_forms')) return () => openForm(form);
+  // There are thousands of products, and hardly any has the path in its link.
+  const spellings = [path, encodePath(path)].map((spelling) => spelling.toLowerCase());
   for (const product of hub.knownProducts.values()) {
-    // There are thousands, and hardly any has the path in its link.
-    if (product.link.includes(target.path) && leadsTo(product.link)) return () => openProduct(product);
+    const link = product.link.toLowerCase();
+    if (spellings.some((spelling) => link.includes(spelling)) && leadsTo(product.link)) {
+      return () => openProduct(product);
+    }
   }
   return undefined;
+}
+
+/** Decoded, since browsers, people and the shop escape Persian letters each in their own way. */
+function pathOf(uri: Uri | undefined): string | undefined {
+  return uri?.pathSegments?.join('/');
 }
