@@ -159,6 +159,35 @@ describe('when something breaks', () => {
     expect(phone.quantities).toEqual({ [first]: 1, [second]: 3 });
   });
 
+  test('a tap before the stored cart has been read adds to what is there', async () => {
+    await phone.open();
+    phone.set(first, 3);
+    await phone.clock.advance(450);
+    phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
+    phone.set(second, 2);
+    await phone.clock.advance(450);
+    phone.restart();
+    phone.onRequest = (_, ask) => ask();
+    await phone.auth.restore();
+    phone.set(first, 1);
+    phone.set(second, 1);
+    phone.set(second, 2);
+    await phone.cart.initialize();
+    expect(phone.quantities).toEqual({ [first]: 4, [second]: 4 });
+    await phone.clock.advance(1000);
+    expect([phone.atShop, phone.cart.conflicts]).toEqual([{ [first]: 4, [second]: 4 }, []]);
+  });
+
+  test('a stored cart that is no text of ours any more gives way to a new one', async () => {
+    phone.texts.set('zelvora.cloud-cart', '{"accounts":{"guest":');
+    await phone.cart.initialize();
+    phone.set(first, 1);
+    await phone.clock.advance(0);
+    phone.restart();
+    await phone.cart.initialize();
+    expect([phone.quantities, phone.cart.message]).toEqual([{ [first]: 1 }, undefined]);
+  });
+
   test.each<[string, number, JsonObject, string]>([
     ['a refusal is told in the words of the shop', 503, { message: 'بعداً بیایید' }, 'بعداً بیایید'],
     ['an answer without lines confirms nothing', 200, {}, 'تغییر سبد هنوز تأیید نشده است.'],
@@ -235,6 +264,25 @@ describe('the guest and the account', () => {
     await phone.signIn();
     await phone.cart.sync();
     expect(phone.atShop).toEqual({ [first]: 1, [second]: 1 });
+  });
+
+  test('a guest who leaves an account before the move has begun may take the cart into another', async () => {
+    await phone.cart.initialize();
+    phone.set(first, 1);
+    await phone.clock.advance(450);
+    const answered = Promise.withResolvers<void>();
+    phone.onRequest = async (_, ask) => {
+      await answered.promise;
+      return ask();
+    };
+    await phone.signIn();
+    phone.onRequest = (_, ask) => ask();
+    await phone.auth.logout();
+    answered.resolve();
+    await phone.clock.advance(1000);
+    await phone.signIn(phone.newAccount());
+    await phone.cart.sync();
+    expect(phone.quantities).toEqual({ [first]: 1 });
   });
 
   test('an answer that comes after the sign-out is dropped', async () => {

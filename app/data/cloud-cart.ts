@@ -231,7 +231,7 @@ export class CloudCart {
           record.change({ product, quantity, baseQuantity: 0 });
       }
       this._cart.owner = this._accountOwner;
-      if (!isFirstStart) for (const edit of this._queuedEdits) this._cart.record.change(edit);
+      if (!isFirstStart) for (const edit of this._queuedEdits) this._cart.record.changeUnseen(edit);
       this._queuedEdits = [];
       this._initialized = true;
       this._startFailed = false;

@@ -54,6 +54,7 @@ export class CartExchange {
     if (record.token === undefined && record.pending.size === 0) return;
     await this.syncOwner(guest);
     if (record.isWaiting) throw new AuthFailure(409, 'سبد مهمان هنوز نیاز به هماهنگی دارد.');
+    this._checkOwner(owner); // whoever has left by now gets no claim on the cart
     record.claimId ??= requestUuid();
     record.claimOwner = owner;
     await this._records.save();

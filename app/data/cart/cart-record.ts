@@ -36,6 +36,7 @@ export interface CartFlight {
 }
 
 const mostItems = 40;
+const mostPieces = 999;
 
 /** One owner's cart as this device knows it: what the shop last said, and what the shop has yet to hear. */
 export class CartRecord {
@@ -117,6 +118,14 @@ export class CartRecord {
     const { id, json } = product;
     const base = this.pending.get(id)?.base_quantity ?? baseQuantity;
     this.pending = new Map(this.pending).set(id, { id, quantity, base_quantity: base, product: json });
+  }
+
+  /** Takes an edit of a shopper who could not see this cart yet: what it added or took away counts. */
+  changeUnseen({ product, quantity, baseQuantity }: CartEdit): void {
+    const row = this.items.find((item) => rowId(item) === product.id);
+    const known = this.edits.get(product.id)?.quantity ?? intValue(row?.['quantity']);
+    const wanted = Math.min(Math.max(known + quantity - baseQuantity, 0), mostPieces);
+    this.change({ product, quantity: wanted, baseQuantity: known });
   }
 
   /** Takes what the shop says of this cart; members that it leaves out stay as they were. */

@@ -1,4 +1,3 @@
-import { FormatError } from '../../base/errors.ts';
 import { type OrderedJson, readOrderedJson, writeOrderedJson } from '../../base/ordered-json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import { CartRecord } from './cart-record.ts';
@@ -32,10 +31,12 @@ export class CartRecords {
     return [...this._byOwner.values()];
   }
 
-  /** Reads what earlier runs left; whether there was anything. */
+  /**
+   * Reads what earlier runs left; whether there was anything. A text that is no JSON counts as nothing: it will
+   * never heal, and would keep every later cart from being stored.
+   */
   async load(): Promise<boolean> {
     const value = readOrderedJson((await this._vault.read()) ?? '{}');
-    if (value === undefined) throw new FormatError('The stored carts are unreadable');
     const accounts = value instanceof Map ? (value.get('accounts') as OrderedJson | undefined) : undefined;
     const records = accounts instanceof Map ? [...accounts] : [];
     this._byOwner = new Map(records.map(([owner, record]) => [owner, CartRecord.read(record)]));
