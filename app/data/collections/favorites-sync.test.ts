@@ -227,6 +227,18 @@ test('each account has its own favourites, and a late answer for the former one 
   expect(scene.shown).toEqual([]);
 });
 
+test('unsent changes of one account never reach the next, not even before its sign-in is told', async () => {
+  scene.shop.online = false;
+  scene.set(5, true);
+  await settle();
+  scene.shop.online = true;
+  await scene.auth.acceptPhoneAuthentication(
+    scene.session({ profile: scene.profile(8), session_id: 'session-two', access_token: 'token-two' }),
+  );
+  await scene.clock.advance(700);
+  expect([scene.takeWrites(), scene.items]).toEqual([[], [1, 2]]);
+});
+
 test('an account takes in the old favourites of the device once', async () => {
   expect(scene.favorites.legacyFavoriteCount).toBe(2);
   scene.cloud = false;

@@ -90,7 +90,7 @@ export class FavoritesSync {
 
   /** The shopper has changed a favourite, and the shown set already says so. */
   changed(productId: number, isOn: boolean): void {
-    if (this._owner === undefined || !this._auth.hasAccount) {
+    if (!this._isSignedIn) {
       this._favoriteIds.clear();
       this._notify();
       return;
@@ -113,7 +113,7 @@ export class FavoritesSync {
 
   /** Gives the account the old favourites; true when it has confirmed all of them. */
   async importLegacyFavorites(): Promise<boolean> {
-    if (this._owner === undefined || !this._auth.hasAccount || !this._enabled()) return false;
+    if (!this._isSignedIn || !this._enabled()) return false;
     if (this.legacyFavoriteCount === 0) return true;
     const account = this._accounts.join();
     this._legacyConsent = true;
@@ -130,7 +130,7 @@ export class FavoritesSync {
 
   /** Takes up the favourites of whoever is signed in now. */
   accountChanged(): void {
-    const owner = this._auth.hasAccount ? this._auth.accountId : undefined;
+    const owner = this._accountOwner;
     if (owner === this._owner) return;
     this._accounts.end();
     this._backOff.reset();
@@ -156,8 +156,17 @@ export class FavoritesSync {
     return owner !== undefined && owner === this._owner && this._pendingChanges.size === 0;
   }
 
+  private get _accountOwner(): number | undefined {
+    return this._auth.hasAccount ? this._auth.accountId : undefined;
+  }
+
+  /** The favourites held here are those of the account in whose name requests are sent now. */
+  private get _isSignedIn(): boolean {
+    return this._owner !== undefined && this._owner === this._accountOwner;
+  }
+
   private get _maySync(): boolean {
-    return this.foreground && this._owner !== undefined && this._auth.hasAccount && this._enabled();
+    return this.foreground && this._isSignedIn && this._enabled();
   }
 
   private async _synchronize(): Promise<void> {

@@ -195,6 +195,17 @@ test('unsent views wait for the shop, the foreground and the next run', async ()
   expect(scene.takeSent()).toEqual([[2]]);
 });
 
+test('unsent views of one account never reach the next, not even before its sign-in is told', async () => {
+  await scene.signIn();
+  await settle();
+  scene.view(1);
+  await scene.auth.acceptPhoneAuthentication(
+    scene.session({ profile: scene.profile(8), session_id: 'session-two', access_token: 'token-two' }),
+  );
+  await scene.clock.advance(450);
+  expect(scene.takeSent()).toEqual([]);
+});
+
 test('an answer for a shopper who has left changes nothing', async () => {
   await scene.signIn();
   await settle();

@@ -99,7 +99,7 @@ export class RecentlyViewedSync {
 
   /** Takes up the history of whoever is signed in now. */
   accountChanged(): void {
-    const owner = this._auth.hasAccount ? String(this._auth.accountId) : guest;
+    const owner = this._accountOwner;
     const session = this._auth.sessionIdentity;
     if (owner === this._owner && session === this._session) return;
     this._owner = owner;
@@ -119,8 +119,14 @@ export class RecentlyViewedSync {
     return !account.stale && this._history(this._owner).pendingViews.size === 0;
   }
 
+  private get _accountOwner(): string {
+    return this._auth.hasAccount ? String(this._auth.accountId) : guest;
+  }
+
+  /** Requests are sent in the name of whoever is signed in now: that must be the owner. */
   private get _maySync(): boolean {
-    return this.foreground && this._owner !== guest && this._enabled();
+    const isSignedIn = this._owner !== guest && this._owner === this._accountOwner;
+    return this.foreground && isSignedIn && this._enabled();
   }
 
   private _history(owner: string): ViewHistory {
