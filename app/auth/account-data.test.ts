@@ -43,6 +43,17 @@ describe('the profile', () => {
     expect(await scene.record()).toMatchObject({ profile: { display_name: 'دو' } });
   });
 
+  test('that was asked for before it was saved does not bring the old one back', async () => {
+    const { asked, give } = scene.hold('/app-api/account/profile');
+    const reading = scene.auth.refreshProfile();
+    await asked;
+    scene.shop.on('/app-api/account/profile', { body: { profile: { id: 7, display_name: 'نو' } } });
+    await scene.auth.saveProfile({ display_name: 'نو' });
+    give({ profile: { id: 7, display_name: 'کهنه' } });
+    await reading;
+    expect(scene.auth.profile['display_name']).toBe('نو');
+  });
+
   test('that the shop has taken counts as saved on a phone without room', async () => {
     vi.spyOn(scene.storage, 'write').mockRejectedValue(new Error('disk full'));
     scene.shop.on('/app-api/account/profile', { body: { profile: { id: 7, display_name: 'نو' } } });

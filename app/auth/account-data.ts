@@ -19,9 +19,10 @@ export class AccountData {
   async refreshProfile(): Promise<void> {
     const session = this._session;
     if (!session.signedIn) return;
-    const { identity, accountId } = session;
+    const { identity, accountId, profile: known } = session;
     const answer = await this._requests.request('GET', '/account/profile');
     if (session.disposed || session.identity !== identity) return;
+    if (session.profile !== known) return; // saved meanwhile: this answer may be from before
     const profile = objectMap(answer['profile']);
     if (intValue(profile['id']) !== accountId) throw new AuthFailure(502, 'پاسخ پروفایل معتبر نیست.');
     await this._take(profile);

@@ -13,7 +13,7 @@ const challengeId = 'c'.repeat(32);
 let device: TestPlatform;
 let scene: AuthScene;
 let events: { readonly [key: string]: HostValue }[];
-let answer: (event: HostValue) => HostValue;
+let answer: (event: (typeof events)[number]) => HostValue;
 
 beforeEach(() => {
   events = [];
@@ -22,8 +22,9 @@ beforeEach(() => {
     channels: {
       'zelvora/platform': {
         recordNativeOtpWitness: (event) => {
-          events.push(event as (typeof events)[number]);
-          return answer(event);
+          const known = event as (typeof events)[number];
+          events.push(known);
+          return answer(known);
         },
         recordNativeOtpAutofill: (event) => {
           events.push(event as (typeof events)[number]);
@@ -94,6 +95,15 @@ describe('a step that is not on record', () => {
       error: 'نتیجهٔ تلاش قبلی باید بررسی شود. پیامک دیگری ارسال نشد.',
     });
     expect(scene.shop.requests).toEqual([]);
+  });
+
+  test('blocks the next ones, but does not take back a sign-in that has succeeded', async () => {
+    await scene.auth.requestOtp(phone, false);
+    answer = (event) => (event['outcome'] === 'authenticated' ? 0 : events.length);
+    expect(await scene.auth.verifyOtp('123456')).toBe(true);
+    expect(scene.auth).toMatchObject({ signedIn: true, busy: false, error: undefined });
+    expect(await scene.auth.requestOtp(phone, false)).toBe(false);
+    expect(scene.auth.error).toBe('نتیجهٔ تلاش قبلی باید بررسی شود. پیامک دیگری ارسال نشد.');
   });
 
   test('such as the check of a code whose name is not known, is not sent', async () => {

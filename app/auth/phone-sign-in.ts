@@ -112,6 +112,7 @@ export class PhoneSignIn {
     if (record?.blocked) return steps.refuse(checkBlocked);
 
     const { generation: flow } = steps;
+    let accepted = false;
     steps.begin();
     try {
       await record?.beginVerify(challenge, otp.requestId);
@@ -132,19 +133,20 @@ export class PhoneSignIn {
         steps.end();
         return false;
       }
-      const accepted = await this._options.accept(answer);
+      accepted = await this._options.accept(answer);
       if (registration.grant && google.held) registration.linkConsent = linkConsent;
       const unfinished = registration.grant ? 'registration_required' : 'response_unusable';
       await record?.outcome(accepted && session.hasAccount ? 'authenticated' : unfinished);
       steps.end();
-      return accepted;
     } catch (error) {
       await record?.settle(error);
       const message =
         error instanceof AuthFailure ? error.message : 'تأیید ورود انجام نشد. دوباره تلاش کنید.';
-      steps.end(record?.blocked ? checkBlocked : message);
-      return false;
+      // A sign-in that has succeeded stays one, also when that could not be put on record.
+      if (accepted) steps.end();
+      else steps.end(record?.blocked ? checkBlocked : message);
     }
+    return accepted;
   }
 
   /** The shopper goes back to the phone: whatever was asked for the old one is forgotten. */
