@@ -1,5 +1,6 @@
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { ConnectionError } from '../../base/errors.ts';
+import { SerialChain } from '../../base/serial-chain.ts';
 import type { Platform } from '../../platform/platform.ts';
 import { collect } from '../http-bounds.ts';
 import { ImageFileStore, type StoredImage } from './image-file-store.ts';
@@ -36,6 +37,8 @@ export class PublicImageCache {
   private readonly _renewals: PublicImageFileService;
   private readonly _downloads = new Map<string, Download>();
   private readonly _renewing = new Set<string>();
+  /** One at a time: after a week away every picture is due, and the places belong to those not seen yet. */
+  private readonly _renewalTurns = new SerialChain();
   private readonly _waiting: (() => void)[] = [];
   private _running = 0;
 
@@ -76,7 +79,7 @@ export class PublicImageCache {
   private async _load(url: string, callers: ReadonlySet<ImageCaller>): Promise<Uint8Array> {
     const stored = await this._store.read(url);
     if (stored) {
-      if (stored.validUntil <= this._clock.now()) void this._renew(url, stored);
+      if (stored.validUntil <= this._clock.now()) void this._renew(url);
       return stored.bytes;
     }
     return this._inTurn(async () => {
@@ -93,23 +96,27 @@ export class PublicImageCache {
     });
   }
 
-  private async _renew(url: string, stored: StoredImage): Promise<void> {
+  private async _renew(url: string): Promise<void> {
     if (this._renewing.has(url)) return;
     this._renewing.add(url);
-    const headers: Record<string, string> = {};
-    if (stored.etag) headers['If-None-Match'] = stored.etag;
-    if (stored.lastModified) headers['If-Modified-Since'] = stored.lastModified;
     try {
-      await this._inTurn(async () => {
-        const answer = await this._renewals.get(url, headers);
-        const bytes = await collect(answer.body, maxImageBytes);
-        await this._keep(url, answer, answer.status === 304 ? stored.bytes : bytes, stored);
-      });
+      await this._renewalTurns.run(() => this._inTurn(() => this._askWhetherChanged(url)));
     } catch {
       // The stored picture stays until the shop can be asked.
     } finally {
       this._renewing.delete(url);
     }
+  }
+
+  private async _askWhetherChanged(url: string): Promise<void> {
+    const stored = await this._store.read(url);
+    if (!stored) return;
+    const headers: Record<string, string> = {};
+    if (stored.etag) headers['If-None-Match'] = stored.etag;
+    if (stored.lastModified) headers['If-Modified-Since'] = stored.lastModified;
+    const answer = await this._renewals.get(url, headers);
+    const bytes = await collect(answer.body, maxImageBytes);
+    await this._keep(url, answer, answer.status === 304 ? stored.bytes : bytes, stored);
   }
 
   private async _keep(

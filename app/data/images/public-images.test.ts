@@ -95,6 +95,21 @@ test('a picture past its time is shown at once and renewed behind it', async () 
   await vi.waitFor(async () => expect(await show(restart())).toBe('80x60'));
 });
 
+test('after a week away, a new picture does not wait for the renewal of the old ones', async () => {
+  let silent = false;
+  const { images, restart, stored, clock } = await setUp((request, response) => {
+    if (!silent || request.url === '/new') response.end('600x450');
+  });
+  const old = Array.from({ length: 12 }, (_, number) => `https://media/${number}`);
+  await Promise.all(old.map((address) => show(images, address)));
+  await vi.waitFor(async () => expect(await stored()).toBe(12));
+  silent = true;
+  clock.setWallClock(clock.now() + 8 * 24 * 3_600_000);
+  const later = restart();
+  await Promise.all(old.map((address) => show(later, address)));
+  expect(await show(later, 'https://media/new')).toBe('600x450');
+});
+
 test('bytes that are no picture are not kept', async () => {
   const bodies = ['<html>', '600x450'];
   const { images, asked } = await setUp((_, response) => response.end(bodies.shift()));
