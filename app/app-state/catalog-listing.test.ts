@@ -18,9 +18,10 @@ test('the same listing keeps its rows while it is read again; another one begins
   expect([scene.ids, scene.listing.state.loading]).toEqual(['2,3', false]);
 
   scene.firstPages.set(led.key, [product(7)]);
+  scene.memory.remember([product(7, { name: 'New' })]);
   void scene.listing.refresh(led);
   expect(scene.listing.state).toMatchObject({ total: undefined, loadedPages: 0, hasMore: false });
-  expect(scene.ids).toBe('7');
+  expect(scene.listing.state.products.map(({ id, name }) => [id, name])).toEqual([[7, 'New']]);
 });
 
 test('a search without kept rows shows what this phone finds until the shop answers', async () => {

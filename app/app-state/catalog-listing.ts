@@ -188,10 +188,10 @@ export class CatalogListing {
     const { key } = query;
     if (key !== this._state.key) {
       const { repository, memory } = this._hub;
-      const known = repository.cachedProducts(query).filter(({ id }) => !memory.removed.has(id));
+      const kept = repository.cachedProducts(query).filter(({ id }) => !memory.removed.has(id));
       this._set({
         key,
-        products: listingOrder(query, known),
+        products: updatedRows(query, listingOrder(query, kept), memory.known),
         photoFallback: false,
         total: undefined,
         loadedPages: 0,
