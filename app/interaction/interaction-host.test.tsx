@@ -1,5 +1,9 @@
+import { useEffect } from 'react';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { ZvToast } from '../design/toasts/toast.ts';
+import { ZvToastHost } from '../design/toasts/toast-host.tsx';
+import { useViewContext } from '../design/use-view-context.tsx';
 import { dialogRoute } from '../toolkit/dialog.tsx';
 import { TestDevice } from '../toolkit/test-device.ts';
 import { renderPage } from '../toolkit/test-page.tsx';
@@ -71,6 +75,23 @@ test('keys that somebody else has a use for are left alone', async () => {
   await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
   await userEvent.keyboard('{F2}');
   expect(searches).toEqual(['search']);
+});
+
+function Message() {
+  const context = useViewContext();
+  useEffect(() => void ZvToast.show(context, 'به سبد اضافه شد.'), [context]);
+  return lists;
+}
+
+test('a message on the screen is in no key’s way', async () => {
+  const { screen, searches, offset } = await open(
+    <ZvToastHost>
+      <Message />
+    </ZvToastHost>,
+  );
+  await expect.element(screen.getByText('به سبد اضافه شد.')).toBeVisible();
+  await userEvent.keyboard('{ArrowDown}{F2}');
+  expect([offset('inner'), searches]).toEqual([56, ['search']]);
 });
 
 test('the page keys lead through the products of the page on top', async () => {

@@ -14,8 +14,9 @@ export class KeyboardScroll {
     // A key that is held moves on from where the last step has come to.
     this.dispose();
     const position = new ScrollPosition('vertical', scroller.scrollTop);
-    this._detach = position.attach(scroller);
-    void position.animateTo(position.offset + direction * step, durationMs);
+    const detach = position.attach(scroller);
+    this._detach = detach;
+    void position.animateTo(position.offset + direction * step, durationMs).then(detach);
     return true;
   }
 

@@ -10,5 +10,6 @@ export function isPlainKey(event: KeyboardEvent): boolean {
 
 /** A dialog, sheet or menu lies over the page. */
 export function isPageCovered(): boolean {
-  return document.querySelector('[data-kind]:not([data-kind=page], [inert])') !== null;
+  const cover = ':is([data-kind=dialog], [data-kind=sheet], [data-kind=menu]):not([inert])';
+  return document.querySelector(cover) !== null;
 }
