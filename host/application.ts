@@ -2,11 +2,12 @@ import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { startSampleShop } from '../sample-shop/server.ts';
 import { answerCommand } from './commands.ts';
+import { lockFolder } from './folder-lock.ts';
 import { Host } from './host.ts';
 import { HostServer } from './host-server.ts';
 import { openOutside } from './open-outside.ts';
 import { builtPage, sourcePage } from './page-files.ts';
-import { announceHost, isRunning } from './running-host.ts';
+import { announceHost } from './running-host.ts';
 import { sharedFolder } from './shared-folder.ts';
 import { shopNames } from './shop-names.ts';
 
@@ -25,6 +26,8 @@ export interface ApplicationOptions {
 export interface Application {
   /** Where the page is, with a "/" at its end. */
   readonly address: string;
+  /** Where the sample shop shows its accounts and switches. */
+  readonly shopAddress: string | undefined;
   readonly host: Host;
   close(): Promise<void>;
 }
@@ -35,11 +38,11 @@ const usualPort = 8780;
 /** Starts the sample shop, the host and the page. */
 export async function startApplication(options: ApplicationOptions): Promise<Application> {
   const folder = resolve(options.folder);
-  if (await isRunning(folder)) throw new Error(`Another host already keeps its data in ${folder}`);
   mkdirSync(folder, { recursive: true, mode: 0o700 });
 
   // Whatever has started ends again when a later step fails.
   await using started = new AsyncDisposableStack();
+  started.defer(lockFolder(folder));
   const shop = options.realShop ? undefined : await startSampleShop({ folder: join(folder, 'shop') });
   started.defer(() => shop?.close());
   const host = new Host({ folder, names: shop ? shopNames(shop.port) : {} });
@@ -66,5 +69,10 @@ export async function startApplication(options: ApplicationOptions): Promise<App
   started.defer(announceHost(folder, { port, secret: server.door.secret }));
 
   const all = started.move();
-  return { address: `http://127.0.0.1:${port}/`, host, close: () => all.disposeAsync() };
+  return {
+    address: `http://127.0.0.1:${port}/`,
+    shopAddress: shop && `http://127.0.0.1:${shop.port}/_shop`,
+    host,
+    close: () => all.disposeAsync(),
+  };
 }

@@ -13,10 +13,15 @@ if (running) {
     const answer = await sendCommand(running, positionals);
     if (answer) console.log(answer);
   } catch (error) {
-    console.error(error instanceof Error ? error.message : error);
-    process.exitCode = 1;
+    // A killed host leaves its note behind; then nobody answers there.
+    if (error instanceof TypeError) fail();
+    else fail(error instanceof Error ? error.message : String(error));
   }
 } else {
-  console.error(`No host runs with its data in ${values.data}: start it with "npm start"`);
+  fail();
+}
+
+function fail(reason = `No host runs with its data in ${values.data}: start it with "npm start"`): void {
+  console.error(reason);
   process.exitCode = 1;
 }

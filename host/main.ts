@@ -27,12 +27,25 @@ try {
   });
   const end = () => void application.close().finally(() => process.exit());
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, end);
+  if (process.env['npm_lifecycle_event']) endWithParent(end);
 
   const address = `${application.address}${values.page ? `${values.page}.html` : ''}`;
   console.log(address);
+  if (application.shopAddress)
+    console.log(`The sample shop's accounts and switches: ${application.shopAddress}`);
   if (values.open && canShowWindows()) openOutside(address);
   console.log('Ready. Ctrl-C ends it.');
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
   process.exit(1);
+}
+
+/** npm that is told to end takes only its shell along, which tells nothing on. */
+function endWithParent(end: () => void): void {
+  const parent = process.ppid;
+  const watch = setInterval(() => {
+    if (process.ppid === parent) return;
+    clearInterval(watch);
+    end();
+  }, 500);
 }

@@ -34,13 +34,3 @@ export async function sendCommand({ port, secret }: RunningHost, words: readonly
   if (!response.ok) throw new Error(answer || `The host answered ${response.status}`);
   return answer;
 }
-
-export async function isRunning(folder: string): Promise<boolean> {
-  const running = readRunningHost(folder);
-  if (!running) return false;
-  // A killed host leaves its note behind; then nobody answers there.
-  return sendCommand(running, ['ping']).then(
-    () => true,
-    () => false,
-  );
-}
