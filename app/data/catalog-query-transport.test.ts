@@ -344,6 +344,7 @@ describe('answers that are more than an answer', () => {
       [429, { code: 'catalog_rate_limited' }],
     ],
     ['an unknown refusal', { success: false, error: 'busy' }, undefined],
+    ['a refusal without sense', { success: false, error: 'constructor' }, undefined],
     ['a server error', success(500, ''), undefined],
     ['an impossible status', success(600, ''), undefined],
     [

@@ -28,12 +28,12 @@ const identityHeaders = new Set([
   'x-zelvora-search-session',
   'x-zelvora-client',
 ]);
-const refusals: Readonly<Record<string, number>> = {
-  catalog_invalid_request: 400,
-  catalog_unauthorized: 401,
-  catalog_forbidden: 403,
-  catalog_rate_limited: 429,
-};
+const refusals: ReadonlyMap<string, number> = new Map([
+  ['catalog_invalid_request', 400],
+  ['catalog_unauthorized', 401],
+  ['catalog_forbidden', 403],
+  ['catalog_rate_limited', 429],
+]);
 
 /**
  * Carries listing reads over one websocket, for which the shop gives out short-lived tickets. It never
@@ -198,7 +198,7 @@ export class CatalogQueryTransport {
           return undefined;
         }
         this._connection.lose(epoch);
-        const status = refusals[reply.code];
+        const status = refusals.get(reply.code);
         if (status === undefined) return undefined;
         const body = encodeUtf8(JSON.stringify({ code: reply.code }));
         return { status, headers: new Map([['content-type', 'application/json']]), body };
