@@ -102,6 +102,32 @@ test('a list of products with photos stays when the shop can no longer judge pho
   expect(scene.state).toMatchObject({ photoFallback: true, partialPhotoCoverage: true, total: undefined });
 });
 
+test('a shop that changes faster than it answers can still be looked through', async () => {
+  const { clock, hub, products, shop, state } = scene;
+  shop.on('/app-api/products', async ({ query }) => {
+    const page = Number(query['page'] ?? 1);
+    await new Promise<void>((answer) => clock.after(500, answer));
+    const pagination = { total: 3, has_more: page < 3 };
+    return { body: { items: [products.get(page) ?? {}], pagination, revision: 'r1' } };
+  });
+  const live = async (changes: number) => {
+    for (let change = 0; change < changes; change++) {
+      hub.changes.apply(CatalogChange.event('product.updated', { product_id: 1 }));
+      await clock.advance(300);
+    }
+  };
+  void state.refresh(new CatalogQuery({ search: 'Board' }));
+  for (let turn = 0; turn < 5; turn++) {
+    await live(4);
+    void state.loadMore();
+  }
+  expect(scene.ids).toBe('1,2,3');
+  // Another listing opens with the rows that were kept, which have no second page yet.
+  void state.refresh(CatalogQuery.all);
+  await live(10);
+  expect([state.loadedPages, state.hasMore]).toEqual([1, true]);
+});
+
 test('a deleted product leaves every list, and stays in the cart as something that can not be bought', async () => {
   const [product] = scene.state.products;
   if (!product) throw new Error('No products');

@@ -35,6 +35,8 @@ export class CatalogListing {
   private _state: ListingState;
   /** When the listing was last read again as a whole. */
   private _snapshot: CatalogMoment | undefined;
+  /** How many answers in a row a change of the catalog has overtaken. */
+  private _overtaken = 0;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
@@ -86,7 +88,7 @@ export class CatalogListing {
     if (!moment.isAccountCurrent && isEmpty) return this.refresh();
     if (moment.isAccountCurrent) {
       if (!answer) this._firstPageFailed(failure, moment);
-      else if (moment.isCatalogCurrent || isEmpty) this._showFirstPage(answer, moment);
+      else if (this.accepts(moment) || isEmpty) this._showFirstPage(answer, moment);
       if (answer && !moment.isCatalogCurrent) this._readAgain();
     }
     this._set({ loading: false });
@@ -113,11 +115,20 @@ export class CatalogListing {
     if (!moment.isRequestCurrent) return;
     if (moment.isAccountCurrent) {
       if (!page) this._nextPageFailed(failure, moment);
-      else if (moment.isCatalogCurrent) this._append(page, number, moment);
-      else this._readAgain();
+      else if (this.accepts(moment)) this._append(page, number, moment);
+      if (page && !moment.isCatalogCurrent) this._readAgain();
     }
     this._set({ loadingMore: false, previewProducts: undefined });
     this._hub.notify();
+  }
+
+  /**
+   * Whether an answer counts, when the catalog may have changed since the question. It is dropped then, but
+   * not twice in a row: in a shop that changes faster than it answers nobody could turn a page.
+   */
+  accepts(moment: CatalogMoment): boolean {
+    this._overtaken = moment.isCatalogCurrent ? 0 : this._overtaken + 1;
+    return this._overtaken !== 1;
   }
 
   /** Puts pages that were all read anew in the place of the listing. */

@@ -91,10 +91,9 @@ export class ListingSnapshot {
         )),
       );
       if (!moment.isRequestCurrent) return undefined;
-      if (!moment.isCurrent || listing.state.loadedPages !== loadedPages) {
-        stale.listing = true;
-        return undefined;
-      }
+      if (!moment.isCurrent || listing.state.loadedPages !== loadedPages) stale.listing = true;
+      const isSameListing = moment.isAccountCurrent && listing.state.loadedPages === loadedPages;
+      if (!isSameListing || !listing.accepts(moment)) return undefined;
     }
     return pages;
   }
