@@ -27,6 +27,7 @@ export class LongBodies {
     const stream = this._offered.get(url);
     if (stream) {
       this._offered.set(url, undefined);
+      response.setHeader('Cache-Control', 'no-store');
       pipeline(stream, response, () => undefined);
     } else {
       response.writeHead(404).end();

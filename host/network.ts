@@ -77,20 +77,25 @@ export class Network {
 
   close(): void {
     this._agent.destroy();
-    for (const socket of this._open) socket.destroy();
+    this.online = false;
   }
 
   /** Opens the way for a request: straight or through the proxy, with TLS except behind the name table. */
   async connect({ host, port, plain }: { host: string; port: number; plain?: boolean }): Promise<Duplex> {
     const local = this._names.get(host);
     const known = local !== undefined || plain;
-    if (!this._online || !(known || this._outside)) throw new ConnectionError(`${host} cannot be reached`);
+    const unreachable = new ConnectionError(`${host} cannot be reached`);
+    if (!this._online || !(known || this._outside)) throw unreachable;
     const [address, number] = local === undefined ? [host, port] : ['127.0.0.1', local];
     let socket = await (this._proxy && !plain ? tunnel(this._proxy, address, number) : dial(address, number));
     if (!known) {
       const secure = connectTls({ socket, servername: host, ALPNProtocols: ['http/1.1'] });
       await established(secure, 'secureConnect');
       socket = secure;
+    }
+    if (!this._online) {
+      socket.destroy();
+      throw unreachable; // the reception was lost on the way
     }
     this._open.add(socket);
     socket.once('close', () => this._open.delete(socket));

@@ -2,6 +2,7 @@ import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import { extname, join, resolve, sep } from 'node:path';
+import { pipeline } from 'node:stream/promises';
 import type { ViteDevServer } from 'vite';
 import type { HostServer, PageHandler } from './host-server.ts';
 
@@ -31,7 +32,10 @@ export interface PageFiles {
 /** The page as `npm run build` left it. */
 export function builtPage(server: () => HostServer, folder = built): PageFiles {
   return {
-    handler: (request, response) => void serve(request.url ?? '/', response),
+    handler: (request, response) => {
+      // A build that begins meanwhile takes the files away.
+      serve(request.url ?? '/', response).catch(() => response.destroy());
+    },
     close: async () => undefined,
   };
 
@@ -49,7 +53,7 @@ export function builtPage(server: () => HostServer, folder = built): PageFiles {
         // The build names these files after their content.
         'Cache-Control': url.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
       });
-      createReadStream(file).pipe(response);
+      await pipeline(createReadStream(file), response);
     }
   }
 }

@@ -31,9 +31,14 @@ export class SocketsService {
     receive: async (id) => {
       const socket = this._sockets.get(id);
       if (!socket) throw new ConnectionError('This connection has ended');
-      const news = await socket.receive();
-      if (news.closed !== null) this._sockets.delete(id);
-      return news;
+      try {
+        const news = await socket.receive();
+        if (news.closed !== null) this._sockets.delete(id);
+        return news;
+      } catch (error) {
+        this._sockets.delete(id);
+        throw error;
+      }
     },
     send: async ({ socket, message }) => this._sockets.get(socket)?.send(message),
     close: async ({ socket, code, reason }) => this._sockets.get(socket)?.close(code, reason),

@@ -50,6 +50,16 @@ test("Escape and the browser's back are the system's back, until the page has no
   stop();
 });
 
+test('an address that would run in this window is not opened', async () => {
+  const open = vi.spyOn(window, 'open').mockReturnValue({ location: {} } as Window);
+  const device = new BrowserDevice({} as HostCalls['device'], report);
+  expect(await device.openExternally('tel:+982100000000')).toBe(true);
+  // Browsers skip the unseen characters in these.
+  for (const url of ['javascript:a()', ' JavaScript:a()', 'java\nscript:a()', '\u0001data:text/html,a'])
+    expect(await device.openExternally(url), url).toBe(false);
+  expect(open).toHaveBeenCalledTimes(1);
+});
+
 test('a view test has the real host, and answers for the phone where it wants to', async () => {
   const { platform, host, dispose } = await createBrowserTestPlatform({
     channels: { 'zelvora/platform': { appVersion: () => ({ version_code: 7 }) } },

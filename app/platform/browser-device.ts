@@ -8,7 +8,7 @@ const states: readonly ApplicationState[] = ['resumed', 'inactive', 'hidden', 'p
 const vibrations = { selection: 5, light: 10, medium: 20, heavy: 35 } as const;
 
 /** Addresses that would run or read something in this window instead of leaving it. */
-const ownSchemes = /^\s*(javascript|data|blob|file|filesystem|about|vbscript|view-source):/i;
+const ownSchemes = /^(javascript|data|blob|file|filesystem|about|vbscript|view-source):/i;
 
 /** The phone as a browser window can play it, on top of what the host says. */
 export class BrowserDevice extends PortDevice {
@@ -58,7 +58,8 @@ export class BrowserDevice extends PortDevice {
   }
 
   override async openExternally(url: string): Promise<boolean> {
-    if (ownSchemes.test(url)) return false;
+    // Browsers pass over such characters, wherever in the scheme they stand.
+    if (ownSchemes.test(url.replace(/[\0-\x20]+/g, ''))) return false;
     const opened = window.open('about:blank', '_blank');
     if (!opened) return false;
     opened.opener = null;

@@ -122,7 +122,6 @@ class Transfer implements AsyncIterable<Uint8Array> {
         if (!value) break;
         yield value;
       }
-      this._close();
     } catch (error) {
       if (error instanceof ConnectionError) throw error;
       throw new ConnectionError('The transfer broke', { url: this._url });
