@@ -8,6 +8,7 @@ import { ZvPrice } from '../design/product/price.tsx';
 import { ZvProductMetadata } from '../design/product/product-metadata.tsx';
 import { ZvProductName } from '../design/product/product-name.tsx';
 import { ZvQuantity } from '../design/product/quantity.tsx';
+import { zvWholeCodes } from '../design/whole-codes.tsx';
 import type { Product } from '../domain/product.ts';
 import { AppBar } from '../toolkit/controls/app-bar.tsx';
 import { PageRow } from '../toolkit/page-row.tsx';
@@ -85,7 +86,7 @@ function ProductPage({
           {description.map((line, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place alone
             <p key={index} className={styles['line']} dir="auto">
-              {line}
+              {zvWholeCodes(line)}
             </p>
           ))}
         </div>

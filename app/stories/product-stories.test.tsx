@@ -42,6 +42,19 @@ test('a story leaves the shelf when its time is over, and the shelf leaves with 
   await expect.element(screen.getByRole('heading')).not.toBeInTheDocument();
 });
 
+test('a story ends in time, also when timers stood still while the phone slept', async () => {
+  const { screen, clock, device } = await show([storyEntry('1', ends('12:10'))]);
+  const story = screen.getByRole('button', { name: 'داستان محصول Story 1' });
+  await expect.element(story).toBeVisible();
+  device.state = 'paused';
+  await clock.advance(0);
+  clock.setWallClock(noon + 5 * minute);
+  device.state = 'resumed';
+  await expect.element(story).toBeVisible();
+  await clock.advance(5 * minute);
+  await expect.element(story).not.toBeInTheDocument();
+});
+
 test('the shopper turns the stories with keys and buttons until the last has ended before her eyes', async () => {
   const { screen, clock } = await show([storyEntry('1'), storyEntry('2', ends('12:20')), storyEntry('3')]);
   await screen.getByRole('button', { name: 'داستان محصول Story 1' }).click();

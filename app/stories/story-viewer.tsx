@@ -1,6 +1,7 @@
 import { type CSSProperties, use, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ZvSpinner } from '../design/loading.tsx';
 import { ZvImage } from '../design/photos/image.tsx';
+import { zvWholeCodes } from '../design/whole-codes.tsx';
 import { Button } from '../toolkit/controls/button.tsx';
 import { IconButton } from '../toolkit/controls/icon-button.tsx';
 import { AlertDialog } from '../toolkit/dialog.tsx';
@@ -41,7 +42,7 @@ export function StoryViewer({
         </div>
         <div className={styles['progress']} aria-hidden="true">
           {visible.map((other, index) => (
-            <span key={other.id ?? other.productId} data-seen={index <= position || undefined} />
+            <span key={parts.stories.indexOf(other)} data-seen={index <= position || undefined} />
           ))}
         </div>
         <Content key={parts.stories.indexOf(story)} state={state} story={story} />
@@ -128,16 +129,16 @@ function Content({ state, story }: OfStory) {
         </div>
       )}
       <h2 className={styles['title']} dir="auto">
-        {story.title}
+        {zvWholeCodes(story.title)}
       </h2>
       {story.caption && (
         <p className={styles['caption']} dir="auto">
-          {story.caption}
+          {zvWholeCodes(story.caption)}
         </p>
       )}
       {story.mediaNote && (
         <p className={styles['note']} dir="auto">
-          {story.mediaNote}
+          {zvWholeCodes(story.mediaNote)}
         </p>
       )}
       <p ref={failure} className={styles['error']} role="status">

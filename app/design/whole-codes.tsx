@@ -1,0 +1,22 @@
+import type { ReactNode } from 'react';
+import styles from './whole-codes.module.css';
+
+const hyphenated = /([^\s-]\S*-\S+)/;
+/** What is longer may not fit into a line of large text. */
+const longest = 16;
+
+/** A text in which codes such as «ESP32-CAM» are not broken at their hyphens. */
+export function zvWholeCodes(text: string): ReactNode {
+  const parts = text.split(hyphenated);
+  if (parts.length === 1) return text;
+  return parts.map((part, place) =>
+    place % 2 === 1 && part.length <= longest ? (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place alone
+      <span key={place} className={styles['code']}>
+        {part}
+      </span>
+    ) : (
+      part
+    ),
+  );
+}
