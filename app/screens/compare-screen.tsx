@@ -6,6 +6,7 @@ import { ZvPrice } from '../design/product/price.tsx';
 import { ZvProductName } from '../design/product/product-name.tsx';
 import { ZvSku } from '../design/product/sku.tsx';
 import { ZvStockBadge } from '../design/product/stock-badge.tsx';
+import { zvWholeCodes } from '../design/whole-codes.tsx';
 import type { Product } from '../domain/product.ts';
 import { PwaNavigation } from '../navigation/pwa-navigation.ts';
 import { PwaRoute } from '../navigation/pwa-route.ts';
@@ -96,7 +97,7 @@ function Table({
   const row = (label: string, cell: (column: Column) => ReactNode) => (
     <tr key={label}>
       <th scope="row" className={styles['label']}>
-        {label}
+        <bdi>{label}</bdi>
       </th>
       {columns.map((column) => (
         <td key={column.id}>{cell(column) || '—'}</td>
@@ -118,7 +119,13 @@ function Table({
             {row('قیمت', ({ product }) => product?.inStock && <ZvPrice product={product} />)}
             {row('موجودی', ({ product }) => product && <ZvStockBadge product={product} compact />)}
             {row('کد کالا', ({ product }) => product?.sku && <ZvSku code={product.sku} />)}
-            {names.map((name) => row(name, ({ specs }) => specs.get(name)))}
+            {names.map((name) =>
+              row(name, ({ specs }) => {
+                const value = specs.get(name);
+                // In its own direction: «-40 °C» keeps its sign in front.
+                return value && <bdi>{zvWholeCodes(value)}</bdi>;
+              }),
+            )}
           </tbody>
         </table>
       </div>
