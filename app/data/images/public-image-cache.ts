@@ -1,4 +1,4 @@
-import { type Clock, systemClock } from '../../base/clock.ts';
+import { type Clock, delay, systemClock } from '../../base/clock.ts';
 import { ConnectionError } from '../../base/errors.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import type { Platform } from '../../platform/platform.ts';
@@ -49,8 +49,14 @@ export class PublicImageCache {
   ) {
     this._clock = clock;
     this._store = new ImageFileStore(platform.files, clock);
-    this._service = new PublicImageFileService(platform.http, transfers, clock);
-    this._renewals = new PublicImageFileService(platform.http, new PublicImageTransfers(clock), clock);
+    // The shop may need a minute to prepare a picture. Others are loaded in its place meanwhile.
+    const wait = async (ms: number) => {
+      this._leave();
+      await delay(clock, ms);
+      await this._enter();
+    };
+    this._service = new PublicImageFileService(platform.http, transfers, clock, wait);
+    this._renewals = new PublicImageFileService(platform.http, new PublicImageTransfers(clock), clock, wait);
   }
 
   /** Several callers of one address share its download. */
@@ -143,15 +149,24 @@ export class PublicImageCache {
   }
 
   private async _inTurn<T>(work: () => Promise<T>): Promise<T> {
-    if (this._running >= maxDownloads) await new Promise<void>((resolve) => this._waiting.push(resolve));
-    else this._running++;
+    await this._enter();
     try {
       return await work();
     } finally {
-      // The place goes straight to the next in line.
-      const next = this._waiting.shift();
-      if (next) next();
-      else this._running--;
+      this._leave();
     }
+  }
+
+  /** Takes one of the places for downloads, in the order of asking. */
+  private async _enter(): Promise<void> {
+    if (this._running >= maxDownloads) await new Promise<void>((resolve) => this._waiting.push(resolve));
+    else this._running++;
+  }
+
+  private _leave(): void {
+    // The place goes straight to the next in line.
+    const next = this._waiting.shift();
+    if (next) next();
+    else this._running--;
   }
 }

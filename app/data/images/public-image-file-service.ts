@@ -33,14 +33,22 @@ export class PublicImageFileService {
   private readonly _http: HttpClient;
   private readonly _transfers: PublicImageTransfers;
   private readonly _clock: Clock;
+  private readonly _delay: (ms: number) => Promise<void>;
   private _loadCounter = 0;
   /** For each address the load whose progress is published: the newest. */
   private readonly _currentLoads = new Map<string, number>();
 
-  constructor(http: HttpClient, transfers: PublicImageTransfers, clock: Clock = systemClock) {
+  /** `wait` lets the time pass until a picture in preparation is asked for again. */
+  constructor(
+    http: HttpClient,
+    transfers: PublicImageTransfers,
+    clock: Clock = systemClock,
+    wait = (ms: number) => delay(clock, ms),
+  ) {
     this._http = http;
     this._transfers = transfers;
     this._clock = clock;
+    this._delay = wait;
   }
 
   async get(url: string, headers: Readonly<Record<string, string>> = {}): Promise<ImageFileAnswer> {
@@ -101,7 +109,7 @@ export class PublicImageFileService {
       if (load.elapsed() + seconds * 1000 >= preparationLimitMs) {
         throw new TimeoutError('Image preparation did not finish');
       }
-      await delay(this._clock, seconds * 1000);
+      await this._delay(seconds * 1000);
       load.rerequested = true;
       load.report('preparing', { status: 202 });
     }

@@ -145,6 +145,21 @@ test('ten downloads run at once; one that nobody wants any more is never begun',
   expect(asked.map((request) => request.url)).not.toContain('/left');
 });
 
+test('pictures that the shop still prepares keep no others waiting', async () => {
+  const { images, asked, clock } = await setUp((request, response) => {
+    const isReady = request.url === '/ready' || asked.length > 11;
+    response.writeHead(isReady ? 200 : 202).end('600x450');
+  });
+  const prepared = Array.from({ length: 10 }, (_, number) => show(images, `https://media/${number}`));
+  await vi.waitFor(() => expect(asked).toHaveLength(10));
+  expect(await show(images, 'https://media/ready')).toBe('600x450');
+  await vi.waitFor(async () => {
+    await clock.advance(3_000);
+    expect(asked).toHaveLength(21);
+  });
+  expect(await Promise.all(prepared)).toEqual(Array(10).fill('600x450'));
+});
+
 test('decoded pictures are shared, there at once, and gone when evicted', async () => {
   const { images, decoder } = await setUp();
   const provider = images.publicImageProvider(url);
