@@ -1,3 +1,5 @@
+import { swallowClick } from './swallow-click.ts';
+
 /** What the hand does before it holds still enough for a click. */
 const slack = 6;
 
@@ -15,8 +17,11 @@ export function dragByMouse(element: HTMLElement, onEnd?: () => void): () => voi
     let hasMoved = false;
     const move = ({ clientX }: PointerEvent) => {
       const way = clientX - down.clientX;
-      hasMoved ||= Math.abs(way) > slack;
-      if (!hasMoved) return;
+      if (!hasMoved) {
+        if (Math.abs(way) <= slack) return;
+        hasMoved = true;
+        swallowClick();
+      }
       // Snapping would hold it back.
       element.style.scrollSnapType = 'none';
       element.scrollLeft = from - way;
@@ -25,7 +30,6 @@ export function dragByMouse(element: HTMLElement, onEnd?: () => void): () => voi
       drag?.abort();
       if (!hasMoved) return;
       element.style.scrollSnapType = '';
-      swallowClick();
       onEnd?.();
     };
     window.addEventListener('pointermove', move, { signal });
@@ -37,11 +41,4 @@ export function dragByMouse(element: HTMLElement, onEnd?: () => void): () => voi
     element.removeEventListener('pointerdown', start);
     drag?.abort();
   };
-}
-
-/** The click that follows at once, if there is one, means nothing. */
-function swallowClick(): void {
-  const swallow = (event: Event) => event.stopPropagation();
-  window.addEventListener('click', swallow, { capture: true, once: true });
-  setTimeout(() => window.removeEventListener('click', swallow, { capture: true }));
 }
