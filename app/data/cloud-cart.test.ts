@@ -159,6 +159,18 @@ describe('when something breaks', () => {
     expect(phone.quantities).toEqual({ [first]: 1, [second]: 3 });
   });
 
+  test('after a start that could not read the store, an edit is not left in memory alone', async () => {
+    phone.syncAllowed = false;
+    phone.failingReads = 1;
+    await phone.cart.initialize();
+    phone.set(first, 1);
+    await phone.clock.advance(0);
+    expect(phone.cart.message).toBeUndefined();
+    phone.restart();
+    await phone.cart.initialize();
+    expect(phone.quantities).toEqual({ [first]: 1 });
+  });
+
   test('a tap before the stored cart has been read adds to what is there', async () => {
     await phone.open();
     phone.set(first, 3);

@@ -134,7 +134,7 @@ export class CloudCart {
     );
   }
 
-  /** Reads the carts of earlier runs; never fails. After a failure the next synchronisation tries again. */
+  /** Reads the carts of earlier runs; never fails. After a failure the next edit or synchronisation tries again. */
   initialize(): Promise<void> {
     return this._start.run(() => this._initialize());
   }
@@ -235,6 +235,7 @@ export class CloudCart {
       this._queuedEdits = [];
       this._initialized = true;
       this._startFailed = false;
+      this._cart.message = undefined;
       this._publish();
       await this._records.save();
       this._cart.notify();
@@ -250,6 +251,7 @@ export class CloudCart {
     for (const { product } of edits) this._removals.forget(product.id);
     if (!this._initialized) {
       this._queuedEdits.push(...edits);
+      if (this._startFailed) void this.initialize();
       return;
     }
     for (const edit of edits) this._cart.record.change(edit);

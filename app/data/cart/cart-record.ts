@@ -36,7 +36,8 @@ export interface CartFlight {
 }
 
 const mostItems = 40;
-const mostPieces = 999;
+/** More pieces of one product the shop does not take. */
+export const mostPieces = 999;
 
 /** One owner's cart as this device knows it: what the shop last said, and what the shop has yet to hear. */
 export class CartRecord {

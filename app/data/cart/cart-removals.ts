@@ -2,7 +2,7 @@ import type { AuthController } from '../../auth/auth-controller.ts';
 import { intValue, type JsonObject } from '../../base/json.ts';
 import { Product } from '../../domain/product.ts';
 import { CartLine } from '../cart-line.ts';
-import type { CartEdit } from './cart-record.ts';
+import { type CartEdit, mostPieces } from './cart-record.ts';
 import type { CurrentCart } from './current-cart.ts';
 
 interface CartRemovalsOptions {
@@ -16,7 +16,6 @@ interface CartRemovalsOptions {
 type Removal = ReadonlyMap<number, CartLine>;
 
 const mostRemovals = 5;
-const mostPieces = 999;
 
 /** Takes lines out of the cart so that they can come back: all lines of a removal, or none. */
 export class CartRemovals {

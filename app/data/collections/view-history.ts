@@ -64,7 +64,7 @@ export class ViewHistory {
 }
 
 /** The newest views of both; of two views of one product the later, and the overlay's when they are equal. */
-export function mergeViews(base: Views, overlay: Views): Views {
+function mergeViews(base: Views, overlay: Views): Views {
   const merged = new Map(base);
   for (const [id, at] of overlay) if (at >= (merged.get(id) ?? at)) merged.set(id, at);
   return new Map([...merged].sort(([idA, a], [idB, b]) => b - a || idB - idA).slice(0, mostViews));
