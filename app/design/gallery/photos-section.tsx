@@ -55,6 +55,9 @@ function Photos({ images }: { images: ReturnType<typeof paintedPhotos> }) {
           <Card key={status} url={at(`refused-${status}`)} />
         ))}
         <Card url={at('refused-503')} width={200} height={190} />
+        {['refused-503', 'halfway'].map((name) => (
+          <Card key={name} url={at(name)} width={104} height={108} />
+        ))}
         <Card url={at('refused-404')} width={76} height={76} compactFeedback />
         <Card photoStage={ProductPhotoStage.processing} compactStatus />
         <Card url={undefined} fit="cover" placeholder />

@@ -92,7 +92,7 @@ function Panel({ state, card, offersRetry }: { state: ZvImageState; card: boolea
   if (room === 'tiny') return offersRetry ? <RetryIcon state={state} /> : null;
   if (room === 'small') {
     return (
-      <div ref={place} className={classNames(styles['place'], styles['middle'])}>
+      <div ref={place} className={classNames(styles['place'], styles['middle'])} data-room={room}>
         <div className={classNames(styles['panel'], styles['small'])}>
           <div className={styles['line']} data-tooltip={caption}>
             <span role="img" aria-label={caption}>
@@ -113,7 +113,9 @@ function Panel({ state, card, offersRetry }: { state: ZvImageState; card: boolea
       </div>
     );
   }
-  const progress = !isFailed && progressText(status);
+  // Beside larger words a small photo has no room for it.
+  const showsProgress = !isFailed && !(room === 'narrow' && textScale > 1);
+  const progress = showsProgress && progressText(status);
   return (
     <div ref={place} className={styles['place']} data-room={room}>
       <div className={styles['panel']} data-passing={!isFailed || undefined}>

@@ -38,14 +38,12 @@ export function ZvProductMetadata({
         stock
       )}
       {codeControl ??
-        codes.map((code, index) => (
-          <ZvSku
-            key={code}
-            data-key={`product-sku-${product.id}${index === 0 ? '' : `-${index}`}`}
-            code={code}
-            onCopy={code === product.sku ? onCopy : undefined}
-          />
-        ))}
+        codes.map((code, index) => {
+          const key = `product-sku-${product.id}${index === 0 ? '' : `-${index}`}`;
+          return (
+            <ZvSku key={key} data-key={key} code={code} onCopy={code === product.sku ? onCopy : undefined} />
+          );
+        })}
     </div>
   );
 }

@@ -66,6 +66,26 @@ test('a quantity can be typed in any digits, and nothing but digits', async () =
   expect(asked).toEqual([12]);
 });
 
+test('a quantity that changed behind the dialog is set back to the one saved there', async () => {
+  const asked: number[] = [];
+  let change: (quantity: number) => void = () => undefined;
+  const { screen } = await renderPage(
+    <WithValue start={5} log={asked}>
+      {(quantity, set) => {
+        change = set;
+        return <ZvQuantity quantity={quantity} onChanged={set} />;
+      }}
+    </WithValue>,
+  );
+  await screen.getByRole('spinbutton').click();
+  const save = screen.getByRole('button', { name: 'ذخیره تعداد' });
+  await expect.element(save).toBeVisible();
+  change(8);
+  await save.click();
+  await expect.element(screen.getByRole('spinbutton')).toHaveAttribute('aria-valuetext', '۵');
+  expect(asked).toEqual([8, 5]);
+});
+
 test('a quantity outside the limits stays in the dialog, with the reason', async () => {
   const { asked, edit, screen } = await showQuantity(5, 20);
   const field = await edit('21');

@@ -1,4 +1,4 @@
-import type { KeyboardEvent } from 'react';
+import { type KeyboardEvent, useLayoutEffect, useRef } from 'react';
 import { persianDigits } from '../../base/digits.ts';
 import { classNames } from '../../toolkit/class-names.ts';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
@@ -36,11 +36,16 @@ export function ZvQuantity({
   const limits = quantityLimits(min, max);
   const canAdd = quantity < limits.max;
   const canTake = quantity > limits.min;
+  // The cart may change while the dialog is open.
+  const present = useRef(quantity);
+  useLayoutEffect(() => {
+    present.current = quantity;
+  }, [quantity]);
   const edit = async () => {
     const next = await showDialog<number>(stack, {
       view: (route) => <QuantityDialog route={route} quantity={quantity} limits={limits} />,
     });
-    if (next !== undefined && next !== quantity) onChanged(next);
+    if (next !== undefined && next !== present.current) onChanged(next);
   };
   const count = (event: KeyboardEvent) => {
     const step = steps[event.key];
