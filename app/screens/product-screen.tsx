@@ -12,6 +12,7 @@ import { zvWholeCodes } from '../design/whole-codes.tsx';
 import type { Product } from '../domain/product.ts';
 import { AppBar } from '../toolkit/controls/app-bar.tsx';
 import { PageRow } from '../toolkit/page-row.tsx';
+import { usePlace } from '../toolkit/place.tsx';
 import { useListenable } from '../toolkit/use-listenable.tsx';
 import { addProductsToCart } from './product-actions/add-products-to-cart.ts';
 import { ProductFavoriteButton } from './product-actions/product-favorite-button.tsx';
@@ -100,13 +101,21 @@ function ProductPage({
   );
 }
 
-/** Lets the hub keep what is on the page fresh, and remember that the shopper has seen the product. */
+/**
+ * Lets the hub keep what is on the page fresh, and remember that the shopper has seen the product: also when
+ * the page is on top again, for what lay over it may have been another product.
+ */
 function useShownToHub(state: AppState, seed: Product, shown: Product): void {
   const [page] = useState(() => ({}));
+  const isCurrent = usePlace((place) => place.isCurrent);
   const shownId = shown.id;
-  useEffect(() => state.watchPdp(page, seed, shownId), [state, page, seed, shownId]);
+  useEffect(() => {
+    if (isCurrent) state.watchPdp(page, seed, shownId);
+  }, [state, page, seed, shownId, isCurrent]);
   useEffect(() => () => state.unwatchPdp(page), [state, page]);
-  useEffect(() => state.recordProductView(seed), [state, seed]);
+  useEffect(() => {
+    if (isCurrent) state.recordProductView(seed);
+  }, [state, seed, isCurrent]);
 }
 
 function Photos({ state, product }: { state: AppState; product: Product }) {
