@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { PortPreferences } from '../platform/port-stores.ts';
 import { DeviceProvider } from '../toolkit/device.tsx';
@@ -35,6 +35,13 @@ test('the page follows the shopper, and the phone where the shopper left it to t
   await expect.poll(() => page.backgroundColor).toBe('rgb(38, 28, 29)');
   void appearance.setMode('light');
   await expect.poll(() => page.backgroundColor).toBe('rgb(242, 246, 252)');
+  // The phone changes the size of its texts before the page has begun to fade.
+  const fade = vi.spyOn(document, 'startViewTransition');
+  void appearance.setMode('dark');
+  await expect.poll(() => fade.mock.calls.length).toBe(1);
+  device.change({ scaleText: (points) => points * 2 });
+  await fade.mock.results[0]?.value.updateCallbackDone;
+  expect([page.backgroundColor, title.fontSize]).toEqual(['rgb(38, 28, 29)', '40px']);
   device.change({ reducedMotion: true });
   await expect.poll(() => getComputedStyle(ring).animationName).toBe('none');
 });

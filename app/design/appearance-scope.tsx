@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, use, useLayoutEffect, useRef } from 'react';
+import { createContext, type ReactNode, use, useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { ChangeNotifier } from '../base/change-notifier.ts';
 import { useDeviceSettings } from '../toolkit/device.tsx';
 import { useListenable } from '../toolkit/use-listenable.tsx';
@@ -14,11 +14,12 @@ export function ZvAppearanceScope({ notifier, children }: { notifier: ZvAppearan
   const settings = useDeviceSettings();
   const theme = useListenable(notifier, () => notifier.themeOn(settings));
   const shown = useRef<ZelvoraTheme>(undefined);
+  // When the page fades, the look is asked for a moment later.
+  const show = useEffectEvent(() => showTheme(document.documentElement, theme, settings));
   useLayoutEffect(() => {
-    const show = () => showTheme(document.documentElement, theme, settings);
     const isChange = shown.current !== undefined && shown.current !== theme;
     shown.current = theme;
-    if (isChange && !settings.reducedMotion) fade(show);
+    if (isChange && !settings.reducedMotion) fade(() => show());
     else show();
   }, [theme, settings]);
   return <AppearanceContext value={notifier}>{children}</AppearanceContext>;
