@@ -40,11 +40,11 @@ test('a proxy is checked, stored and tried on the catalog before the page closes
   await expect.element(screen.getByText('نام میزبان یا IP معتبر وارد کنید')).toBeVisible();
   await expect.element(screen.getByText('پورت باید بین ۱ و ۶۵۵۳۵ باشد')).toBeVisible();
   expect([route.isActive, read]).toEqual([true, []]);
-  await host.fill(' proxy.local ');
+  await host.fill(' ۱۰.۰.۲.۲ ');
   await port.fill('۳۱۲۸');
   await save.click();
   await expect.poll(() => route.isActive).toBe(false);
-  expect(read).toEqual(['true proxy.local:3128']);
+  expect(read).toEqual(['true 10.0.2.2:3128']);
 });
 
 test('the page stays open when the shop cannot be reached on the new way', async () => {

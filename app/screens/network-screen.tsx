@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { AppState } from '../app-state/app-state.ts';
+import { parseInteger } from '../base/json.ts';
 import { ZvSpinner } from '../design/loading.tsx';
 import { ZvToast } from '../design/toasts/toast.ts';
 import { useViewContext } from '../design/use-view-context.tsx';
@@ -56,7 +57,7 @@ function ProxyForm({ state }: { state: Hub }) {
 
   /** Gives what the shopper must know when the shop can't be reached on the new way. */
   const apply = async (): Promise<string | undefined> => {
-    await network.save(enabled, host.trim(), readProxyPort(port) ?? 8080);
+    await network.save(enabled, host.trim(), parseInteger(port) ?? 8080);
     // An open socket would still answer on the old way.
     state.repository.catalogQueryTransport.invalidateContext();
     await state.refresh();
@@ -84,6 +85,7 @@ function ProxyForm({ state }: { state: Hub }) {
             autoCorrect="off"
             spellCheck={false}
             placeholder="proxy.example.com"
+            formatters={[latinDigitsInput]}
             value={host}
             onChange={setHost}
             onSubmit={save}
