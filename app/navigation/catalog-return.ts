@@ -36,11 +36,6 @@ export class CatalogReturn {
     if (highlight && id !== undefined && this._list.rectOf(id)) this.highlight.value = id;
   }
 
-  dispose(): void {
-    this._target = undefined;
-    this.highlight.dispose();
-  }
-
   private _reveal(): void {
     if (this._target === undefined) return;
     this._list.scrollToKey(this._target, { align: 'center', unlessVisible: true });
