@@ -94,13 +94,18 @@ function Panel({
       )}
       <div
         ref={row}
+        role="listbox"
         className={styles['actions']}
         data-spaced={box.height >= 102 || undefined}
         style={{ '--button': `${Math.min(52, (box.width - 10) / actions.length)}px` } as CSSProperties}
       >
         {actions.map(({ label, icon }, index) => (
+          // biome-ignore lint/a11y/useFocusableInteractive: only the finger that rests on the screen can choose
           <div
             key={label}
+            role="option"
+            aria-label={label}
+            aria-selected={index === selected}
             data-held-action
             className={styles['action']}
             data-selected={index === selected || undefined}
