@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { AlertDialog, showDialog } from './dialog.tsx';
 import { showChoices, showMenu } from './menu.tsx';
 import type { PageStackController } from './page-stack.ts';
@@ -31,6 +31,20 @@ test('a dialog is named by its title, holds the focus, gives its answer and hand
   await userEvent.keyboard('{Tab}{Enter}');
   expect(await answer).toBe(true);
   await expect.element(screen.getByText('خرید')).toHaveFocus();
+});
+
+test('a dialog with large letters above an open keyboard keeps its text in reach', async () => {
+  await page.viewport(360, 330);
+  const { screen, stack } = await renderPage(<p>خانه</p>);
+  document.documentElement.style.setProperty('--headline-small', '48px/60px sans-serif');
+  void ask(stack, 'حذف همهٔ کالاهای سبد خرید');
+  const text = screen.getByText('متن');
+  await expect.element(text).toBeInTheDocument();
+  expect(text.element().clientHeight).toBeGreaterThan(10);
+  text.element().scrollIntoView();
+  await expect.element(text).toBeInViewport({ ratio: 1 });
+  document.documentElement.style.removeProperty('--headline-small');
+  await page.viewport(360, 780);
 });
 
 test('Escape, back and a touch beside it close the topmost dialog alone', async () => {
