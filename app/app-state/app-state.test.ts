@@ -77,6 +77,16 @@ describe('starting', () => {
     expect([scene.ids, scene.state.categories.length]).toEqual(['1,2,3', 1]);
   });
 
+  test('without a network for the very first time, it is made up for as soon as there is one', async () => {
+    scene.shop.online = false;
+    await scene.start();
+    scene.shop.online = true;
+    await scene.settle(120_000);
+    await scene.settle(400);
+    expect([scene.ids, scene.state.offline]).toEqual(['1,2,3', false]);
+    expect([scene.state.categories.length, scene.state.capability('catalog')]).toEqual([1, true]);
+  });
+
   test('fails when a part does, and everything else works', async () => {
     scene.hub.transfers.initialize = () => Promise.reject(new Error('disk'));
     const started = scene.state.initialize();

@@ -44,6 +44,10 @@ export class Bootstrap {
     return this._known;
   }
 
+  get heardInThisRun(): boolean {
+    return this._documentRead > 0;
+  }
+
   get categories(): readonly Category[] {
     return this._categories;
   }

@@ -5,6 +5,7 @@ import type { RecentlyViewedSync } from '../data/collections/recently-viewed-syn
 import type { TransferManager } from '../transfers/transfer-manager.ts';
 import type { ClientSupportController } from '../updates/client-support-controller.ts';
 import { DistributionPolicy } from '../updates/distribution-policy.ts';
+import type { Bootstrap } from './bootstrap.ts';
 import type { BootstrapLoad } from './bootstrap-load.ts';
 import type { CatalogListing } from './catalog-listing.ts';
 import type { Collections } from './collections.ts';
@@ -23,6 +24,7 @@ interface Surroundings {
   readonly foreground: boolean;
   readonly lifecycle: Pick<Lifecycle, 'refreshUpdateChannel'>;
   readonly identity: Pick<IdentityChanges, 'tellClientSupport'>;
+  readonly bootstrap: Pick<Bootstrap, 'heardInThisRun'>;
   readonly bootstrapLoad: Pick<BootstrapLoad, 'run'>;
   readonly listing: Pick<CatalogListing, 'refresh'>;
   readonly live: LiveConnections;
@@ -34,7 +36,7 @@ interface Surroundings {
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
 }
 
-const collectionsEvery = 120_000;
+const lookAfterEvery = 120_000;
 const updatesEvery = 900_000;
 const replicaDelay = 3000;
 
@@ -97,9 +99,12 @@ export class StartUp {
   }
 
   private _startTimers(): void {
-    const { clock, auth, live, collections, lifecycle } = this._hub;
-    clock.every(collectionsEvery, () => {
-      if (this._hub.foreground && auth.hasAccount && !live.hearsAccount) collections.invalidate();
+    const { clock, auth, live, collections, lifecycle, bootstrap, bootstrapLoad } = this._hub;
+    clock.every(lookAfterEvery, () => {
+      if (!this._hub.foreground) return;
+      if (auth.hasAccount && !live.hearsAccount) collections.invalidate();
+      // There was no network when the application started.
+      if (!bootstrap.heardInThisRun) void bootstrapLoad.run();
     });
     if (DistributionPolicy.current.directUpdates) {
       clock.every(updatesEvery, () => lifecycle.refreshUpdateChannel());
