@@ -1,8 +1,11 @@
-import { Fragment, type ReactNode } from 'react';
+import { Fragment, type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
 import { Switcher } from '../switcher.tsx';
 import styles from './cart-action-transition.module.css';
 import { ZvCartSaveIndicator } from './cart-save-indicator.tsx';
+
+/** So soon after a change, a tap was meant for what lay there before. */
+const secondTapMs = 300;
 
 /** Lets the buy button and the quantity of a product give way to each other. */
 export function ZvCartActionTransition({
@@ -18,11 +21,22 @@ export function ZvCartActionTransition({
   /** The button or the quantity. */
   children: ReactNode;
 }) {
+  const shown = useRef({ productId, inCart, since: Number.NEGATIVE_INFINITY });
+  useLayoutEffect(() => {
+    const isSame = shown.current.productId === productId;
+    const isSwitched = isSame && shown.current.inCart !== inCart;
+    shown.current = { productId, inCart, since: isSwitched ? performance.now() : Number.NEGATIVE_INFINITY };
+  }, [productId, inCart]);
+  const ignoreSecondTap = (event: MouseEvent) => {
+    if (event.timeStamp < shown.current.since + secondTapMs) event.stopPropagation();
+  };
   return (
     <ZvCartSaveIndicator saveState={saveState}>
-      <Switcher id={inCart ? 'quantity' : 'buy'} of={productId} keepsFocus className={styles['stage']}>
-        <Fragment key={inCart ? productId : 'buy'}>{children}</Fragment>
-      </Switcher>
+      <div className={styles['place']} onClickCapture={ignoreSecondTap}>
+        <Switcher id={inCart ? 'quantity' : 'buy'} of={productId} keepsFocus className={styles['stage']}>
+          <Fragment key={inCart ? productId : 'buy'}>{children}</Fragment>
+        </Switcher>
+      </div>
     </ZvCartSaveIndicator>
   );
 }

@@ -122,13 +122,14 @@ interface Shown {
   readonly productId: number;
   readonly quantity: number;
   readonly saveState?: CollectionSaveState;
+  readonly onChanged?: (quantity: number) => void;
 }
 
-function Purchase({ productId, quantity, saveState = 'idle' }: Shown) {
+function Purchase({ productId, quantity, saveState = 'idle', onChanged = () => undefined }: Shown) {
   return (
     <ZvCartActionTransition productId={productId} inCart={quantity > 0} saveState={saveState}>
       {quantity > 0 ? (
-        <ZvQuantity quantity={quantity} onChanged={() => undefined} />
+        <ZvQuantity quantity={quantity} onChanged={onChanged} />
       ) : (
         <ZvBuyButton label="افزودن به سبد" icon="add" onPressed={() => undefined} />
       )}
@@ -162,4 +163,24 @@ test('the button gives way to the quantity and keeps the focus; another product 
   show({ productId: 4, quantity: 6 });
   await expect.element(screen.getByRole('spinbutton')).toHaveAttribute('aria-valuetext', '۶');
   expect(leaving()).toBe(0);
+});
+
+test('the second tap on the buy button does not press what has just taken its place', async () => {
+  const asked: number[] = [];
+  let show: (shown: Shown) => void = () => undefined;
+  const { screen } = await renderPage(
+    <WithValue<Shown> start={{ productId: 1, quantity: 0 }}>
+      {(shown, change) => {
+        show = change;
+        return <Purchase {...shown} onChanged={(quantity) => asked.push(quantity)} />;
+      }}
+    </WithValue>,
+  );
+  const secondTap = new MouseEvent('click', { bubbles: true });
+  show({ productId: 1, quantity: 1 });
+  const remove = screen.getByRole('button', { name: 'حذف از سبد' });
+  await expect.element(remove).toBeVisible();
+  remove.element().dispatchEvent(secondTap);
+  expect(asked).toEqual([]);
+  await expect.poll(() => remove.click().then(() => asked)).toContain(0);
 });
