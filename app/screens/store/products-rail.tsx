@@ -13,7 +13,7 @@ export function ProductsRail({ query }: { query: CatalogQuery }) {
   const store = useStore();
   const all = useHub((hub) => hub.categories);
   const categories = useMemo(() => topCategories(all), [all]);
-  if (categories.length === 0 || query.search !== '') return null;
+  if (categories.length === 0 || query.search.trim() !== '') return null;
   return (
     <Shelf label="دسته‌بندی محصولات" position={store.productsRail}>
       {categories.map((category) => {
