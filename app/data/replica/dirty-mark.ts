@@ -28,7 +28,10 @@ export class DirtyMark {
   renew(change: number): void {
     const token = `${Math.floor(this._clock.now() * 1000)}:${change}`;
     this._token = token;
-    void this._writes.run(() => this._write(token).catch(() => undefined));
+    void this._writes.run(async () => {
+      // When many changes come at once, only the last one counts.
+      if (token === this._token) await this._write(token).catch(() => undefined);
+    });
   }
 
   /** Ends when every change until now is written, or has failed to be. */
