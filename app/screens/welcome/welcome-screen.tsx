@@ -1,4 +1,4 @@
-import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import type { AppState } from '../../app-state/app-state.ts';
 import { persianDigits } from '../../base/digits.ts';
 import { ZvLogo } from '../../design/logo.tsx';
@@ -68,12 +68,7 @@ export function WelcomeScreen({ state }: { state: AppState }) {
           </section>
         ))}
       </div>
-      <div
-        className={styles['bars']}
-        role="img"
-        aria-label={`صفحه ${persianDigits(String(page + 1))} از ۳`}
-        style={{ '--page': page } as CSSProperties}
-      >
+      <div className={styles['bars']} role="img" aria-label={`صفحه ${persianDigits(String(page + 1))} از ۳`}>
         {pages.map(({ title }, index) => (
           <span key={title} className={styles['bar']} data-current={index === page || undefined} />
         ))}
