@@ -39,13 +39,14 @@ export function BackButton() {
 function riseOnScroll(bar: HTMLElement | null): (() => void) | undefined {
   const page = bar?.parentElement;
   if (!page) return undefined;
+  let scroller: Element | undefined;
   const onScroll = ({ target }: Event) => {
     if (!(target instanceof Element)) return;
     // Shelves and lists farther down scroll as well, but not under the bar.
     const isUnder = target.getBoundingClientRect().top <= bar.getBoundingClientRect().bottom + 1;
-    if (isUnder && target.scrollHeight > target.clientHeight) {
-      bar.toggleAttribute('data-scrolled', target.scrollTop > 0);
-    }
+    if (isUnder && target.scrollHeight > target.clientHeight) scroller = target;
+    // Also when its content has become so short that it no longer scrolls.
+    if (target === scroller) bar.toggleAttribute('data-scrolled', target.scrollTop > 0);
   };
   page.addEventListener('scroll', onScroll, { capture: true, passive: true });
   return () => page.removeEventListener('scroll', onScroll, { capture: true });
