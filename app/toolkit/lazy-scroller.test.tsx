@@ -248,6 +248,17 @@ test('the keyboard walks through all items in their order', async () => {
   expect(document.activeElement).toHaveTextContent('کالا 55');
 });
 
+test('new items stand in their order for the keyboard and screen readers, also when nothing has moved', async () => {
+  const scroller = (items: readonly number[]) => <LazyScroller>{grid(items)}</LazyScroller>;
+  const view = await show(scroller(ids(0, 60)));
+  await frames(10);
+  await view.again(scroller(ids(100, 160)));
+  await expect.poll(() => view.nodes().map((node) => Number(node.ariaPosInSet))).toSatisfy(isRising);
+  await view.again(scroller([...ids(200, 203), ...ids(100, 160)]));
+  await frames(10);
+  await expect.poll(() => view.nodes().map((node) => Number(node.ariaPosInSet))).toSatisfy(isRising);
+});
+
 test('the end is announced in time, once more at every movement', async () => {
   const list = new ListPosition();
   let notices = 0;

@@ -20,14 +20,17 @@ const longestLead = 0.75;
 /** Gives the items of a list their nodes while it moves: those in view at once, the next ones line by line. */
 export class ListFiller {
   private readonly _sections: ReadonlyMap<AnySection, PlacedSection>;
+  private readonly _filled: () => void;
   private _offset = 0;
   private _height = 0;
   /** How far the last frame moved; its sign stays when the view rests. */
   private _travel = 0;
   private _frame: number | undefined;
 
-  constructor(sections: ReadonlyMap<AnySection, PlacedSection>) {
+  /** `filled` is told whenever nodes may have been given to other items: `settle` is due again after that. */
+  constructor(sections: ReadonlyMap<AnySection, PlacedSection>, filled: () => void) {
     this._sections = sections;
+    this._filled = filled;
   }
 
   /** The shopper has moved the view; a view that only keeps its place has not. */
@@ -81,6 +84,7 @@ export class ListFiller {
       };
       if (!section.fill(view, near, spareLines, () => heldSlot(element))) complete = false;
     }
+    this._filled();
     if (!complete) this._fillLater();
   }
 

@@ -40,7 +40,7 @@ export class ListPosition extends ScrollPosition {
   readonly fromEnd: boolean;
   private readonly _name: string | undefined;
   private readonly _sections = new Map<AnySection, PlacedSection>();
-  private readonly _filler = new ListFiller(this._sections);
+  private readonly _filler = new ListFiller(this._sections, () => this._watchRest());
   private _header: HTMLElement | null = null;
   private _watchContent: ((isWatched: boolean) => void) | undefined;
   private _isMeasuring = false;
@@ -189,7 +189,6 @@ export class ListPosition extends ScrollPosition {
   protected override moved(from: number): void {
     if (!this._isKeepingPlace) this._filler.moved(this.offset - from);
     this._movedAt = performance.now();
-    this._rest ??= setTimeout(() => this._awaitRest(), restMs);
     this._fill();
     this._note();
     super.moved(from);
@@ -269,6 +268,10 @@ export class ListPosition extends ScrollPosition {
     if (this._height === 0) return;
     if (this._isMeasuring) this._filler.moveNodes(this.offset, this._height);
     else this._filler.fill(this.offset, this._height);
+  }
+
+  private _watchRest(): void {
+    this._rest ??= setTimeout(() => this._awaitRest(), restMs);
   }
 
   private _awaitRest(): void {
