@@ -52,7 +52,9 @@ export class HostServer {
     this.server.on('upgrade', (request, socket, head) => this._upgrade(request, socket, head));
     // The page itself holds the token, so nobody else on this machine may read it.
     this.server.on('connection', (socket) => {
-      if (!isOwnUser(socket)) socket.destroy();
+      if (isOwnUser(socket)) return;
+      console.warn('Refused a connection: it does not come from the user who started the host');
+      socket.destroy();
     });
   }
 
