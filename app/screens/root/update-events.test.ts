@@ -29,6 +29,13 @@ test('a launch is told once, in a frame in which the application can be used', a
   await settle();
   expect(sync.launches).toBe(0);
   scene.hub.clientSupport.set({ isHeld: false });
+  // Whoever was here lately sees the store at once, though an update may still come first.
+  scene.hub.clientSupport.showPendingVisit = false;
+  Object.assign(scene.root.updateService ?? {}, { visitPending: true });
+  events.tellLaunch();
+  await settle();
+  expect(sync.launches).toBe(0);
+  Object.assign(scene.root.updateService ?? {}, { visitPending: false });
   for (let notice = 0; notice < 2; notice++) {
     events.tellLaunch();
     await settle();

@@ -4,12 +4,14 @@ import { StateError } from '../../base/errors.ts';
 import type { ViewContext } from '../../design/view-context.ts';
 import type { Preferences } from '../../platform/platform.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
+import type { BackgroundUpdateController } from '../../updates/background-update-controller.ts';
 import { type UpdateEventSync, updateEventsAdmitted } from '../../updates/update-event-sync.ts';
 import type { Gates } from './gates.ts';
 
 interface Surroundings {
   readonly hub: Pick<AppState, 'bootstrap' | 'foreground'>;
-  readonly gates: Pick<Gates, 'isLocked' | 'visit'>;
+  readonly gates: Pick<Gates, 'isLocked'>;
+  readonly updateService: Pick<BackgroundUpdateController, 'visitPending'> | undefined;
   readonly context: ViewContext | undefined;
 }
 
@@ -84,8 +86,9 @@ export class UpdateEvents extends ChangeNotifier {
   };
 
   private get _isUsable(): boolean {
-    const { hub, gates, context } = this._root;
-    const isOpen = !gates.isLocked && gates.visit === undefined;
+    const { hub, gates, updateService, context } = this._root;
+    // A visit that is still being looked at may yet end in an update that comes first.
+    const isOpen = !gates.isLocked && !updateService?.visitPending;
     return context !== undefined && this.sync.enabled && !this.sync.disposed && hub.foreground && isOpen;
   }
 
