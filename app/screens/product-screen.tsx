@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { AppState } from '../app-state/app-state.ts';
 import { ZvImage } from '../design/photos/image.tsx';
 import { MissingProductPhoto } from '../design/photos/missing-product-photo.tsx';
+import { ZvPhotoAvailability } from '../design/photos/photo-availability.tsx';
 import { ZvBuyButton } from '../design/product/buy-button.tsx';
 import { ZvCartActionTransition } from '../design/product/cart-action-transition.tsx';
 import { ZvPrice } from '../design/product/price.tsx';
@@ -123,6 +124,20 @@ function Photos({ state, product }: { state: AppState; product: Product }) {
     return (
       <div className={styles['missing']}>
         <MissingProductPhoto productId={product.id} requests={state.repository.photoCaptureRequests} />
+      </div>
+    );
+  }
+  if (product.images.length === 0) {
+    return (
+      <div className={styles['missing']}>
+        <ZvPhotoAvailability
+          key={product.id}
+          product={product}
+          reload={() => state.loadProduct(product.id, { allowSummary: false, forceRefresh: true })}
+          reconnect={state.reconnectRevision}
+          compact={false}
+          enabled
+        />
       </div>
     );
   }
