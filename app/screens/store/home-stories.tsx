@@ -11,14 +11,11 @@ const minute = 60_000;
 export function HomeStories() {
   const store = useStore();
   // A story whose time has come appears with the next news of the hub.
-  const { carousels, minutes } = useHub((hub) => ({
+  const feed = useHub((hub) => ({
     carousels: hub.bootstrap['carousels'],
     minutes: Math.floor(systemClock.now() / minute),
   }));
-  const stories = useMemo(
-    () => ProductStory.fromFeed(carousels, { now: minutes * minute }),
-    [carousels, minutes],
-  );
+  const stories = useMemo(() => ProductStory.fromFeed(feed.carousels), [feed]);
   const onOpen = useMemo(() => storyProductOpener(store), [store]);
   return <ZvProductStories stories={stories} onOpen={onOpen} />;
 }
