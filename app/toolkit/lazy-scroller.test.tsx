@@ -248,6 +248,22 @@ test('the keyboard walks through all items in their order', async () => {
   expect(document.activeElement).toHaveTextContent('کالا 55');
 });
 
+test('a key that is held down leads on through the list, and back', async () => {
+  const view = await show(<LazyScroller>{grid(ids(0, 300))}</LazyScroller>);
+  await frames(10);
+  (view.tile(0) as HTMLElement).focus();
+  const hold = async (key: string, times: number) => {
+    for (let pressed = 0; pressed < times; pressed += 4) {
+      await userEvent.keyboard(key.repeat(4));
+      await frames();
+    }
+  };
+  await hold('{Tab}', 80);
+  expect(document.activeElement).toHaveTextContent('کالا 80');
+  await hold('{Shift>}{Tab}{/Shift}', 60);
+  expect(document.activeElement).toHaveTextContent('کالا 20');
+});
+
 test('new items stand in their order for the keyboard and screen readers, also when nothing has moved', async () => {
   const scroller = (items: readonly number[]) => <LazyScroller>{grid(items)}</LazyScroller>;
   const view = await show(scroller(ids(0, 60)));

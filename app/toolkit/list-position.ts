@@ -74,7 +74,13 @@ export class ListPosition extends ScrollPosition {
     this._watchContent(true);
     this._header = header;
     this.layoutChanged();
+    // The focus is about to move, perhaps faster than the view comes to rest.
+    const arrange = ({ key }: KeyboardEvent) => {
+      if (key === 'Tab') this._filler.settle();
+    };
+    scroller.addEventListener('keydown', arrange);
     return () => {
+      scroller.removeEventListener('keydown', arrange);
       observer.disconnect();
       detach();
       this._watchContent = undefined;
