@@ -33,7 +33,7 @@ export function CartScreen({ state, onOpenProduct, onContinueShopping }: CartScr
   }));
   if (lines.size === 0) {
     return (
-      <>
+      <div className={styles['page']}>
         <StoreCollectionHeader title="سبد خرید" />
         <StoreCollectionEmpty
           icon="shopping_bag"
@@ -42,7 +42,7 @@ export function CartScreen({ state, onOpenProduct, onContinueShopping }: CartScr
           actionLabel="دیدن محصولات"
           onAction={onContinueShopping}
         />
-      </>
+      </div>
     );
   }
   return (

@@ -1,6 +1,5 @@
 import { type CSSProperties, type ReactNode, useEffect, useMemo, useState } from 'react';
 import type { AppState } from '../app-state/app-state.ts';
-import { ZvEmpty } from '../design/layout.tsx';
 import { ZvProductCardImage } from '../design/photos/product-card-image.tsx';
 import { ZvPrice } from '../design/product/price.tsx';
 import { ZvProductName } from '../design/product/product-name.tsx';
@@ -21,6 +20,7 @@ import { useListenable } from '../toolkit/use-listenable.tsx';
 import { productSpecs } from './compare/product-specs.ts';
 import styles from './compare-screen.module.css';
 import { ProductScreen } from './pages.tsx';
+import { StoreCollectionEmpty } from './store-collection.tsx';
 
 /** The products that the shopper compares, side by side. */
 export function CompareScreen({ state }: { state: AppState }) {
@@ -39,7 +39,7 @@ export function CompareScreen({ state }: { state: AppState }) {
         actions={<IconButton icon="playlist_add" label="افزودن محصول به مقایسه" onClick={browse} />}
       />
       {ids.length === 0 ? (
-        <ZvEmpty
+        <StoreCollectionEmpty
           icon="compare_arrows"
           title="محصولی برای مقایسه انتخاب نشده است"
           message="از منوی محصول، آن را به مقایسه اضافه کنید."

@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { expect, onTestFinished, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
 import { busyMachine, openStore } from './store-scene.tsx';
 
 test('a letter never waits for the list, and the shopper finds every tab as she left it', {
@@ -44,6 +44,21 @@ test('a letter never waits for the list, and the shopper finds every tab as she 
   await expect.element(results).toBeVisible();
   expect(scroller?.scrollTop).toBe(500);
   expect([device.back(), state.tab, device.back(), stack.canPop]).toEqual([true, 0, false, false]);
+});
+
+test('no tab lies over the navigation, also on a phone that is turned', {
+  timeout: busyMachine,
+}, async () => {
+  await page.viewport(640, 330);
+  onTestFinished(() => page.viewport(360, 780));
+  const { screen, goTo } = await openStore();
+  const navigation = screen.getByRole('navigation');
+  for (const name of ['حساب من', 'سبد خرید', 'علاقه‌ها']) {
+    await goTo(name);
+    const label = navigation.getByText('علاقه‌ها', { exact: true }).element();
+    const { x, y, width, height } = label.getBoundingClientRect();
+    expect(document.elementFromPoint(x + width / 2, y + height / 2)).toBe(label);
+  }
 });
 
 test('ticked products go into the cart together', { timeout: busyMachine }, async () => {
