@@ -94,6 +94,21 @@ test('the second tap of an impatient finger does nothing on the page that the fi
   expect(bought).toEqual(['once']);
 });
 
+test('the second tap on a button that closes its dialog does not reach the page below', async () => {
+  const opened: string[] = [];
+  const { screen, stack } = await renderPage(
+    <button type="button" style={{ position: 'fixed', inset: 0 }} onClick={() => opened.push('product')}>
+      کالا
+    </button>,
+  );
+  const answer = ask(stack, 'حذف');
+  await expect.poll(() => stack.top.isSettled).toBe(true);
+  await userEvent.dblClick(screen.getByRole('button', { name: 'تأیید حذف' }));
+  expect([await answer, opened]).toEqual([true, []]);
+  await screen.getByText('کالا').click();
+  expect(opened).toEqual(['product']);
+});
+
 test('the arrows and first letters lead through a menu, past what cannot be chosen', async () => {
   const { screen, stack } = await renderPage(<button type="button">گزینه‌ها</button>);
   const anchor = screen.getByText('گزینه‌ها').element();

@@ -60,6 +60,7 @@ export const RouteLayer = memo(function RouteLayer({
             styles['layer'],
             isCovered && styles['covered'],
             phase === 'entering' && styles['entering'],
+            phase === 'leaving' && styles['leaving'],
           )}
           data-kind={route.kind}
           data-still={isCovered || undefined}
