@@ -2,8 +2,8 @@ import { type ReactNode, useEffect, useState } from 'react';
 import type { AppState } from '../app-state/app-state.ts';
 import { StateError } from '../base/errors.ts';
 import { objectMap } from '../base/json.ts';
+import { ZvEmpty } from '../design/layout.tsx';
 import { ZvSpinner } from '../design/loading.tsx';
-import { ZvNoticePage } from '../design/notice-page.tsx';
 import type { StoreLink } from '../domain/store-link.ts';
 import { AppBar } from '../toolkit/controls/app-bar.tsx';
 import { afterFrame } from '../toolkit/frames.ts';
@@ -30,34 +30,32 @@ export function StoreLinkScreen(props: StoreLinkScreenProps) {
   const [opening] = useState(() => new StoreLinkOpening(props.state, props.link, linkPage(route, props)));
   useEffect(() => afterFrame(() => void opening.open()), [opening]);
   const state = useListenable(opening, (shown) => shown.state);
-  if (state.phase === 'loading') {
-    return (
-      <div className={styles['page']}>
-        <AppBar title="فروشگاه" />
-        <div className={styles['centre']}>
+  return (
+    <div className={styles['page']}>
+      <AppBar title="فروشگاه" />
+      {/* What has come of it is read aloud; the bar stays, and keeps the focus. */}
+      <div className={styles['centre']} aria-live="polite">
+        {state.phase === 'loading' ? (
           <ZvSpinner size={36} label="در حال باز کردن" />
-        </div>
+        ) : state.retry ? (
+          <ZvEmpty
+            icon="link_off"
+            title="صفحه باز نشد"
+            message={state.message}
+            actionLabel="تلاش دوباره"
+            onAction={() => void opening.open()}
+          />
+        ) : (
+          <ZvEmpty
+            icon="lock"
+            title="این بخش هنوز فعال نیست"
+            message={state.message}
+            actionLabel="دیدن محصولات"
+            onAction={() => opening.browse()}
+          />
+        )}
       </div>
-    );
-  }
-  return state.retry ? (
-    <ZvNoticePage
-      barTitle="فروشگاه"
-      icon="link_off"
-      title="صفحه باز نشد"
-      message={state.message}
-      actionLabel="تلاش دوباره"
-      onAction={() => void opening.open()}
-    />
-  ) : (
-    <ZvNoticePage
-      barTitle="فروشگاه"
-      icon="lock"
-      title="این بخش هنوز فعال نیست"
-      message={state.message}
-      actionLabel="دیدن محصولات"
-      onAction={() => opening.browse()}
-    />
+    </div>
   );
 }
 
