@@ -4,7 +4,7 @@ import { ProductScreen } from './product-screen.tsx';
 import { busyMachine, openStore } from './store-scene.tsx';
 
 test(
-  'the product page on top is the one that is kept fresh, also when another has lain over it',
+  'the product page on top is kept fresh, also when another has lain over it, and tells that its product is gone',
   async () => {
     const { screen, stack, state } = await openStore();
     const [first, second] = state.products;
@@ -17,6 +17,9 @@ test(
     await open(first);
     await open(second);
     expect(watched()).toBe(second.id);
+    state['_hub'].memory.remove(second.id);
+    state.notifyListeners();
+    await expect.element(screen.getByText('این کالا دیگر در دسترس نیست.')).toBeVisible();
     stack.pop();
     await expect.poll(watched).toBe(first.id);
     stack.pop();

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import type { AppState } from '../app-state/app-state.ts';
+import { ZvNoticePage } from '../design/notice-page.tsx';
 import { ZvImage } from '../design/photos/image.tsx';
 import { MissingProductPhoto } from '../design/photos/missing-product-photo.tsx';
 import { ZvPhotoAvailability } from '../design/photos/photo-availability.tsx';
@@ -46,11 +47,12 @@ function ProductPage({
 }: Pick<ProductScreenProps, 'state' | 'initialSection'> & { seed: Product }) {
   const familyId = seed.parentId || seed.id;
   const [chosenId, choose] = useState(seed.parentId > 0 ? seed.id : seed.matchedVariationId);
-  const { family, models, ready, failed } = useListenable(state, (hub) => ({
+  const { family, models, ready, failed, isRemoved } = useListenable(state, (hub) => ({
     family: hub.productDetail(familyId) ?? hub.knownProducts.get(familyId) ?? seed,
     models: hub.modelsFor(familyId),
     ready: hub.modelsReady(familyId),
     failed: hub.modelsFailed(familyId),
+    isRemoved: hub.productRemoved(familyId),
   }));
   const product = models?.find(({ id }) => id === chosenId) ?? (chosenId === seed.id ? seed : family);
   useShownToHub(state, seed, product);
@@ -61,6 +63,7 @@ function ProductPage({
     if (initialSection === 'models') picker.current?.scrollIntoView({ block: 'center' });
   }, [initialSection]);
 
+  if (isRemoved) return <ZvNoticePage icon="search_off" title="این کالا دیگر در دسترس نیست." />;
   const description = readableLines(product.json['description'] || family.json['description']);
   return (
     <div className={styles['page']}>

@@ -37,7 +37,7 @@ export function ZvProductStories({
       <Shelf label={title} className={styles['shelf']}>
         {visible.map((story, index) => (
           <div
-            key={stories.indexOf(story)}
+            key={story.id ?? stories.indexOf(story)}
             className={styles['story']}
             style={{ inlineSize: isLarge ? 154 : 112 }}
             {...objectArea(() => open(stack, { stories: visible, index, onOpen, clock }))}
