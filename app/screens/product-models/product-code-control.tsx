@@ -45,7 +45,10 @@ export function ProductCodeControl({ state, product, onOpen }: ProductCodeContro
     if (model) onOpen(model);
   };
   return (
-    <span className={styles['picker']}>
+    <span
+      className={styles['picker']}
+      data-key={second === undefined ? undefined : `sku-picker-${product.id}`}
+    >
       <ZvSku code={first} data-key={`product-sku-${product.id}`} />
       {second !== undefined && (
         <button
@@ -110,13 +113,15 @@ function CodeChoices({
             label={label}
             tile={({ code, model }) =>
               model ? (
-                <ProductModelOption
-                  product={product}
-                  model={model}
-                  selected={model.id === product.matchedVariationId}
-                  reconnections={state.reconnectRevision}
-                  onChoose={choose}
-                />
+                <div data-key={`sku-choice-${model.id}`}>
+                  <ProductModelOption
+                    product={product}
+                    model={model}
+                    selected={model.id === product.matchedVariationId}
+                    reconnections={state.reconnectRevision}
+                    onChoose={choose}
+                  />
+                </div>
               ) : (
                 <div className={styles['code']}>
                   <ZvSku code={code} />

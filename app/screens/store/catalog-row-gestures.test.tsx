@@ -87,7 +87,7 @@ test('a finger that rests slides onto an action and lets go; the list stays wher
   const list = screen.getByTestId('list').element();
   const buy = () => {
     const { x, y } = (
-      document.querySelectorAll('[data-held-action]')[1] as HTMLElement
+      document.querySelector('[data-key=preview-action-1]') as HTMLElement
     ).getBoundingClientRect();
     return { x: x + 10, y: y + 10 };
   };

@@ -122,7 +122,7 @@ export function CatalogRowGestures({
           onPress={() => void rest(0)}
         />
       )}
-      <div ref={attach} className={styles['slide']}>
+      <div ref={attach} className={styles['slide']} data-key="catalog-row-slide">
         {children}
       </div>
       <HeldPreview held={held} />
@@ -141,7 +141,7 @@ function Reveal({
 }) {
   const shown = action();
   return (
-    <div className={styles['reveal']} data-side={side}>
+    <div className={styles['reveal']} data-key="catalog-row-reveal" data-side={side}>
       <button
         type="button"
         className={styles['action']}

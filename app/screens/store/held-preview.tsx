@@ -79,6 +79,7 @@ function Panel({
   return (
     <div
       className={styles['panel']}
+      data-key="catalog-held-preview"
       data-above={isAbove || undefined}
       style={{ left: box.left, top: box.top, width: box.width, height: box.height }}
     >
@@ -106,7 +107,7 @@ function Panel({
             role="option"
             aria-label={label}
             aria-selected={index === selected}
-            data-held-action
+            data-key={`preview-action-${index}`}
             className={styles['action']}
             data-selected={index === selected || undefined}
           >
