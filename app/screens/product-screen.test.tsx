@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { persianDigits } from '../base/digits.ts';
 import type { Product } from '../domain/product.ts';
 import { ProductScreen } from './product-screen.tsx';
 import { busyMachine, openStore } from './store-scene.tsx';
@@ -24,6 +25,37 @@ test(
     await expect.poll(watched).toBe(first.id);
     stack.pop();
     await expect.poll(watched).toBeUndefined();
+  },
+  busyMachine,
+);
+
+test(
+  'a model is found by its code, another is chosen on the page, and that one goes into the cart',
+  async () => {
+    const { screen, state, goTo } = await openStore();
+    await goTo('جستجو');
+    const family = state.products.find(({ type, inStock }) => type === 'variable' && inStock);
+    const products = screen.getByRole('list', { name: 'محصولات' });
+    const tile = products.getByRole('listitem').filter({ hasText: family?.sku });
+    await tile.getByRole('button', { name: 'مدل و کد کالا' }).click();
+    const codes = screen.getByRole('dialog', { name: 'مدل و کد کالا' });
+    await expect.poll(() => state.modelsReady(family?.id ?? 0)).toBe(true);
+    const [first, second] = state.modelsFor(family?.id ?? 0) ?? [];
+    if (!first || !second) throw new Error('The sample shop has no models');
+    await codes.getByRole('searchbox').fill(persianDigits(second.sku));
+    await codes.getByRole('listitem').getByRole('button').first().click();
+
+    const picker = screen.getByRole('region', { name: 'انتخاب مدل' });
+    const field = picker.getByRole('button').first();
+    await expect.element(field).toHaveTextContent(second.name.split(' - ').at(-1) ?? '');
+    await field.click();
+    await screen
+      .getByRole('dialog', { name: 'مدل مورد نظر' })
+      .getByRole('button', { pressed: false })
+      .first()
+      .click();
+    await screen.getByRole('button', { name: 'افزودن به سبد' }).click();
+    await expect.poll(() => [...state.cartLines.keys()]).toEqual([first.id]);
   },
   busyMachine,
 );
