@@ -2,11 +2,12 @@ import type { ReactNode } from 'react';
 import styles from './whole-codes.module.css';
 
 const hyphenated = /([^\s-]\S*-\S+)/;
-/** What is longer may not fit into a line of large text. */
-const longest = 16;
 
-/** A text in which codes such as «ESP32-CAM» are not broken at their hyphens. */
-export function zvWholeCodes(text: string): ReactNode {
+/**
+ * A text in which codes such as «ESP32-CAM» are not broken at their hyphens. Only those of up to `longest`
+ * letters: they must fit into a line of the text at its largest, which is a page's width of body text by default.
+ */
+export function zvWholeCodes(text: string, longest = 16): ReactNode {
   const parts = text.split(hyphenated);
   if (parts.length === 1) return text;
   return parts.map((part, place) =>

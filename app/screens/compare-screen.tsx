@@ -123,7 +123,7 @@ function Table({
               row(name, ({ specs }) => {
                 const value = specs.get(name);
                 // In its own direction: «-40 °C» keeps its sign in front.
-                return value && <bdi>{zvWholeCodes(value)}</bdi>;
+                return value && <bdi>{zvWholeCodes(value, 10)}</bdi>;
               }),
             )}
           </tbody>

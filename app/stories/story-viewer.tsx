@@ -1,6 +1,7 @@
 import { type CSSProperties, use, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ZvSpinner } from '../design/loading.tsx';
 import { ZvImage } from '../design/photos/image.tsx';
+import { ZvProductName } from '../design/product/product-name.tsx';
 import { zvWholeCodes } from '../design/whole-codes.tsx';
 import { Button } from '../toolkit/controls/button.tsx';
 import { IconButton } from '../toolkit/controls/icon-button.tsx';
@@ -128,8 +129,8 @@ function Content({ state, story }: OfStory) {
           />
         </div>
       )}
-      <h2 className={styles['title']} dir="auto">
-        {zvWholeCodes(story.title)}
+      <h2 className={styles['title']}>
+        <ZvProductName text={story.title} />
       </h2>
       {story.caption && (
         <p className={styles['caption']} dir="auto">
