@@ -1,6 +1,7 @@
 import { ZvLogo } from '../../design/logo.tsx';
 import { AppBar } from '../../toolkit/controls/app-bar.tsx';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
+import { CategoryTitle } from './category-title.tsx';
 import { ConnectionButton } from './connection-button.tsx';
 import { DrawerButton } from './drawer-button.tsx';
 import { HeaderMenu } from './header-menu.tsx';
@@ -25,21 +26,21 @@ export function HomeHeader() {
 
 export function ProductsHeader() {
   const store = useStore();
-  const { hasCategory, title } = useHub(({ query, categories }) => ({
-    hasCategory: query.category !== undefined,
-    title:
-      query.category === undefined
-        ? 'جستجوی محصولات'
-        : (categories.find(({ id }) => id === query.category)?.name ?? 'محصولات'),
-  }));
+  const category = useHub(({ query, categories }) =>
+    query.category === undefined
+      ? undefined
+      : (categories.find(({ id }) => id === query.category)?.name ?? 'محصولات'),
+  );
   return (
     <AppBar
       leading={<DrawerButton />}
-      title={title}
+      title={category === undefined ? 'جستجوی محصولات' : <CategoryTitle name={category} />}
       actions={
         <>
           <ConnectionButton />
-          {hasCategory && <IconButton icon="close" label="همه دسته‌ها" onClick={() => store.browse()} />}
+          {category !== undefined && (
+            <IconButton icon="close" label="همه دسته‌ها" onClick={() => store.browse()} />
+          )}
           <HeaderMenu />
         </>
       }

@@ -5,7 +5,7 @@
 export function widthOfLabel(label: string): number {
   let width = 0;
   for (const letter of label) {
-    width += /[ ٬]/.test(letter) ? 0.28 : /[۰-۹مشهسلک]/.test(letter) ? 0.65 : 0.48;
+    width += /[ ٬]/.test(letter) ? 0.28 : /[0-9A-Z۰-۹مشهسلک]/.test(letter) ? 0.65 : 0.48;
   }
   return Number(width.toFixed(2));
 }
