@@ -2,6 +2,8 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import type { AppState } from '../../app-state/app-state.ts';
 import { persianDigits } from '../../base/digits.ts';
 import { ZvLogo } from '../../design/logo.tsx';
+import { ZvToast } from '../../design/toasts/toast.ts';
+import { useViewContext } from '../../design/use-view-context.tsx';
 import { Button } from '../../toolkit/controls/button.tsx';
 import { useBackGuard } from '../../toolkit/page-stack-view.tsx';
 import { ScrollPosition } from '../../toolkit/scroll-position.ts';
@@ -34,11 +36,15 @@ export function WelcomeScreen({ state }: { state: AppState }) {
     Math.min(lastPage, Math.round(offset / (viewport || 1))),
   );
 
+  const context = useViewContext();
   const [finishing, setFinishing] = useState(false);
   const finish = async () => {
     setFinishing(true);
     try {
       await state.finishWelcome();
+    } catch (error) {
+      ZvToast.show(context, 'ذخیره روی دستگاه انجام نشد. فضای خالی را بررسی کنید.', { kind: 'error' });
+      throw error;
     } finally {
       setFinishing(false);
     }
