@@ -58,12 +58,14 @@ export class PagerPosition extends ScrollPosition {
     };
   }
 
-  /** Puts the page in view that should be. */
+  /** Puts the page in view that should be: one that is on its way has then arrived. */
   fit(): void {
     const { viewport } = this;
     if (viewport === 0 || viewport === this._width) return;
+    const page = this.moving ? this._home : this.nearest;
+    if (this.moving) this.stop();
     this._width = viewport;
-    this.place(this.nearest * viewport);
+    this.place(page * viewport);
   }
 
   jumpToPage(page: number): void {

@@ -61,6 +61,22 @@ test('from right to left, page after page, each built when it comes near', async
   await expect.poll(() => [leftOf(5), position.page]).toEqual([60, 5]);
 });
 
+test('a phone that is turned while the pages move shows the page that they moved to', async () => {
+  const { position, leftOf, resize } = await show({ start: 5 });
+  for (const [page, width] of [
+    [6, 180],
+    [7, 360],
+  ] as const) {
+    const turning = position.animateToPage(page, 300);
+    await rest(60);
+    await resize(width);
+    await turning;
+    await expect.poll(() => leftOf(page)).toBe(360 - width);
+    await rest(200);
+    expect([position.page, position.home]).toEqual([page, page]);
+  }
+});
+
 test('a finger turns one page at a time, however hard it pushes', async () => {
   const { turned, leftOf } = await show({ start: 3 });
   await rest(100);
