@@ -191,14 +191,13 @@ test('without the service nobody is sent to sign in; who declines to is left in 
   expect(stack.canPop).toBe(false);
 });
 
-test('a fifth product finds no place in the comparison, and the way to it is shown', async () => {
-  for (const product of state.products.slice(0, 5)) compareProduct(context, state, product);
-  const messages: unknown[] = [];
-  for (await until(isTold); toasts.card; await clock.advance(0)) {
-    messages.push(toasts.card.kind);
-    if (toasts.card.kind === 'warning') press();
-    else toasts.dismiss(toasts.card.id);
-  }
-  expect(messages).toEqual(['success', 'success', 'success', 'success', 'warning']);
-  expect(stack.top.name).toBe('/compare/');
+test('compared products are told of in one place; a fifth finds none, and the way to them is shown', async () => {
+  const [first, ...more] = state.products.slice(0, 5);
+  if (first) compareProduct(context, state, first);
+  await until(isTold);
+  expect(toasts.card?.kind).toBe('success');
+  for (const product of more) compareProduct(context, state, product);
+  await until(() => toasts.card?.kind === 'warning');
+  press();
+  expect([stack.top.name, toasts.card]).toEqual(['/compare/', undefined]);
 });
