@@ -36,7 +36,7 @@ export interface CatalogStorage {
   remove(key: string): Promise<void>;
   /** One page of the active snapshot, counted from 1, exactly as it was stored. */
   readSnapshotPage(pointerKey: string, page: number): Promise<string | undefined>;
-  /** A short text that changes whenever the snapshot is replaced or the dirty mark changes. Fails when it can't be read. */
+  /** A short text that changes whenever the snapshot is replaced. Fails when it can't be read. */
   snapshotStamp(): Promise<string>;
   /** Pages of the active snapshot by their keys, as UTF-8 text; shorter than asked when one is missing. */
   readSnapshotPages(keys: readonly string[]): Promise<readonly Uint8Array[]>;
@@ -157,10 +157,9 @@ export class SqliteCatalogStorage implements CatalogStorage {
     if (this._closed) return '';
     // The pointer tells its revision and time at its beginning; the list of pages behind them is long.
     const rows = await this._use(true, (database) =>
-      database.all(
-        'SELECT key, saved, bytes, substr(value,1,512) AS head FROM public_catalog WHERE key IN (?,?) ORDER BY key',
-        [snapshotPointerKey, dirtyMarkKey],
-      ),
+      database.all('SELECT saved, bytes, substr(value,1,512) AS head FROM public_catalog WHERE key=?', [
+        snapshotPointerKey,
+      ]),
     );
     if (!rows) throw unavailable();
     return JSON.stringify(rows);

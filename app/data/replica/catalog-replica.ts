@@ -180,7 +180,8 @@ export class CatalogReplica {
     const isCurrent = this._watch();
     await this._dirtyMark.settled();
     if (!isCurrent()) return undefined;
-    const status = await this._snapshot.ask(({ pointer, dirtyMark }) => {
+    const dirtyMark = await this._dirtyMark.read();
+    const status = await this._snapshot.ask(({ pointer }) => {
       const { total, model_count: models, at } = pointer;
       if (pointer.models_complete !== true || !isInteger(total) || !isInteger(models)) return undefined;
       if (!isInteger(at) || at < 1 || at > latestTime) return undefined;

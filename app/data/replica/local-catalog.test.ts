@@ -172,6 +172,9 @@ test('the checked catalog is used until it is replaced, and let go when idle', a
     return readSnapshotPages.call(storage, keys);
   };
   expect([await ask({ search: 'old' }), await ask({ search: 'new' }), loads]).toEqual(['1', '', 1]);
+  replica.invalidate();
+  expect(await replica.verifiedStatus()).toMatchObject({ fresh: false });
+  expect([await ask({ search: 'old' }), loads]).toEqual(['1', 1]);
   await clock.advance(300_000);
   expect([await ask({ search: 'old' }), loads]).toEqual(['1', 2]);
   replica.eligible = false;

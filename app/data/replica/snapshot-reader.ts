@@ -1,7 +1,7 @@
 import type { Clock, Timer } from '../../base/clock.ts';
 import { type JsonObject, parseObject } from '../../base/json.ts';
 import { nextTask } from '../../base/next-task.ts';
-import { type CatalogStorage, dirtyMarkKey, snapshotPointerKey } from '../catalog-storage.ts';
+import { type CatalogStorage, snapshotPointerKey } from '../catalog-storage.ts';
 import { createIndex } from './create-index.ts';
 import type { SnapshotIndex } from './snapshot-index.ts';
 
@@ -12,13 +12,12 @@ const pagesAtOnce = 8;
 
 export interface LoadedSnapshot {
   readonly pointer: JsonObject;
-  readonly dirtyMark: string;
   readonly index: SnapshotIndex;
 }
 
 /**
- * Gives the stored snapshot, checked as a whole. The check is done once and holds as long as the stored
- * pointer and dirty mark are the same; every question looks at those first.
+ * Gives the stored snapshot, checked as a whole. The check is done once and holds until the snapshot is
+ * replaced, however often the shop's catalog changes; every question looks at that first.
  */
 export class SnapshotReader {
   private readonly _storage: CatalogStorage;
@@ -59,13 +58,12 @@ export class SnapshotReader {
 
   private async _load(stamp: string): Promise<LoadedSnapshot | undefined> {
     const text = (await this._storage.read(snapshotPointerKey)) ?? '';
-    const dirtyMark = (await this._storage.read(dirtyMarkKey)) ?? '';
     const pointer = parseObject(text);
     const index = await createIndex();
     try {
       const isSound = (await index.begin(text)) && (await this._feed(index, pointer.pages as string[]));
       // Whatever replaced the snapshot meanwhile has mixed its pages with these.
-      if (isSound && (await this._storage.snapshotStamp()) === stamp) return { pointer, dirtyMark, index };
+      if (isSound && (await this._storage.snapshotStamp()) === stamp) return { pointer, index };
     } catch (error) {
       index.dispose();
       throw error;
