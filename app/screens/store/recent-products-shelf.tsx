@@ -52,7 +52,14 @@ export function RecentProductsShelf({
                 />
               </div>
             ) : (
-              <ZvProductCardImage product={product} photoStage={photoStage} maxHeight={86} radius={0} />
+              <ZvProductCardImage
+                product={product}
+                photoStage={photoStage}
+                maxHeight={86}
+                radius={0}
+                // A photo that the shop can't show now leaves its sign.
+                cover={!product.cardImage}
+              />
             )}
             <Ink {...objectButton} className={styles['name']}>
               <ZvProductName text={product.name} maxLines={2} />
