@@ -39,7 +39,9 @@ export function SelectionBar({ tab, products }: { tab: StoreTab; products: reado
     selection.clear();
   };
   const addToFavorites = async () => {
-    if ((await setProductsFavorite(context, hub, shown, true)) && context.mounted) selection.clear();
+    const isSaved = await setProductsFavorite(context, hub, shown, true);
+    // What she has ticked since then is another matter.
+    if (isSaved && context.mounted && selection.ids === ids) selection.clear();
   };
   return (
     // biome-ignore lint/a11y/useSemanticElements: the buttons belong together, but are no form
