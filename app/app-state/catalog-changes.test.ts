@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { JsonObject } from '../base/json.ts';
+import { sampleProduct } from '../data/scripted-shop.ts';
 import { CatalogChange } from '../domain/catalog-change.ts';
 import { CatalogFeature } from '../domain/catalog-feature.ts';
 import { CatalogFilters } from '../domain/catalog-filters.ts';
 import { CatalogQuery } from '../domain/catalog-query.ts';
+import { Product } from '../domain/product.ts';
 import { HubScene } from './hub-scene.ts';
 
 let scene: HubScene;
@@ -160,6 +162,19 @@ test('a read that fails in passing is tried twice more, and the old data stays',
   expect(asked()).toBe(1);
   await scene.settle(2500);
   expect([asked(), priceOf(1)]).toEqual([0, 1000]);
+});
+
+test('products whose answers are still at hand are asked for before others push those out', async () => {
+  for (const id of [7, 8, 9]) {
+    scene.shop.on(`/app-api/products/${id}`, { body: sampleProduct(id) });
+    scene.state.addToComparison(new Product(sampleProduct(id)));
+  }
+  const asked = async () => {
+    await scene.happen('catalog.updated');
+    return scene.takeAsked().filter((path) => /[0-9]$/.test(path));
+  };
+  expect(await asked()).toEqual(['/products/7', '/products/8', '/products/9']);
+  expect(await asked()).toEqual(['/products/9', '/products/8', '/products/7']);
 });
 
 test('every two minutes the whole screen is read again, but not while nobody looks', async () => {

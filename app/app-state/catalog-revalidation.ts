@@ -35,6 +35,8 @@ export class CatalogRevalidation {
   private _gathering: Timer | undefined;
   private _run: Promise<void> | undefined;
   private _listingRun: Promise<void> | undefined;
+  /** Products in the order in which they were last read. */
+  private readonly _read = new Set<number>();
 
   constructor(hub: Surroundings) {
     this._hub = hub;
@@ -115,9 +117,15 @@ export class CatalogRevalidation {
       for (const { id } of listing.state.products) ids.delete(id);
       await this.readListing();
     }
-    await this._readProducts([...ids], moment);
+    await this._readProducts(this._cheapestFirst(ids), moment);
     void saved.persist();
     notify();
+  }
+
+  /** The newest answers are still at hand: asked for before others push them out, the shop only says "unchanged". */
+  private _cheapestFirst(ids: ReadonlySet<number>): readonly number[] {
+    const newestFirst = [...this._read].reverse().filter((id) => ids.has(id));
+    return [...new Set([...newestFirst, ...ids])];
   }
 
   private async _readProducts(ids: readonly number[], moment: CatalogMoment): Promise<void> {
@@ -129,6 +137,8 @@ export class CatalogRevalidation {
   /** Never fails: what could not be read now keeps its old data and is tried again a little later. */
   private async _readProduct(id: number, moment: CatalogMoment): Promise<void> {
     const { documents, details, retry } = this._hub;
+    this._read.delete(id);
+    this._read.add(id);
     let failure: unknown;
     try {
       await documents.load(id, { allowSummary: false });
