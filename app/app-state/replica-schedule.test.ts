@@ -66,6 +66,11 @@ test('a shop in which something changes every few seconds puts it off for a minu
   schedule.schedule();
   expect(await runsAfter(0)).toEqual(['sync']);
   schedule.schedule();
+  hub.foreground = false;
+  schedule.schedule();
+  await runsAfter(60_000);
+  hub.foreground = true;
+  schedule.schedule();
   expect([await runsAfter(9999), await runsAfter(1)]).toEqual([[], ['sync']]);
 });
 

@@ -41,7 +41,10 @@ export class ReplicaSchedule {
   schedule(delayMs = usualDelay): void {
     this._timer?.cancel();
     const { repository, clock } = this._hub;
-    if (!this._hub.foreground || repository.catalogReplicaBlocked || !this._isOffered) return;
+    if (!this._hub.foreground || repository.catalogReplicaBlocked || !this._isOffered) {
+      this._since = undefined;
+      return;
+    }
     const now = clock.monotonic();
     this._since ??= now;
     // Right after a change the time until the next one is longest.
