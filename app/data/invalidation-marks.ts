@@ -16,36 +16,31 @@ const mostMarks = 256;
 export class InvalidationMarks {
   private readonly _preferences: Preferences;
   private readonly _clock: Clock;
-  private _read: Map<string, number> | undefined;
+  private _known: Map<string, number> | undefined;
 
   constructor(preferences: Preferences, clock: Clock) {
     this._preferences = preferences;
     this._clock = clock;
   }
 
-  /** True when single marks have become too many to keep. */
-  get full(): boolean {
-    return this._marks.size > mostMarks;
-  }
-
   of(key: string): Marks {
     return { catalog: this._marks.get(catalog) ?? 0, key: this._marks.get(key) ?? 0 };
   }
 
-  areCurrent(key: string, marks: Marks): boolean {
+  areCurrent(key: string, marks: Marks | undefined): boolean {
     const current = this.of(key);
-    return marks.catalog === current.catalog && marks.key === current.key;
+    return marks?.catalog === current.catalog && marks.key === current.key;
   }
 
-  raise(key: string): void {
-    const next = this._nextAfter(this._marks.get(key) ?? 0);
-    this._marks.delete(key);
-    this._marks.set(key, next);
-  }
-
-  /** One mark for everything takes the place of all single ones. */
-  raiseAll(): void {
-    const next = this._nextAfter(this._marks.get(catalog) ?? 0);
+  /** Gives these keys new marks, or everything. One mark for everything also takes the place of too many single ones. */
+  raise(keys: readonly string[] | undefined): void {
+    for (const key of keys ?? []) {
+      const next = this._nextAfter(key);
+      this._marks.delete(key);
+      this._marks.set(key, next);
+    }
+    if (keys && this._marks.size <= mostMarks) return;
+    const next = this._nextAfter(catalog);
     this._marks.clear();
     this._marks.set(catalog, next);
   }
@@ -57,14 +52,14 @@ export class InvalidationMarks {
   }
 
   private get _marks(): Map<string, number> {
-    if (!this._read) {
+    if (!this._known) {
       const stored = parseObject(this._preferences.getString(preference));
-      this._read = new Map(Object.entries(stored).map(([key, mark]) => [key, intValue(mark)]));
+      this._known = new Map(Object.entries(stored).map(([key, mark]) => [key, intValue(mark)]));
     }
-    return this._read;
+    return this._known;
   }
 
-  private _nextAfter(mark: number): number {
-    return Math.max(this._clock.now(), mark + 1);
+  private _nextAfter(key: string): number {
+    return Math.max(this._clock.now(), (this._marks.get(key) ?? 0) + 1);
   }
 }

@@ -14,16 +14,15 @@ interface Snapshot {
   readonly value: JsonObject;
   /** When the fetch finished, in milliseconds since 1970. */
   readonly at: number;
-  /** What was valid when the fetch started: see `_epochOf` and `InvalidationMarks`. */
-  readonly epoch: string;
+  /** The key's marks when the fetch started: every later invalidation changes them. */
   readonly marks: Marks;
 }
 
 interface PendingFetch {
-  readonly epoch: string;
+  readonly marks: Marks;
   readonly result: Promise<Snapshot>;
-  /** The epoch that began when this fetch found the document gone. */
-  removedEpoch: string | undefined;
+  /** The marks that were set because this fetch found the document gone. */
+  marksOfRemoval: Marks | undefined;
 }
 
 const freshMs = 300_000;
@@ -50,8 +49,6 @@ export class ProductDetails {
   private readonly _readErrors = new Map<string, unknown>();
   /** Keys whose stored copy is on its way out. */
   private readonly _removing = new Set<string>();
-  private readonly _keyEpochs = new Map<string, number>();
-  private _globalEpoch = 0;
   /** Marks, copies and deletions reach the disk in the order in which they came up. */
   private readonly _writes = new SerialChain();
 
@@ -106,11 +103,11 @@ export class ProductDetails {
       const fetch = this._fetches.get(key) ?? this._start(key, loader);
       try {
         const snapshot = await fetch.result;
-        if (snapshot.epoch === this._epochOf(key)) return snapshot.value;
+        if (this._marks.areCurrent(key, snapshot.marks)) return snapshot.value;
       } catch (error) {
-        if (fetch.epoch === this._epochOf(key)) return this._afterFailure(key, fetch, error);
+        if (this._marks.areCurrent(key, fetch.marks)) return this._afterFailure(key, fetch, error);
         // Another caller of the same fetch has just removed the document: it is gone for all of them.
-        if (fetch.removedEpoch === this._epochOf(key)) throw error;
+        if (this._marks.areCurrent(key, fetch.marksOfRemoval)) throw error;
       }
       // An invalidation overtook the fetch, so the shop is asked again.
     }
@@ -118,19 +115,10 @@ export class ProductDetails {
 
   /** Makes the documents of these keys stale, or all; they stay readable. */
   invalidate(keys: readonly string[] | undefined): void {
-    if (!keys) {
-      this._readErrors.clear();
-      this._invalidateAll();
-    } else {
-      for (const key of keys) {
-        this._readErrors.delete(key);
-        this._keyEpochs.set(key, (this._keyEpochs.get(key) ?? 0) + 1);
-        this._marks.raise(key);
-      }
-      if (this._marks.full) this._invalidateAll();
-    }
-    const store = this._marks.store();
-    this._write(store);
+    if (!keys) this._readErrors.clear();
+    for (const key of keys ?? []) this._readErrors.delete(key);
+    this._marks.raise(keys);
+    this._write(this._marks.store());
   }
 
   /** Forgets a document that no longer exists. */
@@ -148,22 +136,10 @@ export class ProductDetails {
     });
   }
 
-  private _invalidateAll(): void {
-    this._globalEpoch++;
-    this._keyEpochs.clear();
-    this._marks.raiseAll();
-  }
-
-  /** Changes whenever the key is invalidated: what was fetched in another epoch is stale. */
-  private _epochOf(key: string): string {
-    return `${this._globalEpoch}.${this._keyEpochs.get(key) ?? 0}`;
-  }
-
   private _isFresh(key: string, snapshot: Snapshot): boolean {
     const age = this._clock.now() - snapshot.at;
     return (
       !isReplicaAnswer(snapshot.value) &&
-      snapshot.epoch === this._epochOf(key) &&
       this._marks.areCurrent(key, snapshot.marks) &&
       age >= 0 &&
       age < freshMs
@@ -174,7 +150,7 @@ export class ProductDetails {
     this._readErrors.set(key, error);
     if (error instanceof StoreException && error.statusCode === 404) {
       this.remove(key);
-      fetch.removedEpoch = this._epochOf(key);
+      fetch.marksOfRemoval = this._marks.of(key);
       throw error;
     }
     const stale = this._snapshots.get(key);
@@ -183,18 +159,17 @@ export class ProductDetails {
   }
 
   private _start(key: string, loader: DocumentLoader): PendingFetch {
-    const result = this._fetch(key, loader).finally(() => this._fetches.delete(key));
-    const fetch = { epoch: this._epochOf(key), result, removedEpoch: undefined };
+    const marks = this._marks.of(key);
+    const result = this._fetch(key, marks, loader).finally(() => this._fetches.delete(key));
+    const fetch = { marks, result, marksOfRemoval: undefined };
     this._fetches.set(key, fetch);
     return fetch;
   }
 
-  private async _fetch(key: string, loader: DocumentLoader): Promise<Snapshot> {
-    const epoch = this._epochOf(key);
-    const marks = this._marks.of(key);
+  private async _fetch(key: string, marks: Marks, loader: DocumentLoader): Promise<Snapshot> {
     const value = await loader();
-    const snapshot = { value, at: this._clock.now(), epoch, marks };
-    if (epoch === this._epochOf(key)) {
+    const snapshot = { value, at: this._clock.now(), marks };
+    if (this._marks.areCurrent(key, marks)) {
       this._readErrors.delete(key);
       this._removing.delete(key);
       this._remember(key, snapshot);
@@ -223,7 +198,7 @@ export class ProductDetails {
     if (Object.keys(value).length === 0 || at <= 0) return undefined;
     const marks = { catalog: intValue(stored.catalog_mark), key: intValue(stored.key_mark) };
     // A fetch may have been quicker than the disk.
-    if (!this._snapshots.has(key)) this._remember(key, { value, at, marks, epoch: this._epochOf(key) });
+    if (!this._snapshots.has(key)) this._remember(key, { value, at, marks });
     return this._snapshots.get(key);
   }
 
@@ -236,8 +211,8 @@ export class ProductDetails {
     if (oldest !== undefined) this._snapshots.delete(oldest);
   }
 
-  private async _persist(key: string, { value, at, epoch, marks }: Snapshot): Promise<void> {
-    if (epoch !== this._epochOf(key)) return;
+  private async _persist(key: string, { value, at, marks }: Snapshot): Promise<void> {
+    if (!this._marks.areCurrent(key, marks)) return;
     const text = JSON.stringify({ value, catalog_mark: marks.catalog, key_mark: marks.key, at });
     if (text.length > (key.startsWith('models:') ? longestModels : longestOther)) return;
     await this._storage.write(snapshotCopyKey(key), text);
