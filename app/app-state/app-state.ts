@@ -426,6 +426,11 @@ export class AppState extends ChangeNotifier {
 
   // Cart
 
+  /** Takes up the cart that this phone has kept. It happens once, at the start. */
+  restoreCart(): Promise<void> {
+    return this._hub.shopperCart.restore();
+  }
+
   get cartLines(): ReadonlyMap<number, CartLine> {
     return this._cartLines.value;
   }

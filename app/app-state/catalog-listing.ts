@@ -123,8 +123,8 @@ export class CatalogListing {
   }
 
   /**
-   * Whether an answer counts, when the catalog may have changed since the question. It is dropped then, but
-   * not twice in a row: in a shop that changes faster than it answers nobody could turn a page.
+   * Asked once for each answer: whether it counts, when the catalog may have changed since the question. It is
+   * dropped then, but not twice in a row: in a shop that changes faster than it answers nobody could turn a page.
    */
   accepts(moment: CatalogMoment): boolean {
     this._overtaken = moment.isCatalogCurrent ? 0 : this._overtaken + 1;

@@ -27,9 +27,16 @@ const mostPieces = 999;
 /** What the shopper may do with the cart, and what it comes to. The engine behind it takes care of the account. */
 export class ShopperCart {
   private readonly _hub: Surroundings;
+  private _restored: Promise<void> | undefined;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
+  }
+
+  /** Takes up the cart that this phone has kept, once; whoever asks later waits for the same. */
+  restore(): Promise<void> {
+    this._restored ??= this._restore();
+    return this._restored;
   }
 
   /** How many pieces there are. */
@@ -123,6 +130,11 @@ export class ShopperCart {
     if (this._hub.cartLines.size === 0) return 'IRT';
     const [currency = '', ...others] = new Set(this._linesInStock.map(({ product }) => product.currency));
     return others.length === 0 ? currency : '';
+  }
+
+  private async _restore(): Promise<void> {
+    await this._hub.cart.initialize();
+    await this._hub.saved.persist();
   }
 
   private get _linesInStock(): readonly CartLine[] {

@@ -1,6 +1,5 @@
 import type { AuthController } from '../auth/auth-controller.ts';
 import type { Clock } from '../base/clock.ts';
-import type { CloudCart } from '../data/cloud-cart.ts';
 import type { RecentlyViewedSync } from '../data/collections/recently-viewed-sync.ts';
 import type { TransferManager } from '../transfers/transfer-manager.ts';
 import type { ClientSupportController } from '../updates/client-support-controller.ts';
@@ -14,7 +13,7 @@ import type { Lifecycle } from './lifecycle.ts';
 import type { LiveConnections } from './live-connections.ts';
 import type { PushServices } from './push-services.ts';
 import type { ReplicaSchedule } from './replica-schedule.ts';
-import type { SavedProducts } from './saved-products.ts';
+import type { ShopperCart } from './shopper-cart.ts';
 
 interface Surroundings {
   readonly auth: AuthController;
@@ -29,9 +28,8 @@ interface Surroundings {
   readonly listing: Pick<CatalogListing, 'refresh'>;
   readonly live: LiveConnections;
   readonly pushes: Pick<PushServices, 'start'>;
-  readonly cart: Pick<CloudCart, 'initialize'>;
+  readonly shopperCart: Pick<ShopperCart, 'restore'>;
   readonly history: Pick<RecentlyViewedSync, 'initialize'>;
-  readonly saved: Pick<SavedProducts, 'persist'>;
   readonly collections: Pick<Collections, 'invalidate'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
 }
@@ -71,6 +69,7 @@ export class StartUp {
       listing,
       live,
       pushes,
+      shopperCart,
       history,
       replica,
     } = this._hub;
@@ -90,7 +89,7 @@ export class StartUp {
       bootstrap,
       transfers.initialize(),
       restore,
-      this._restoreCart(),
+      shopperCart.restore(),
       history.initialize(),
     ]);
     const failed = results.find((result) => result.status === 'rejected');
@@ -109,10 +108,5 @@ export class StartUp {
     if (DistributionPolicy.current.directUpdates) {
       clock.every(updatesEvery, () => lifecycle.refreshUpdateChannel());
     }
-  }
-
-  private async _restoreCart(): Promise<void> {
-    await this._hub.cart.initialize();
-    await this._hub.saved.persist();
   }
 }
