@@ -4,6 +4,9 @@ import { within } from '../base/time-limit.ts';
 import type { HttpClient, HttpResponse } from '../platform/platform.ts';
 import { readBounded } from './http-bounds.ts';
 
+/** The headers of a request. */
+export type Headers = Readonly<Record<string, string>>;
+
 /** An answer whose whole body has arrived. */
 export interface CompleteResponse {
   readonly status: number;
@@ -48,7 +51,7 @@ export class BoundedHttp {
   async send(
     method: string,
     url: string,
-    headers: Readonly<Record<string, string>>,
+    headers: Headers,
     bounds: RequestBounds = {},
   ): Promise<CompleteResponse> {
     const { signal, totalTimeout } = bounds;
@@ -84,7 +87,7 @@ export class BoundedHttp {
   private async _exchange(
     method: string,
     url: string,
-    headers: Readonly<Record<string, string>>,
+    headers: Headers,
     bounds: RequestBounds,
     signal: AbortSignal,
   ): Promise<CompleteResponse> {

@@ -3,8 +3,8 @@ import { intValue, type JsonObject, objectMap, parseObject } from '../base/json.
 import { SerialChain } from '../base/serial-chain.ts';
 import type { Preferences } from '../platform/platform.ts';
 import type { CatalogStorage } from './catalog-storage.ts';
-import { InvalidationMarks, type Marks } from './invalidation-marks.ts';
-import { SnapshotCopies, snapshotCopyKey } from './snapshot-copies.ts';
+import { InvalidationMarks, type Marks } from './details/invalidation-marks.ts';
+import { SnapshotCopies, snapshotCopyKey } from './details/snapshot-copies.ts';
 import { isRefusal, StoreException } from './store-exception.ts';
 
 /** Fetches a fresh document from the shop. */

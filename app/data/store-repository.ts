@@ -11,22 +11,21 @@ import type { PhotoActivities } from '../domain/product-photo-activities.ts';
 import type { StoreLink } from '../domain/store-link.ts';
 import type { StoreRates } from '../domain/store-rates.ts';
 import type { Platform, Preferences } from '../platform/platform.ts';
-import { BootstrapReader, type ClientSupportResponse } from './bootstrap-reader.ts';
-import { BoundedHttp } from './bounded-http.ts';
-import type { Headers } from './catalog-connection.ts';
-import { CatalogQueryTransport } from './catalog-query-transport.ts';
+import { BoundedHttp, type Headers } from './bounded-http.ts';
 import { type CatalogStorage, createCatalogStorage } from './catalog-storage.ts';
-import { LinkResolver } from './link-resolver.ts';
-import { type ListingOptions, ListingReader } from './listing-reader.ts';
 import { PhotoCaptureRequest } from './photo-capture-request.ts';
-import { type ModelOptions, ProductReader } from './product-reader.ts';
+import { CatalogQueryTransport } from './query-transport/catalog-query-transport.ts';
+import { BootstrapReader, type ClientSupportResponse } from './readers/bootstrap-reader.ts';
+import { LinkResolver } from './readers/link-resolver.ts';
+import { type ListingOptions, ListingReader } from './readers/listing-reader.ts';
+import { type ModelOptions, ProductReader } from './readers/product-reader.ts';
+import { ShopReader, type ViewerPresenceReceipt } from './readers/shop-reader.ts';
+import { StoreReader } from './readers/store-reader.ts';
 import type { VerifiedCatalogStatus } from './replica/catalog-replica.ts';
+import { ReplicaFacade, type ReplicaSync } from './replica/replica-facade.ts';
 import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica/replica-outcome.ts';
-import { ReplicaFacade, type ReplicaSync } from './replica-facade.ts';
 import { shopOrigin } from './shop-address.ts';
-import { ShopReader, type ViewerPresenceReceipt } from './shop-reader.ts';
 import { StoreApiRoutes } from './store-api-routes.ts';
-import { StoreReader } from './store-reader.ts';
 
 /** The one way into the catalog. It owns what its readers share, and each of them does one kind of reading. */
 export class StoreRepository {

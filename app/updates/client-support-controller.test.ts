@@ -4,7 +4,7 @@ import { setSupportedVersions } from '../../sample-shop/routes/client-support.ts
 import { startSampleShop } from '../../sample-shop/server.ts';
 import { buildSettings } from '../base/build-settings.ts';
 import { FakeClock, settle } from '../base/fake-clock.ts';
-import type { ClientSupportResponse } from '../data/bootstrap-reader.ts';
+import type { ClientSupportResponse } from '../data/readers/bootstrap-reader.ts';
 import { StoreRepository } from '../data/store-repository.ts';
 import { ClientSupportController } from './client-support-controller.ts';
 

@@ -5,7 +5,7 @@ import { FormatError } from '../base/errors.ts';
 import { Generation, type Run } from '../base/generation.ts';
 import { objectMap, parseJson } from '../base/json.ts';
 import { within } from '../base/time-limit.ts';
-import type { ClientSupportResponse } from '../data/bootstrap-reader.ts';
+import type { ClientSupportResponse } from '../data/readers/bootstrap-reader.ts';
 import { type Channels, HostError, NoHandlerError, type Preferences } from '../platform/platform.ts';
 import { ClientSupportProjection, hasClientSupport } from './client-support-projection.ts';
 import { InstalledAppVersion, isVersionCode } from './installed-app-version.ts';

@@ -1,8 +1,8 @@
 import MiniSearch from 'minisearch';
 import { systemClock } from '../../app/base/clock.ts';
 import type { JsonObject } from '../../app/base/json.ts';
-import { readCatalogPage } from '../../app/data/catalog-page-reader.ts';
 import { createCatalogStorage } from '../../app/data/catalog-storage.ts';
+import { readCatalogPage } from '../../app/data/readers/catalog-page-reader.ts';
 import { CatalogReplica } from '../../app/data/replica/catalog-replica.ts';
 import { searchableText } from '../../app/data/replica/search-text.ts';
 import { CatalogQuery, productsPerPage } from '../../app/domain/catalog-query.ts';

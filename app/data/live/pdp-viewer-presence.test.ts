@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { FakeClock, settle } from '../../base/fake-clock.ts';
-import type { ViewerPresenceReceipt } from '../shop-reader.ts';
+import type { ViewerPresenceReceipt } from '../readers/shop-reader.ts';
 import type { ViewerCounts } from '../viewer-counts.ts';
 import { PdpViewerPresence } from './pdp-viewer-presence.ts';
 

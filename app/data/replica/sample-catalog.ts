@@ -2,7 +2,7 @@ import type { JsonObject } from '../../base/json.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
 import { CatalogQuery, productsPerPage } from '../../domain/catalog-query.ts';
 import type { Product } from '../../domain/product.ts';
-import { readCatalogPage } from '../catalog-page-reader.ts';
+import { readCatalogPage } from '../readers/catalog-page-reader.ts';
 import { StoreException } from '../store-exception.ts';
 import type { ReplicaReaders } from './replica-run.ts';
 

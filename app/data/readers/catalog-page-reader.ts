@@ -6,13 +6,13 @@ import {
   objectMap,
   parseInteger,
   textForm,
-} from '../base/json.ts';
-import { CatalogFeature } from '../domain/catalog-feature.ts';
-import type { CatalogPage } from '../domain/catalog-page.ts';
-import { type CatalogQuery, productsPerPage } from '../domain/catalog-query.ts';
-import { Product } from '../domain/product.ts';
-import { publicCatalogProduct } from '../domain/public-catalog-product.ts';
-import { CatalogFilterUnavailable } from './catalog-read-errors.ts';
+} from '../../base/json.ts';
+import { CatalogFeature } from '../../domain/catalog-feature.ts';
+import type { CatalogPage } from '../../domain/catalog-page.ts';
+import { type CatalogQuery, productsPerPage } from '../../domain/catalog-query.ts';
+import { Product } from '../../domain/product.ts';
+import { publicCatalogProduct } from '../../domain/public-catalog-product.ts';
+import { CatalogFilterUnavailable } from '../catalog-read-errors.ts';
 
 /** Builds a page from a listing's answer: a list of products, or an object that holds one. */
 export function readCatalogPage(body: JsonValue, query: CatalogQuery, { cached = false } = {}): CatalogPage {

@@ -1,4 +1,4 @@
-import type { Preferences } from '../platform/platform.ts';
+import type { Preferences } from '../../platform/platform.ts';
 
 const prefix = 'pdp.v1:';
 const mostCopies = 32;

@@ -1,9 +1,16 @@
-import { intValue, type JsonObject, type JsonValue, objectMap, parseObject, textForm } from '../base/json.ts';
-import { StoreLink } from '../domain/store-link.ts';
-import type { Preferences } from '../platform/platform.ts';
+import {
+  intValue,
+  type JsonObject,
+  type JsonValue,
+  objectMap,
+  parseObject,
+  textForm,
+} from '../../base/json.ts';
+import { StoreLink } from '../../domain/store-link.ts';
+import type { Preferences } from '../../platform/platform.ts';
+import type { StoreApiRoutes } from '../store-api-routes.ts';
+import { isRefusal, StoreException } from '../store-exception.ts';
 import { dropOldestPreferences } from './drop-oldest-preferences.ts';
-import type { StoreApiRoutes } from './store-api-routes.ts';
-import { isRefusal, StoreException } from './store-exception.ts';
 import type { StoreReader } from './store-reader.ts';
 
 const keyPrefix = 'public-link:';

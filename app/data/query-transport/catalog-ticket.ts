@@ -1,6 +1,6 @@
-import { parseInstant } from '../base/instant.ts';
-import { isInteger, type JsonValue, objectMap } from '../base/json.ts';
-import { Uri } from '../base/uri.ts';
+import { parseInstant } from '../../base/instant.ts';
+import { isInteger, type JsonValue, objectMap } from '../../base/json.ts';
+import { Uri } from '../../base/uri.ts';
 
 export const catalogProtocol = 'zelvora.catalog.v1';
 

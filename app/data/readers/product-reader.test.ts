@@ -1,13 +1,13 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { Generation } from '../base/generation.ts';
-import type { JsonObject, JsonValue } from '../base/json.ts';
-import { Product } from '../domain/product.ts';
-import { BoundedHttp } from './bounded-http.ts';
-import { CatalogQueryTransport } from './catalog-query-transport.ts';
+import { Generation } from '../../base/generation.ts';
+import type { JsonObject, JsonValue } from '../../base/json.ts';
+import { Product } from '../../domain/product.ts';
+import { BoundedHttp } from '../bounded-http.ts';
+import { CatalogQueryTransport } from '../query-transport/catalog-query-transport.ts';
+import { type ScriptedRequest, ScriptedShop, sampleProduct } from '../scripted-shop.ts';
+import { shopOrigin } from '../shop-address.ts';
+import { StoreApiRoutes } from '../store-api-routes.ts';
 import { ProductReader } from './product-reader.ts';
-import { type ScriptedRequest, ScriptedShop, sampleProduct } from './scripted-shop.ts';
-import { shopOrigin } from './shop-address.ts';
-import { StoreApiRoutes } from './store-api-routes.ts';
 import { StoreReader } from './store-reader.ts';
 
 const route = '/app-api/products/5/models';

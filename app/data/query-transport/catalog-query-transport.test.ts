@@ -1,11 +1,10 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { ConnectionError } from '../base/errors.ts';
-import { FakeClock, settle } from '../base/fake-clock.ts';
-import type { JsonObject } from '../base/json.ts';
-import { Uri } from '../base/uri.ts';
-import type { HostSocket, SocketRequest, Sockets } from '../platform/platform.ts';
-import type { CompleteResponse } from './bounded-http.ts';
-import type { Headers } from './catalog-connection.ts';
+import { ConnectionError } from '../../base/errors.ts';
+import { FakeClock, settle } from '../../base/fake-clock.ts';
+import type { JsonObject } from '../../base/json.ts';
+import { Uri } from '../../base/uri.ts';
+import type { HostSocket, SocketRequest, Sockets } from '../../platform/platform.ts';
+import type { CompleteResponse, Headers } from '../bounded-http.ts';
 import { CatalogQueryTransport } from './catalog-query-transport.ts';
 import { readCatalogTicket } from './catalog-ticket.ts';
 

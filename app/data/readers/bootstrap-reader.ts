@@ -1,13 +1,13 @@
-import { buildSettings } from '../base/build-settings.ts';
-import type { Generation } from '../base/generation.ts';
-import { type JsonObject, objectMap, parseObject } from '../base/json.ts';
-import type { Preferences } from '../platform/platform.ts';
-import type { BoundedHttp } from './bounded-http.ts';
-import type { CatalogQueryTransport } from './catalog-query-transport.ts';
-import { textBody } from './json-body.ts';
-import { shopAddress, shopOrigin } from './shop-address.ts';
-import { StoreApiRoutes } from './store-api-routes.ts';
-import { StoreException } from './store-exception.ts';
+import { buildSettings } from '../../base/build-settings.ts';
+import type { Generation } from '../../base/generation.ts';
+import { type JsonObject, objectMap, parseObject } from '../../base/json.ts';
+import type { Preferences } from '../../platform/platform.ts';
+import type { BoundedHttp } from '../bounded-http.ts';
+import { textBody } from '../json-body.ts';
+import type { CatalogQueryTransport } from '../query-transport/catalog-query-transport.ts';
+import { shopAddress, shopOrigin } from '../shop-address.ts';
+import { StoreApiRoutes } from '../store-api-routes.ts';
+import { StoreException } from '../store-exception.ts';
 import type { StoreReader } from './store-reader.ts';
 
 const preferenceKey = 'bootstrap';

@@ -1,17 +1,17 @@
-import { ValueNotifier } from '../base/change-notifier.ts';
-import type { Clock } from '../base/clock.ts';
-import { ConnectionError, TimeoutError } from '../base/errors.ts';
-import type { Generation } from '../base/generation.ts';
-import type { JsonObject } from '../base/json.ts';
-import type { Uri } from '../base/uri.ts';
-import type { CatalogQuery } from '../domain/catalog-query.ts';
-import type { PortableCatalog } from '../domain/portable-catalog.ts';
-import type { CatalogStorage } from './catalog-storage.ts';
-import { type Authorization, CatalogReplica, type VerifiedCatalogStatus } from './replica/catalog-replica.ts';
-import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica/replica-outcome.ts';
-import type { ReplicaReaders } from './replica/replica-run.ts';
-import { isRefusal, StoreException } from './store-exception.ts';
-import type { StoreReader } from './store-reader.ts';
+import { ValueNotifier } from '../../base/change-notifier.ts';
+import type { Clock } from '../../base/clock.ts';
+import { ConnectionError, TimeoutError } from '../../base/errors.ts';
+import type { Generation } from '../../base/generation.ts';
+import type { JsonObject } from '../../base/json.ts';
+import type { Uri } from '../../base/uri.ts';
+import type { CatalogQuery } from '../../domain/catalog-query.ts';
+import type { PortableCatalog } from '../../domain/portable-catalog.ts';
+import type { CatalogStorage } from '../catalog-storage.ts';
+import type { StoreReader } from '../readers/store-reader.ts';
+import { isRefusal, StoreException } from '../store-exception.ts';
+import { type Authorization, CatalogReplica, type VerifiedCatalogStatus } from './catalog-replica.ts';
+import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica-outcome.ts';
+import type { ReplicaReaders } from './replica-run.ts';
 
 export interface ReplicaSync {
   /** Decides whether the run may go on, in place of the application being in front. */

@@ -1,8 +1,8 @@
-import { intValue, isJsonObject, type JsonObject, type JsonValue, objectMap } from '../base/json.ts';
-import { utf8Length } from '../base/utf8.ts';
-import { Product } from '../domain/product.ts';
-import { publicCatalogProduct } from '../domain/public-catalog-product.ts';
-import { StoreException } from './store-exception.ts';
+import { intValue, isJsonObject, type JsonObject, type JsonValue, objectMap } from '../../base/json.ts';
+import { utf8Length } from '../../base/utf8.ts';
+import { Product } from '../../domain/product.ts';
+import { publicCatalogProduct } from '../../domain/public-catalog-product.ts';
+import { StoreException } from '../store-exception.ts';
 
 const modelsPerPage = 24;
 const mostPages = 2000;

@@ -1,4 +1,4 @@
-import type { Preferences } from '../platform/platform.ts';
+import type { Preferences } from '../../platform/platform.ts';
 
 /** Leaves at most `most` preferences of one kind; the ones first written go. */
 export function dropOldestPreferences(preferences: Preferences, prefix: string, most: number): void {

@@ -1,6 +1,6 @@
-import type { Clock } from '../base/clock.ts';
-import { intValue, parseObject } from '../base/json.ts';
-import type { Preferences } from '../platform/platform.ts';
+import type { Clock } from '../../base/clock.ts';
+import { intValue, parseObject } from '../../base/json.ts';
+import type { Preferences } from '../../platform/platform.ts';
 
 /** The marks under which a document was fetched. */
 export interface Marks {

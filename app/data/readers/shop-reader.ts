@@ -1,17 +1,27 @@
-import { buildSettings } from '../base/build-settings.ts';
-import { FormatError } from '../base/errors.ts';
-import { isInteger, isJsonObject, type JsonObject, objectList, objectMap, textForm } from '../base/json.ts';
-import { Category } from '../domain/category.ts';
-import { currentProductPhotoActivities, type PhotoActivities } from '../domain/product-photo-activities.ts';
-import { StoreRates } from '../domain/store-rates.ts';
-import type { BoundedHttp } from './bounded-http.ts';
+import { buildSettings } from '../../base/build-settings.ts';
+import { FormatError } from '../../base/errors.ts';
+import {
+  isInteger,
+  isJsonObject,
+  type JsonObject,
+  objectList,
+  objectMap,
+  textForm,
+} from '../../base/json.ts';
+import { Category } from '../../domain/category.ts';
+import {
+  currentProductPhotoActivities,
+  type PhotoActivities,
+} from '../../domain/product-photo-activities.ts';
+import { StoreRates } from '../../domain/store-rates.ts';
+import type { BoundedHttp } from '../bounded-http.ts';
+import { jsonBody } from '../json-body.ts';
+import { shopAddress } from '../shop-address.ts';
+import type { StoreApiRoutes } from '../store-api-routes.ts';
+import { orStoreApi, StoreException } from '../store-exception.ts';
+import { readPdpViewerCounts, type ViewerCounts } from '../viewer-counts.ts';
 import { GalleryReportException } from './gallery-report-exception.ts';
-import { jsonBody } from './json-body.ts';
-import { shopAddress } from './shop-address.ts';
-import type { StoreApiRoutes } from './store-api-routes.ts';
-import { orStoreApi, StoreException } from './store-exception.ts';
 import { mediaDelivery, type StoreReader } from './store-reader.ts';
-import { readPdpViewerCounts, type ViewerCounts } from './viewer-counts.ts';
 
 /** The shop has noted who looks at a product. Times are in milliseconds. */
 export interface ViewerPresenceReceipt {

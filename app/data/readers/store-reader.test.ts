@@ -1,11 +1,11 @@
 import { describe, expect, test, vi } from 'vitest';
-import { FormatError } from '../base/errors.ts';
-import { Generation } from '../base/generation.ts';
-import { BoundedHttp } from './bounded-http.ts';
-import { CatalogQueryTransport } from './catalog-query-transport.ts';
-import { CatalogQueryCancelled } from './catalog-read-errors.ts';
-import { ScriptedShop } from './scripted-shop.ts';
-import { shopOrigin } from './shop-address.ts';
+import { FormatError } from '../../base/errors.ts';
+import { Generation } from '../../base/generation.ts';
+import { BoundedHttp } from '../bounded-http.ts';
+import { CatalogQueryCancelled } from '../catalog-read-errors.ts';
+import { CatalogQueryTransport } from '../query-transport/catalog-query-transport.ts';
+import { ScriptedShop } from '../scripted-shop.ts';
+import { shopOrigin } from '../shop-address.ts';
 import { StoreReader } from './store-reader.ts';
 
 const tagged = (body: unknown, etag: string) => ({ body, headers: { etag } });

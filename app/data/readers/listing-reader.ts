@@ -1,21 +1,21 @@
-import { buildSettings } from '../base/build-settings.ts';
-import type { Generation, Run } from '../base/generation.ts';
-import { isJsonObject, type JsonObject, type JsonValue, objectList, parseJson } from '../base/json.ts';
-import { hex, secureBytes } from '../base/random.ts';
-import { SerialChain } from '../base/serial-chain.ts';
-import { CatalogFilters } from '../domain/catalog-filters.ts';
-import type { CatalogPage } from '../domain/catalog-page.ts';
-import type { CatalogQuery } from '../domain/catalog-query.ts';
-import { Product } from '../domain/product.ts';
-import { publicCatalogProduct } from '../domain/public-catalog-product.ts';
-import type { Preferences } from '../platform/platform.ts';
-import type { Headers } from './catalog-connection.ts';
+import { buildSettings } from '../../base/build-settings.ts';
+import type { Generation, Run } from '../../base/generation.ts';
+import { isJsonObject, type JsonObject, type JsonValue, objectList, parseJson } from '../../base/json.ts';
+import { hex, secureBytes } from '../../base/random.ts';
+import { SerialChain } from '../../base/serial-chain.ts';
+import { CatalogFilters } from '../../domain/catalog-filters.ts';
+import type { CatalogPage } from '../../domain/catalog-page.ts';
+import type { CatalogQuery } from '../../domain/catalog-query.ts';
+import { Product } from '../../domain/product.ts';
+import { publicCatalogProduct } from '../../domain/public-catalog-product.ts';
+import type { Preferences } from '../../platform/platform.ts';
+import type { Headers } from '../bounded-http.ts';
+import { CatalogFilterUnavailable, CatalogQueryCancelled } from '../catalog-read-errors.ts';
+import type { CatalogStorage } from '../catalog-storage.ts';
+import type { StoreApiRoutes } from '../store-api-routes.ts';
+import { isRefusal, orStoreApi, StoreException } from '../store-exception.ts';
 import { checkAppliedFilters, readCatalogPage } from './catalog-page-reader.ts';
-import { CatalogFilterUnavailable, CatalogQueryCancelled } from './catalog-read-errors.ts';
-import type { CatalogStorage } from './catalog-storage.ts';
 import { dropOldestPreferences } from './drop-oldest-preferences.ts';
-import type { StoreApiRoutes } from './store-api-routes.ts';
-import { isRefusal, orStoreApi, StoreException } from './store-exception.ts';
 import type { StoreReader } from './store-reader.ts';
 
 export interface ListingOptions {

@@ -1,9 +1,9 @@
-import { intValue, isJsonObject, type JsonObject, objectMap } from '../base/json.ts';
-import { Product } from '../domain/product.ts';
-import { publicCatalogProduct } from '../domain/public-catalog-product.ts';
+import { intValue, isJsonObject, type JsonObject, objectMap } from '../../base/json.ts';
+import { Product } from '../../domain/product.ts';
+import { publicCatalogProduct } from '../../domain/public-catalog-product.ts';
+import type { StoreApiRoutes } from '../store-api-routes.ts';
+import { isRefusal, orStoreApi, StoreException } from '../store-exception.ts';
 import { ModelPages } from './model-pages.ts';
-import type { StoreApiRoutes } from './store-api-routes.ts';
-import { isRefusal, orStoreApi, StoreException } from './store-exception.ts';
 import type { StoreReader } from './store-reader.ts';
 
 export interface ModelOptions {

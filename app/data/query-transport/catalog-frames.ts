@@ -1,6 +1,6 @@
-import { isInteger, isJsonObject, type JsonObject, objectMap, parseJson, textForm } from '../base/json.ts';
-import { encodeUtf8 } from '../base/utf8.ts';
-import type { CompleteResponse } from './bounded-http.ts';
+import { isInteger, isJsonObject, type JsonObject, objectMap, parseJson, textForm } from '../../base/json.ts';
+import { encodeUtf8 } from '../../base/utf8.ts';
+import type { CompleteResponse } from '../bounded-http.ts';
 
 const heartbeatId = 'catalog-heartbeat';
 export const pingFrame = JSON.stringify({ id: heartbeatId, command: 'ping' });

@@ -1,13 +1,13 @@
-import { buildSettings } from '../base/build-settings.ts';
-import { type Clock, systemClock } from '../base/clock.ts';
-import { objectMap, parseObject } from '../base/json.ts';
-import { hex, secureBytes } from '../base/random.ts';
-import { within } from '../base/time-limit.ts';
-import type { Uri } from '../base/uri.ts';
-import { encodeUtf8 } from '../base/utf8.ts';
-import type { Sockets } from '../platform/platform.ts';
-import type { CompleteResponse } from './bounded-http.ts';
-import { CatalogConnection, type Headers, type TicketRequest } from './catalog-connection.ts';
+import { buildSettings } from '../../base/build-settings.ts';
+import { type Clock, systemClock } from '../../base/clock.ts';
+import { objectMap, parseObject } from '../../base/json.ts';
+import { hex, secureBytes } from '../../base/random.ts';
+import { within } from '../../base/time-limit.ts';
+import type { Uri } from '../../base/uri.ts';
+import { encodeUtf8 } from '../../base/utf8.ts';
+import type { Sockets } from '../../platform/platform.ts';
+import type { CompleteResponse, Headers } from '../bounded-http.ts';
+import { CatalogConnection, type TicketRequest } from './catalog-connection.ts';
 import type { CatalogReply } from './catalog-frames.ts';
 import { ticketEndpointOf } from './catalog-ticket.ts';
 

@@ -1,5 +1,5 @@
-import type { Clock, Timer } from '../base/clock.ts';
-import type { HostSocket } from '../platform/platform.ts';
+import type { Clock, Timer } from '../../base/clock.ts';
+import type { HostSocket } from '../../platform/platform.ts';
 import { type CatalogRead, type CatalogReply, parseFrame, pingFrame, readFrame } from './catalog-frames.ts';
 
 const heartbeatMs = 25_000;

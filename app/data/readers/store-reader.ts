@@ -1,14 +1,13 @@
-import type { Generation } from '../base/generation.ts';
-import type { JsonValue } from '../base/json.ts';
-import { Uri } from '../base/uri.ts';
-import type { BoundedHttp, CompleteResponse } from './bounded-http.ts';
-import type { Headers } from './catalog-connection.ts';
-import type { CatalogQueryTransport } from './catalog-query-transport.ts';
-import { CatalogQueryCancelled } from './catalog-read-errors.ts';
-import { jsonBody } from './json-body.ts';
-import { shopAddress } from './shop-address.ts';
-import { StoreApiRoutes } from './store-api-routes.ts';
-import { StoreException } from './store-exception.ts';
+import type { Generation } from '../../base/generation.ts';
+import type { JsonValue } from '../../base/json.ts';
+import { Uri } from '../../base/uri.ts';
+import type { BoundedHttp, CompleteResponse, Headers } from '../bounded-http.ts';
+import { CatalogQueryCancelled } from '../catalog-read-errors.ts';
+import { jsonBody } from '../json-body.ts';
+import type { CatalogQueryTransport } from '../query-transport/catalog-query-transport.ts';
+import { shopAddress } from '../shop-address.ts';
+import { StoreApiRoutes } from '../store-api-routes.ts';
+import { StoreException } from '../store-exception.ts';
 
 /** Routes whose answers hold photos, and are told how to deliver them. */
 const catalogRoute =

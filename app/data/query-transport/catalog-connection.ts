@@ -1,14 +1,12 @@
-import { BackOff } from '../base/back-off.ts';
-import type { Clock, Timer } from '../base/clock.ts';
-import { FormatError } from '../base/errors.ts';
-import { decodeUtf8, objectMap, parseJson } from '../base/json.ts';
-import { within } from '../base/time-limit.ts';
-import type { Sockets } from '../platform/platform.ts';
-import type { CompleteResponse } from './bounded-http.ts';
+import { BackOff } from '../../base/back-off.ts';
+import type { Clock, Timer } from '../../base/clock.ts';
+import { FormatError } from '../../base/errors.ts';
+import { decodeUtf8, objectMap, parseJson } from '../../base/json.ts';
+import { within } from '../../base/time-limit.ts';
+import type { Sockets } from '../../platform/platform.ts';
+import type { CompleteResponse, Headers } from '../bounded-http.ts';
 import { CatalogSocket } from './catalog-socket.ts';
 import { type CatalogTicket, catalogProtocol, readCatalogTicket } from './catalog-ticket.ts';
-
-export type Headers = Readonly<Record<string, string>>;
 
 /** Sends a bounded GET that ends at once when the signal is given. */
 export type TicketRequest = (url: string, headers: Headers, signal: AbortSignal) => Promise<CompleteResponse>;
