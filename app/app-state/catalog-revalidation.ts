@@ -1,6 +1,7 @@
 import type { Clock, Timer } from '../base/clock.ts';
 import type { CatalogReadRetry, CatalogRetryWork } from '../data/catalog-read-retry.ts';
 import { ProductDetails } from '../data/product-details.ts';
+import { isTransientCatalogFailure } from '../data/transient-catalog-failure.ts';
 import type { CatalogListing } from './catalog-listing.ts';
 import type { CatalogMarks, CatalogMoment } from './catalog-marks.ts';
 import type { ListingSnapshot } from './listing-snapshot.ts';
@@ -8,7 +9,6 @@ import type { ProductDocuments } from './product-documents.ts';
 import type { ProductMemory } from './product-memory.ts';
 import type { SavedProducts } from './saved-products.ts';
 import type { StaleCatalog } from './stale-catalog.ts';
-import { isTransientCatalogFailure } from './transient-catalog-failure.ts';
 import type { WatchedPage } from './watched-page.ts';
 
 interface Surroundings {

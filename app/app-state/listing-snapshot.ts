@@ -1,6 +1,7 @@
 import { CatalogFilterUnavailable, CatalogQueryCancelled } from '../data/catalog-read-errors.ts';
 import type { CatalogReadRetry } from '../data/catalog-read-retry.ts';
 import type { StoreRepository } from '../data/store-repository.ts';
+import { isTransientCatalogFailure } from '../data/transient-catalog-failure.ts';
 import type { CatalogPage } from '../domain/catalog-page.ts';
 import type { CatalogQuery } from '../domain/catalog-query.ts';
 import type { CatalogListing } from './catalog-listing.ts';
@@ -8,7 +9,6 @@ import type { CatalogMarks, CatalogMoment } from './catalog-marks.ts';
 import { isBlindToPhotos } from './first-page.ts';
 import { withoutPhotoFilter } from './listing-rows.ts';
 import type { StaleCatalog } from './stale-catalog.ts';
-import { isTransientCatalogFailure } from './transient-catalog-failure.ts';
 
 interface Surroundings {
   readonly repository: Pick<StoreRepository, 'products'>;

@@ -1,13 +1,13 @@
 import type { Clock, Timer } from '../base/clock.ts';
 import type { CatalogReadRetry, ProductPageTarget } from '../data/catalog-read-retry.ts';
 import { ProductDetails } from '../data/product-details.ts';
+import { isTransientCatalogFailure } from '../data/transient-catalog-failure.ts';
 import { Product } from '../domain/product.ts';
 import type { CatalogMarks } from './catalog-marks.ts';
 import type { PhotoPreparations } from './photo-preparations.ts';
 import type { ProductDocuments } from './product-documents.ts';
 import { familyIdOf } from './product-memory.ts';
 import type { ProductModels } from './product-models.ts';
-import { isTransientCatalogFailure } from './transient-catalog-failure.ts';
 
 /** A product page on screen. Any object can stand for the page itself. */
 export interface PageView {

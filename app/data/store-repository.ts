@@ -21,11 +21,13 @@ import { type ListingOptions, ListingReader } from './readers/listing-reader.ts'
 import { type ModelOptions, ProductReader } from './readers/product-reader.ts';
 import { ShopReader, type ViewerPresenceReceipt } from './readers/shop-reader.ts';
 import { StoreReader } from './readers/store-reader.ts';
-import type { VerifiedCatalogStatus } from './replica/catalog-replica.ts';
-import { ReplicaFacade, type ReplicaSync } from './replica/replica-facade.ts';
+import { CatalogReplica, type VerifiedCatalogStatus } from './replica/catalog-replica.ts';
 import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica/replica-outcome.ts';
+import { ReplicaRenewal, type ReplicaSync } from './replica/replica-renewal.ts';
+import type { ReplicaReaders } from './replica/replica-run.ts';
 import { shopOrigin } from './shop-address.ts';
 import { StoreApiRoutes } from './store-api-routes.ts';
+import { isTransientCatalogFailure } from './transient-catalog-failure.ts';
 
 /** The one way into the catalog. It owns what its readers share, and each of them does one kind of reading. */
 export class StoreRepository {
@@ -42,7 +44,8 @@ export class StoreRepository {
   private readonly _products: ProductReader;
   private readonly _links: LinkResolver;
   private readonly _shop: ShopReader;
-  private readonly _replica: ReplicaFacade;
+  private readonly _replica: CatalogReplica;
+  private readonly _renewal: ReplicaRenewal;
 
   constructor(platform: Platform, clock: Clock = systemClock) {
     const { preferences } = platform;
@@ -81,23 +84,20 @@ export class StoreRepository {
     this._products = new ProductReader(reader, apiRoutes, (productId) => this._replica.models(productId));
     this._links = new LinkResolver(reader, apiRoutes, preferences);
     this._shop = new ShopReader(reader, http, apiRoutes);
-    this._replica = new ReplicaFacade({
-      reader,
-      storage,
-      catalogGeneration,
-      clock,
-      readers: {
-        readPage: (page, expectedRevision) =>
-          this.products(CatalogQuery.all, page, {
-            background: true,
-            cacheResult: false,
-            taxonomySnapshot: true,
-            expectedRevision,
-          }),
-        readModels: (product, expectedRevision, continueRead) =>
-          this.productModels(product, true, { continueRead, expectedRevision }),
-      },
-    });
+    const shop: ReplicaReaders = {
+      readPage: (page, expectedRevision) =>
+        this.products(CatalogQuery.all, page, {
+          background: true,
+          cacheResult: false,
+          taxonomySnapshot: true,
+          expectedRevision,
+        }),
+      readModels: (product, expectedRevision, continueRead) =>
+        this.productModels(product, true, { continueRead, expectedRevision }),
+      isTransient: isTransientCatalogFailure,
+    };
+    this._replica = new CatalogReplica(storage, shop, true, clock);
+    this._renewal = new ReplicaRenewal(this._replica, reader, catalogGeneration);
   }
 
   /** Gives the headers by which the shop knows a signed-in shopper. */
@@ -179,7 +179,7 @@ export class StoreRepository {
 
   /** Rises whenever the offline catalog has something new to show. */
   get catalogReplicaChanges(): ValueNotifier<number> {
-    return this._replica.changes;
+    return this._renewal.changes;
   }
 
   /** Whether the offline catalog may be renewed by itself: the application is in front. */
@@ -188,11 +188,11 @@ export class StoreRepository {
   }
 
   set catalogReplicaEligible(eligible: boolean) {
-    this._replica.eligible = eligible;
+    this._renewal.setEligible(eligible);
   }
 
   get catalogReplicaSyncing(): boolean {
-    return this._replica.syncing;
+    return this._replica.synchronizing;
   }
 
   get catalogReplicaBlocked(): boolean {
@@ -200,7 +200,7 @@ export class StoreRepository {
   }
 
   get catalogReplicaOutcome(): CatalogReplicaOutcome {
-    return this._replica.outcome;
+    return this._replica.paused ? 'paused' : this._replica.outcome;
   }
 
   get catalogValidationIssue(): CatalogValidationIssue | undefined {
@@ -218,7 +218,7 @@ export class StoreRepository {
   }
 
   get catalogReplicaCanRepair(): boolean {
-    return this._replica.canRepair;
+    return this._replica.repairable;
   }
 
   get replicaDisposed(): boolean {
@@ -227,16 +227,16 @@ export class StoreRepository {
 
   /** Renews the offline catalog, or joins the run under way; true when it is up to date. */
   syncCatalogReplica(options?: ReplicaSync): Promise<boolean> {
-    return this._replica.sync(options);
+    return this._renewal.sync(options);
   }
 
   /** Takes in the revision of a fresh answer; true when the offline catalog should be renewed. */
   observeFreshCatalogRevision(revision: string | undefined): Promise<boolean> {
-    return this._replica.observeFreshRevision(revision);
+    return this._renewal.observeFreshRevision(revision);
   }
 
   invalidateReplica(): void {
-    this._replica.invalidate();
+    this._renewal.invalidate();
   }
 
   /** What the offline catalog holds, once all of it has been checked; nothing when there is none. */
@@ -246,11 +246,11 @@ export class StoreRepository {
 
   /** The offline catalog in the form in which phones hand it on. */
   portableCatalog(): Promise<PortableCatalog | undefined> {
-    return this._replica.portableCatalog();
+    return this._replica.portableIndex();
   }
 
   disposeReplica(): void {
-    this._replica.dispose();
+    this._renewal.dispose();
   }
 
   dispose(): void {

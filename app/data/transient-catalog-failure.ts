@@ -1,5 +1,5 @@
 import { ConnectionError, TimeoutError } from '../base/errors.ts';
-import { StoreException } from '../data/store-exception.ts';
+import { StoreException } from './store-exception.ts';
 
 const passing = [408, 409, 425, 429];
 

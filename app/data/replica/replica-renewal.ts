@@ -1,0 +1,87 @@
+import { ValueNotifier } from '../../base/change-notifier.ts';
+import type { Generation } from '../../base/generation.ts';
+import type { Uri } from '../../base/uri.ts';
+import type { StoreReader } from '../readers/store-reader.ts';
+import type { Authorization, CatalogReplica } from './catalog-replica.ts';
+
+export interface ReplicaSync {
+  /** Decides whether the run may go on, in place of the application being in front. */
+  readonly authorized?: Authorization;
+  /** The shopper asked for it: lifts a block and reads everything afresh. */
+  readonly repair?: boolean;
+}
+
+/** Everything that changes the state of the offline catalog goes through here, so that its watchers hear of it. */
+export class ReplicaRenewal {
+  /** Rises whenever there is something new to show. */
+  readonly changes = new ValueNotifier(0);
+  private readonly _replica: CatalogReplica;
+  private readonly _reader: StoreReader;
+  private readonly _catalogGeneration: Generation;
+  /** What is stored may be older than what is known of the shop: the next run takes nothing for fresh. */
+  private _isBehind = false;
+
+  constructor(replica: CatalogReplica, reader: StoreReader, catalogGeneration: Generation) {
+    this._replica = replica;
+    this._reader = reader;
+    this._catalogGeneration = catalogGeneration;
+  }
+
+  /** Whether runs may go on by themselves: the application is in front. */
+  setEligible(eligible: boolean): void {
+    if (eligible === this._replica.eligible) return;
+    this._replica.eligible = eligible;
+    this._notify();
+  }
+
+  /** Renews the offline catalog, or joins the run under way; true when it is up to date. */
+  async sync({ authorized, repair = false }: ReplicaSync = {}): Promise<boolean> {
+    const generation = this._catalogGeneration.join();
+    const joins = this._replica.synchronizing;
+    if (repair) {
+      if (!this._replica.beginManualRepair()) return false;
+      this._reader.forget(belongsToReplica);
+    }
+    const run = this._replica.synchronize(authorized, repair || this._isBehind);
+    if (!joins) this._notify();
+    try {
+      const isCurrent = await run;
+      if (isCurrent && !generation.stale) this._isBehind = false;
+      return isCurrent;
+    } finally {
+      if (!joins) this._notify();
+    }
+  }
+
+  /** Takes in the revision of a fresh answer; true when the offline catalog should be renewed. */
+  async observeFreshRevision(revision: string | undefined): Promise<boolean> {
+    const isBehind = await this._replica.observeFreshRevision(revision);
+    if (isBehind) {
+      this._isBehind = true;
+      this._notify();
+    }
+    return isBehind;
+  }
+
+  invalidate(): void {
+    this._isBehind = true;
+    this._replica.invalidate();
+    this._notify();
+  }
+
+  dispose(): void {
+    if (this._replica.disposed) return;
+    this._replica.dispose();
+    this.changes.dispose();
+  }
+
+  private _notify(): void {
+    if (!this._replica.disposed) this.changes.value++;
+  }
+}
+
+/** True for the addresses that only the offline catalog reads. */
+function belongsToReplica({ path, queryValues }: Uri): boolean {
+  if (/^\/(?:app-)?api\/products$/.test(path)) return queryValues?.get('taxonomy_snapshot')?.[0] === '1';
+  return /^\/(?:app-)?api\/products\/[0-9]+\/models$/.test(path) && (queryValues?.has('revision') ?? false);
+}
