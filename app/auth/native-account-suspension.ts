@@ -1,4 +1,4 @@
-import { instantText, parseInstant } from '../base/instant.ts';
+import { instantText, isCalendarDay, parseInstant } from '../base/instant.ts';
 import { isJsonObject, type JsonObject } from '../base/json.ts';
 
 const untilShape =
@@ -35,11 +35,7 @@ export class NativeAccountSuspension {
 
 function readUntil(until: unknown): number | undefined {
   if (typeof until !== 'string' || !untilShape.test(until)) return undefined;
-  const day = until.slice(0, 10);
-  const midnight = parseInstant(`${day}T00:00:00Z`);
-  // Dates roll over: the 30th of February would be the 2nd of March.
-  if (midnight === undefined || instantText(midnight).slice(0, 10) !== day) return undefined;
-  return parseInstant(until);
+  return isCalendarDay(until.slice(0, 10)) ? parseInstant(until) : undefined;
 }
 
 function readReason(reason: unknown): string | undefined {

@@ -32,6 +32,13 @@ export function parseInstant(text: unknown): number | undefined {
   return valid(utc.getTime() - zoneOffset(zone));
 }
 
+/** True for a day that the calendar has, written as yyyy-mm-dd: the 30th of February would roll over into March. */
+export function isCalendarDay(text: string): boolean {
+  if (!/^\d{4}-\d{2}-\d{2}$/.test(text)) return false;
+  const midnight = parseInstant(`${text}T00:00:00Z`);
+  return midnight !== undefined && instantText(midnight).startsWith(text);
+}
+
 /** The one way in which instants are written: UTC with "Z". */
 export function instantText(milliseconds: number): string {
   return new Date(milliseconds).toISOString();

@@ -1,13 +1,13 @@
 import { sha256 } from '@noble/hashes/sha2.js';
-import { latinDigits } from '../base/digits.ts';
 import { FormatError } from '../base/errors.ts';
 import { decodeUtf8, isInteger, type JsonValue, objectMap, parseJson } from '../base/json.ts';
+import { localText } from '../base/local-text.ts';
 import { hex } from '../base/random.ts';
 import { encodeUtf8 } from '../base/utf8.ts';
+import { isCatalogRevision } from './catalog-revision.ts';
 import { PortableProduct } from './portable-product.ts';
 
 const kind = 'zelvora.catalog';
-const revisionShape = /^[A-Za-z0-9:._-]{1,128}$/;
 const mostBytes = 4_194_304;
 const mostRows = 48_000;
 /** What a file of the most rows has outside its texts: commas between rows, in them and between the members. */
@@ -27,7 +27,7 @@ export class PortableCatalog {
   constructor(revision: string, rows: readonly PortableProduct[]) {
     const ids = new Set(rows.map((row) => row.id));
     const isSound =
-      revisionShape.test(revision) &&
+      isCatalogRevision(revision) &&
       rows.length >= 1 &&
       rows.length <= mostRows &&
       ids.size === rows.length &&
@@ -117,7 +117,7 @@ function checkShape(bytes: Uint8Array): void {
   }
 }
 
-/** One spelling for letters and digits that Persian and Arabic keyboards write apart. */
+/** A zero-width non-joiner counts as a space. */
 function fold(text: string): string {
-  return latinDigits(text.toLowerCase().replaceAll('ي', 'ی').replaceAll('ك', 'ک').replaceAll('\u200c', ' '));
+  return localText(text).replaceAll('\u200c', ' ');
 }

@@ -1,5 +1,5 @@
 import { persianDigits } from '../base/digits.ts';
-import { instantText, parseInstant } from '../base/instant.ts';
+import { isCalendarDay } from '../base/instant.ts';
 import { isInteger, isJsonObject, type JsonObject, objectMap } from '../base/json.ts';
 
 export interface StoreRate {
@@ -46,9 +46,7 @@ export class StoreRates {
 
   /** True for a day that the calendar has, written as yyyy-mm-dd. */
   static validDate(text: string): boolean {
-    if (!/^\d{4}-\d{2}-\d{2}$/.test(text)) return false;
-    const time = parseInstant(`${text}T00:00:00Z`);
-    return time !== undefined && instantText(time).startsWith(text);
+    return isCalendarDay(text);
   }
 }
 

@@ -1,5 +1,6 @@
 import { intValue, isJsonObject, type JsonObject, type JsonValue, objectMap } from '../../base/json.ts';
 import { utf8Length } from '../../base/utf8.ts';
+import { isCatalogRevision } from '../../domain/catalog-revision.ts';
 import { Product } from '../../domain/product.ts';
 import { publicCatalogProduct } from '../../domain/public-catalog-product.ts';
 import { StoreException } from '../store-exception.ts';
@@ -7,7 +8,6 @@ import { StoreException } from '../store-exception.ts';
 const modelsPerPage = 24;
 const mostPages = 2000;
 const mostBytes = 1_572_864;
-const revisionShape = /^[A-Za-z0-9:._-]{1,128}$/;
 
 /**
  * Puts the models of one product together from the shop's pages. All pages must belong to one state of the
@@ -41,7 +41,7 @@ export class ModelPages {
     const { revision, parent_id: parent, pagination, items } = objectMap(answer);
     if (typeof revision !== 'string') throw unfit();
     if (this._revision !== undefined && revision !== this._revision) throw new StoreException(409);
-    if (!revisionShape.test(revision) || intValue(parent) !== this._productId) throw unfit();
+    if (!isCatalogRevision(revision) || intValue(parent) !== this._productId) throw unfit();
     const total = this._checkCounts(objectMap(pagination), page);
     const expected = Math.min(Math.max(total - modelsPerPage * (page - 1), 0), modelsPerPage);
     if (!Array.isArray(items) || items.length !== expected) throw unfit();

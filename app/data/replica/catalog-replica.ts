@@ -3,13 +3,14 @@ import { FormatError } from '../../base/errors.ts';
 import { isInteger, type JsonObject, parseObject } from '../../base/json.ts';
 import { SingleFlight } from '../../base/serial-chain.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
+import { isCatalogRevision } from '../../domain/catalog-revision.ts';
 import { PortableCatalog } from '../../domain/portable-catalog.ts';
 import { PortableProduct } from '../../domain/portable-product.ts';
 import { type CatalogStorage, snapshotPointerKey } from '../catalog-storage.ts';
 import { DirtyMark } from './dirty-mark.ts';
 import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica-outcome.ts';
 import { ReplicaRepairs } from './replica-repairs.ts';
-import { freshnessMs, isRevision, type ReplicaReaders, ReplicaRun } from './replica-run.ts';
+import { freshnessMs, type ReplicaReaders, ReplicaRun } from './replica-run.ts';
 import { RunEnd } from './run-end.ts';
 import { questionOf } from './snapshot-index.ts';
 import { SnapshotReader } from './snapshot-reader.ts';
@@ -126,7 +127,7 @@ export class CatalogReplica {
     const text = await this.storage.read(snapshotPointerKey).catch(() => undefined);
     const pointer = parseObject(text);
     if (!isCurrent()) return false;
-    if (!isRevision(revision)) {
+    if (!isCatalogRevision(revision)) {
       if (!this._observedInvalid) {
         this._observedInvalid = true;
         this._invalidate({ keepObservation: true });
@@ -198,7 +199,7 @@ export class CatalogReplica {
     return this._snapshot.ask(async ({ index, pointer }) => {
       const rows = await index.portableRows();
       if (rows.length === 0) return undefined;
-      if (!isRevision(pointer.revision)) throw new FormatError('catalog revision');
+      if (!isCatalogRevision(pointer.revision)) throw new FormatError('catalog revision');
       return new PortableCatalog(
         pointer.revision,
         rows.map((row) => new PortableProduct(...row)),

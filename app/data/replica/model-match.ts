@@ -1,4 +1,5 @@
-import { localText, wordPattern } from './search-text.ts';
+import { localText } from '../../base/local-text.ts';
+import { wordPattern } from './search-text.ts';
 
 /** What a model is found by. */
 export interface SearchableModel {

@@ -4,6 +4,7 @@ import { intValue, type JsonObject, parseObject } from '../../base/json.ts';
 import { nextTask } from '../../base/next-task.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
 import { productsPerPage } from '../../domain/catalog-query.ts';
+import { isCatalogRevision } from '../../domain/catalog-revision.ts';
 import type { Product } from '../../domain/product.ts';
 import { CatalogQueryCancelled } from '../catalog-read-errors.ts';
 import { type CatalogStorage, snapshotPointerKey } from '../catalog-storage.ts';
@@ -155,7 +156,7 @@ export class ReplicaRun {
     const page = await this._read(() => this._parts.readers.readPage(number, first?.revision));
     const { revision, total } = page;
     if (page.cached) throw new RunEnd('transientFailure');
-    if (!isRevision(revision) || total === undefined || total < 0) {
+    if (!isCatalogRevision(revision) || total === undefined || total < 0) {
       throw new RunEnd('invalidResponse', 'metadata');
     }
     if (first && (revision !== first.revision || total !== first.total)) throw new RunEnd('transientFailure');
@@ -190,8 +191,4 @@ export class ReplicaRun {
   private _mustBeCurrent(): void {
     if (!this._parts.isCurrent()) throw new RunEnd('superseded');
   }
-}
-
-export function isRevision(revision: unknown): revision is string {
-  return typeof revision === 'string' && /^[A-Za-z0-9:._-]{1,128}$/.test(revision);
 }

@@ -1,13 +1,8 @@
-import { latinDigits } from '../../base/digits.ts';
 import { isJsonObject, textForm } from '../../base/json.ts';
+import { localText } from '../../base/local-text.ts';
 import type { Product } from '../../domain/product.ts';
 
-/** One spelling for letters and digits that Persian and Arabic keyboards write apart. */
-export function localText(text: string): string {
-  return latinDigits(text.toLowerCase().replaceAll('ي', 'ی').replaceAll('ك', 'ک'));
-}
-
-/** The same for searching, where 2/3 and 2٫3 are 2.3. */
+/** The one spelling of a text for searching, where 2/3 and 2٫3 are 2.3. */
 export function searchText(text: string): string {
   return localText(text).replace(/([0-9])[/٫](?=[0-9])/g, '$1.');
 }

@@ -1,10 +1,10 @@
 import { isInteger, isJsonObject, type JsonObject, objectMap, parseObject } from '../../base/json.ts';
 import { productsPerPage } from '../../domain/catalog-query.ts';
+import { isCatalogRevision } from '../../domain/catalog-revision.ts';
 import { Product } from '../../domain/product.ts';
 import { publicCatalogProduct } from '../../domain/public-catalog-product.ts';
 import { maxSnapshotBytes, maxSnapshotPages, maxStoredBytes, snapshotPageKey } from '../catalog-storage.ts';
 import { type CategoryTree, categoryIdsOf, maxPageMemberships, readCategoryTree } from './category-tree.ts';
-import { isRevision } from './replica-run.ts';
 import { expectedItems } from './snapshot-builder.ts';
 import { completeModels } from './stored-models.ts';
 
@@ -40,7 +40,7 @@ export class SnapshotCheck {
   static begin(text: string): SnapshotCheck | undefined {
     const pointer = parseObject(text);
     const { complete, revision, total, pages } = pointer;
-    if (complete !== true || !isRevision(revision) || !isInteger(total) || total < 0) return undefined;
+    if (complete !== true || !isCatalogRevision(revision) || !isInteger(total) || total < 0) return undefined;
     const count = Math.min(maxSnapshotPages, Math.max(1, Math.ceil(total / productsPerPage)));
     const isListed =
       Array.isArray(pages) &&
