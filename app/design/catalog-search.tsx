@@ -1,11 +1,22 @@
+import { useEffect, useState } from 'react';
 import styles from './catalog-search.module.css';
 import { SearchCircuit } from './search-circuit.tsx';
 
+/** A screen reader waits for the shopper to pause, instead of saying the search anew with every letter. */
+const pauseMs = 500;
+
 /** Stands in place of the results while a search is on its way. */
 export function ZvCatalogSearch({ text }: { text: string }) {
+  const [said, say] = useState<string>();
+  useEffect(() => {
+    const timer = setTimeout(() => say(text), pauseMs);
+    return () => clearTimeout(timer);
+  }, [text]);
   return (
     <div className={styles['panel']}>
-      <span className={styles['announcement']} role="status">{`در حال جست‌وجو برای ${text}`}</span>
+      <span className={styles['announcement']} role="status">
+        {said !== undefined && `در حال جست‌وجو برای ${said}`}
+      </span>
       <div aria-hidden>
         <SearchCircuit />
         <p className={styles['title']}>در حال جست‌وجو</p>

@@ -1,7 +1,7 @@
 import styles from './gallery.module.css';
 import { Specimen } from './section.tsx';
 
-/** Each ground with what is written on it. */
+/** Each ground with what is written on it: a role, or a colour. */
 const roles = {
   background: 'on-surface',
   surface: 'on-surface',
@@ -21,7 +21,7 @@ const roles = {
   'inverse-surface': 'inverse-on-surface',
   'outline-variant': 'on-surface',
   outline: 'surface',
-  'hero-gradient': 'surface-container-lowest',
+  'hero-gradient': 'white',
   'primary-background': 'on-primary',
 };
 
@@ -33,7 +33,7 @@ export function ColorsSection() {
           <div
             key={ground}
             className={styles['swatch']}
-            style={{ background: `var(--${ground})`, color: `var(--${text})` }}
+            style={{ background: `var(--${ground})`, color: `var(--${text}, ${text})` }}
           >
             {ground}
           </div>

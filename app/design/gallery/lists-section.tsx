@@ -49,15 +49,13 @@ export function ListsSection() {
         </Card>
       </Specimen>
       <Specimen title="نشان" row>
-        <Badge mark="۳">
-          <Icon name="shopping_bag" />
-        </Badge>
-        <Badge mark="۱۲۸">
-          <Icon name="shopping_bag" />
-        </Badge>
-        <Badge mark>
-          <Icon name="notifications" />
-        </Badge>
+        {['۳', '۱۲۸', true].map((mark) => (
+          <span key={String(mark)} style={{ paddingBlockStart: 'var(--text-11)' }}>
+            <Badge mark={mark}>
+              <Icon name={mark === true ? 'notifications' : 'shopping_bag'} />
+            </Badge>
+          </span>
+        ))}
       </Specimen>
     </>
   );

@@ -40,7 +40,11 @@ export function MissingPhotosSection() {
       <Specimen title="عکسی که فعلاً در دسترس نیست" row>
         {[true, false].map((compact) =>
           [undefined, ...answers].map((answer, state) => (
-            <Box key={`${compact} ${answer?.[0]}`} width={compact ? 150 : 320} height={compact ? 130 : 90}>
+            <Box
+              key={`${compact} ${answer?.[0]}`}
+              width={compact ? 150 : 320}
+              height={compact ? 130 : undefined}
+            >
               <Availability id={state + (compact ? 1 : 9)} reload={answer?.[1]} compact={compact} />
             </Box>
           )),
@@ -106,6 +110,15 @@ function Tile({
   );
 }
 
-function Box({ width, height, children }: { width: number; height: number; children: ReactNode }) {
+/** Without a height, as high as its content. */
+function Box({
+  width,
+  height,
+  children,
+}: {
+  width: number;
+  height?: number | undefined;
+  children: ReactNode;
+}) {
   return <div style={{ inlineSize: width, blockSize: height }}>{children}</div>;
 }

@@ -120,7 +120,8 @@ function Panel({ state, card, offersRetry }: { state: ZvImageState; card: boolea
     <div ref={place} className={styles['place']} data-room={room}>
       <div className={styles['panel']} data-passing={!isFailed || undefined}>
         <div className={styles['line']}>
-          <div role="status" className={styles['status']}>
+          {/* A list full of photos would drown what the screen reader is saying. */}
+          <div role="status" aria-live={card ? 'off' : undefined} className={styles['status']}>
             {isFailed && <GalleryWarning />}
             <span className={styles['caption']} data-key="gallery-image-status">
               {caption}

@@ -10,7 +10,15 @@ import { activeFraction, byteProgress, plainCaption, progressText } from './imag
 const failed = 'تصویر دریافت نشد؛ تلاش دوباره';
 
 /** The caption below a photo outside galleries: how far it is, or that it can be asked for again. */
-export function ImageFeedback({ state, compact }: { state: ZvImageState; compact: boolean }) {
+export function ImageFeedback({
+  state,
+  compact,
+  quiet,
+}: {
+  state: ZvImageState;
+  compact: boolean;
+  quiet: boolean;
+}) {
   const { status, isFullActive, isRetried, hasContent } = state;
   const fraction = activeFraction(status);
   if (status.phase === 'ready' || (status.phase === 'loading' && !hasContent)) return null;
@@ -32,6 +40,7 @@ export function ImageFeedback({ state, compact }: { state: ZvImageState; compact
   return (
     <div
       role="status"
+      aria-live={quiet ? 'off' : undefined}
       aria-label={[caption, byteProgress(status)].filter(Boolean).join('، ')}
       className={styles['caption']}
       data-passing={status.phase !== 'failed' || undefined}

@@ -42,6 +42,8 @@ export interface ZvImageProps {
   readonly gallery?: boolean;
   /** A gallery photo on a product's card. */
   readonly card?: boolean;
+  /** Part of something with a name of its own: screen readers are not kept posted on how far it is. Cards never do. */
+  readonly quiet?: boolean;
   /** The shopper looks at this photo, not at one beside it. */
   readonly active?: boolean;
   /** Gives notice when the network is back. */
@@ -72,6 +74,7 @@ export function ZvImage({
   placeholder = false,
   gallery = false,
   card = false,
+  quiet = false,
   active = true,
   reconnect,
   rasterBuilder,
@@ -147,7 +150,7 @@ export function ZvImage({
       {hasAddress && gallery && active && (
         <GalleryFeedback state={state} card={card} compact={compactFeedback} />
       )}
-      {hasAddress && !gallery && <ImageFeedback state={state} compact={compactFeedback} />}
+      {hasAddress && !gallery && <ImageFeedback state={state} compact={compactFeedback} quiet={quiet} />}
       {photoStage && (
         <div className={styles['stage']}>
           <ZvProductPhotoStatus stage={photoStage} compact={compactStatus} />
