@@ -59,6 +59,7 @@ export class AuthDuties {
 
   constructor(options: AuthDutiesOptions) {
     const { baseUrl, kind, owner } = options;
+    // The order matters: each duty takes from `this` what it needs of those made before it.
     this.session = new AuthSession({
       ...options,
       merges: new AccountMerges(options.mergeStorage),

@@ -99,6 +99,13 @@ export class AuthSession {
       !this.disposed && this.accessToken === accessToken && this.generation === generation && this.signedIn;
   }
 
+  /** Gives a test that holds until somebody signs in or out, or a session ends. */
+  watchSignIns(): () => boolean {
+    const { generation, signInGeneration } = this;
+    return () =>
+      !this.disposed && this.generation === generation && this.signInGeneration === signInGeneration;
+  }
+
   /** Takes an accepted session in the place of whatever was held. */
   take(session: Session): void {
     this.orderPages.clear();

@@ -44,7 +44,8 @@ export class NativeAccountAccess {
   /** The check that granted the capabilities. */
   private _grant: CheckTicket | undefined;
   private _capabilities: ReadonlySet<string> = new Set();
-  private _pendingScope: AccessScope | undefined;
+  /** The sign-in whose account has been read, or is being read. */
+  private _checkedScope: AccessScope | undefined;
   private _suspensionScope: AccessScope | undefined;
   private _suspension: NativeAccountSuspension | undefined;
   private _messengerScope: AccessScope | undefined;
@@ -61,7 +62,7 @@ export class NativeAccountAccess {
     return (
       this._foreground &&
       scope !== undefined &&
-      !sameScope(this._pendingScope, scope) &&
+      !sameScope(this._checkedScope, scope) &&
       !this._session.mergeNeedsRecovery
     );
   }
@@ -102,7 +103,7 @@ export class NativeAccountAccess {
     if (!scope) return undefined;
     const hadGrant = this._grant !== undefined;
     this.retire();
-    this._pendingScope = scope;
+    this._checkedScope = scope;
     const ticket = {
       accessGeneration: this._accessGeneration,
       signInGeneration: this._session.signInGeneration,
@@ -160,7 +161,7 @@ export class NativeAccountAccess {
   /** Starts over for the session held now, with what is known of it. */
   bind({ messenger = false, restriction }: { messenger?: boolean; restriction?: unknown } = {}): void {
     this.retire();
-    this._pendingScope = undefined;
+    this._checkedScope = undefined;
     this._messengerScope = messenger ? this._scope() : undefined;
     this._suspension = NativeAccountSuspension.parse(restriction);
     this._suspensionScope = this._suspension && this._scope();

@@ -1,3 +1,5 @@
+import { requestUuid } from '../base/random.ts';
+
 /** One issued code. Instants are milliseconds since 1970. */
 export interface OtpChallenge {
   readonly id: string;
@@ -19,6 +21,15 @@ export class OtpRequest {
   /** The message is written so that the phone can read the code by itself. */
   androidSms = false;
   challenge: OtpChallenge | undefined;
+
+  /** The request for another code, or for another phone; gives its id. The last challenge stays until the next comes. */
+  begin(phone: string, androidSms: boolean): string {
+    const requestId = requestUuid();
+    this.phone = phone;
+    this.requestId = requestId;
+    this.androidSms = androidSms;
+    return requestId;
+  }
 
   forget(): void {
     this.phone = undefined;

@@ -1,7 +1,6 @@
 import { latinDigits } from '../base/digits.ts';
 import { parseInstant } from '../base/instant.ts';
 import { intValue, type JsonObject, textForm } from '../base/json.ts';
-import { requestUuid } from '../base/random.ts';
 import type { RequestOptions } from './account-requests.ts';
 import { AuthFailure } from './auth-failure.ts';
 import type { AuthSession } from './auth-session.ts';
@@ -46,38 +45,26 @@ export class PhoneSignIn {
 
   /** Asks for a code; true when one is on its way. */
   async requestOtp(phoneText: string, resend: boolean, androidSms: boolean): Promise<boolean> {
-    const { session, steps, otp, google, audit } = this._options;
+    const { session, steps, otp, registration, google, audit } = this._options;
     if (!steps.beginPrivateAction() || steps.busy) return false;
     if (!google.allows({ startingOtp: true })) return false;
     const phone = normalizePhone(phoneText);
     if (phone === undefined) return steps.refuse('شماره همراه را به‌درستی وارد کنید.');
 
-    const now = session.clock.now();
     const live = this._liveChallenge(phone);
-    if (resend && live && now < live.resendAt) return false;
-    let requestId = otp.phone === phone ? otp.requestId : undefined;
-    const resent = resend && requestId !== undefined ? live : undefined;
-    let hadRegistration = false;
-    if (requestId === undefined || (otp.challenge && !live)) {
-      hadRegistration = this._options.registration.grant !== undefined;
-      if (hadRegistration) this._options.registration.reset();
-      requestId = requestUuid();
-      otp.phone = phone;
-      otp.requestId = requestId;
-      otp.androidSms = androidSms;
-    }
+    if (resend && live && session.clock.now() < live.resendAt) return false;
+    const repeatedId = this._requestUnderWay(phone);
+    const resent = resend && repeatedId !== undefined ? live : undefined;
+    const hadRegistration = repeatedId === undefined && registration.grant !== undefined;
+    if (hadRegistration) registration.reset();
+    const requestId = repeatedId ?? otp.begin(phone, androidSms);
     const record = google.held ? undefined : audit.step();
     if (record?.blocked) return steps.refuse(requestBlocked);
 
     const { generation: flow } = steps;
-    const { generation, signInGeneration } = session;
+    const isUntouched = session.watchSignIns();
     const isCurrent = () =>
-      !session.disposed &&
-      steps.generation === flow &&
-      session.generation === generation &&
-      session.signInGeneration === signInGeneration &&
-      otp.requestId === requestId &&
-      otp.phone === phone;
+      isUntouched() && steps.generation === flow && otp.requestId === requestId && otp.phone === phone;
     steps.begin();
     try {
       if (hadRegistration && !google.held) await google.clearRecord();
@@ -171,8 +158,15 @@ export class PhoneSignIn {
   prefersAndroidSms(phoneText: string, capability: boolean): boolean {
     const { otp } = this._options;
     const phone = normalizePhone(phoneText);
-    const isHeld = phone !== undefined && otp.requestId !== undefined && otp.phone === phone;
-    return isHeld && (!otp.challenge || this._liveChallenge(phone)) ? otp.androidSms : capability;
+    const isUnderWay = phone !== undefined && this._requestUnderWay(phone) !== undefined;
+    return isUnderWay ? otp.androidSms : capability;
+  }
+
+  /** The id under which another request for this phone is the same one to the shop; nothing once its code has expired. */
+  private _requestUnderWay(phone: string): string | undefined {
+    const { otp } = this._options;
+    const isOver = otp.challenge !== undefined && !this._liveChallenge(phone);
+    return otp.phone === phone && !isOver ? otp.requestId : undefined;
   }
 
   /** The code that was issued for this phone and can still be checked. */

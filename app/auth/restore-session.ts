@@ -14,12 +14,11 @@ export async function restoreSession(parts: {
   readonly data: AccountData;
 }): Promise<void> {
   const { session, access, registration, google, data } = parts;
-  const { merges, generation, signInGeneration } = session;
+  const { merges } = session;
+  const isUntouched = session.watchSignIns();
   await merges.restore();
   const record = readSessionRecord((await session.store((storage) => storage.read())) ?? '{}');
-  const isOvertaken =
-    session.disposed || session.generation !== generation || session.signInGeneration !== signInGeneration;
-  if (isOvertaken) return;
+  if (!isUntouched()) return;
 
   if (record.signedOutMergeOperation !== undefined) {
     try {
