@@ -1,9 +1,8 @@
 import { Fragment } from 'react';
 import styles from './mixed-text.module.css';
 import { mixedTextRuns } from './mixed-text-runs.ts';
+import { hyphenatedCode } from './whole-codes.tsx';
 
-/** Such as «ESP32-S3». The parts at odd places are codes. */
-const hyphenated = /([^\s-]\S*-\S+)/;
 /** Codes up to this length are shorter than any line. */
 const shortCode = 10;
 
@@ -13,7 +12,7 @@ export function zvMixedTextSpan(text: string, { latinFontFamily = 'sans-serif' }
   return mixedTextRuns(text).map((run, index) => {
     if (!run.isLatin) return run.text;
     const words = run.text.trimEnd();
-    const parts = words.split(hyphenated);
+    const parts = words.split(hyphenatedCode);
     return (
       // biome-ignore lint/suspicious/noArrayIndexKey: a run is known by its place alone
       <Fragment key={index}>
