@@ -17,6 +17,7 @@ import { PhotoCaptureRequest } from './photo-capture-request.ts';
 import { CatalogQueryTransport } from './query-transport/catalog-query-transport.ts';
 import { BootstrapReader, type ClientSupportResponse } from './readers/bootstrap-reader.ts';
 import { LinkResolver } from './readers/link-resolver.ts';
+import { ListingCopies } from './readers/listing-copies.ts';
 import { type ListingOptions, ListingReader } from './readers/listing-reader.ts';
 import { type ModelOptions, ProductReader } from './readers/product-reader.ts';
 import { ShopReader, type ViewerPresenceReceipt } from './readers/shop-reader.ts';
@@ -41,6 +42,7 @@ export class StoreRepository {
   private readonly _catalogGeneration = new Generation();
   private readonly _bootstrap: BootstrapReader;
   private readonly _listings: ListingReader;
+  private readonly _copies: ListingCopies;
   private readonly _products: ProductReader;
   private readonly _links: LinkResolver;
   private readonly _shop: ShopReader;
@@ -73,14 +75,8 @@ export class StoreRepository {
       preferences,
       catalogGeneration,
     });
-    this._listings = new ListingReader({
-      reader,
-      apiRoutes,
-      preferences,
-      storage,
-      catalogGeneration,
-      localPage: (query, page) => this._replica.page(query, page),
-    });
+    this._copies = new ListingCopies(preferences, storage, (query, page) => this._replica.page(query, page));
+    this._listings = new ListingReader(reader, apiRoutes, this._copies, catalogGeneration);
     this._products = new ProductReader(reader, apiRoutes, (productId) => this._replica.models(productId));
     this._links = new LinkResolver(reader, apiRoutes, preferences);
     this._shop = new ShopReader(reader, http, apiRoutes);
@@ -122,11 +118,11 @@ export class StoreRepository {
   }
 
   cachedProducts(query: CatalogQuery): readonly Product[] {
-    return this._listings.cachedProducts(query);
+    return this._copies.cachedProducts(query);
   }
 
   cachedBrowserPage(query: CatalogQuery, page: number): Promise<CatalogPage | undefined> {
-    return this._listings.cachedBrowserPage(query, page);
+    return this._copies.cachedBrowserPage(query, page);
   }
 
   product(id: number): Promise<Product> {

@@ -58,7 +58,7 @@ export class CartRemovals {
       if (line) removal.set(id, line);
     }
     if (!this._isOpen || removal.size === 0 || removal.size < productIds.size) return undefined;
-    const owner = cart.joinOwner();
+    const run = cart.joinOwner();
     const { sessionIdentity } = auth;
     this._makeRoom();
     this._rememberOrder();
@@ -73,7 +73,7 @@ export class CartRemovals {
     for (const id of productIds) this._marks.set(id, removal);
     cart.notify();
     return () =>
-      !owner.stale &&
+      !run.stale &&
       auth.sessionIdentity === sessionIdentity &&
       this._isOpen &&
       this._restore(removal, canRestore);

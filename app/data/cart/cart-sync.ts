@@ -17,7 +17,8 @@ interface CartSyncOptions {
 }
 
 interface Pass {
-  readonly owner: Run;
+  /** Stale as soon as somebody else uses the cart. */
+  readonly run: Run;
   readonly ended: Promise<void>;
 }
 
@@ -47,9 +48,9 @@ export class CartSync {
     if (!this._options.isAllowed()) return;
     this._timer?.cancel();
     this._pass ??= this._begin();
-    const { owner, ended } = this._pass;
+    const { run, ended } = this._pass;
     await ended;
-    if (owner.stale) await this.sync();
+    if (run.stale) await this.sync();
   }
 
   /** Something has changed elsewhere. */
@@ -68,11 +69,11 @@ export class CartSync {
   }
 
   private _begin(): Pass {
-    const owner = this._options.cart.joinOwner();
-    const ended = this._synchronize(owner).finally(() => {
+    const run = this._options.cart.joinOwner();
+    const ended = this._synchronize(run).finally(() => {
       this._pass = undefined;
     });
-    return { owner, ended };
+    return { run, ended };
   }
 
   private async _synchronize(run: Run): Promise<void> {
