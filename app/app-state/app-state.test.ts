@@ -80,8 +80,9 @@ describe('starting', () => {
   test('without a network for the very first time, it is made up for as soon as there is one', async () => {
     scene.shop.online = false;
     await scene.start();
+    await scene.settle(60_000);
     scene.shop.online = true;
-    await scene.settle(120_000);
+    await scene.settle(24_000);
     await scene.settle(400);
     expect([scene.ids, scene.state.offline]).toEqual(['1,2,3', false]);
     expect([scene.state.categories.length, scene.state.capability('catalog')]).toEqual([1, true]);

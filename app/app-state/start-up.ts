@@ -1,11 +1,14 @@
 import type { AuthController } from '../auth/auth-controller.ts';
+import { BackOff } from '../base/back-off.ts';
 import type { Clock } from '../base/clock.ts';
 import type { RecentlyViewedSync } from '../data/collections/recently-viewed-sync.ts';
+import { CatalogChange } from '../domain/catalog-change.ts';
 import type { TransferManager } from '../transfers/transfer-manager.ts';
 import type { ClientSupportController } from '../updates/client-support-controller.ts';
 import { DistributionPolicy } from '../updates/distribution-policy.ts';
 import type { Bootstrap } from './bootstrap.ts';
 import type { BootstrapLoad } from './bootstrap-load.ts';
+import type { CatalogChanges } from './catalog-changes.ts';
 import type { CatalogListing } from './catalog-listing.ts';
 import type { Collections } from './collections.ts';
 import type { IdentityChanges } from './identity-changes.ts';
@@ -32,6 +35,7 @@ interface Surroundings {
   readonly history: Pick<RecentlyViewedSync, 'initialize'>;
   readonly collections: Pick<Collections, 'invalidate'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
+  readonly changes: Pick<CatalogChanges, 'apply'>;
 }
 
 const lookAfterEvery = 120_000;
@@ -43,6 +47,7 @@ export class StartUp {
   private readonly _hub: Surroundings;
   private _run: Promise<void> | undefined;
   private _identityRestore: Promise<void> | undefined;
+  private readonly _waits = new BackOff(3000, 24_000);
 
   constructor(hub: Surroundings) {
     this._hub = hub;
@@ -79,6 +84,7 @@ export class StartUp {
     live.watchOver();
     this._startTimers();
     const bootstrap = bootstrapLoad.run();
+    void bootstrap.then(() => this._lookForShop());
     const restore = auth.restore().finally(() => {
       this._identityRestore = undefined;
     });
@@ -98,15 +104,25 @@ export class StartUp {
   }
 
   private _startTimers(): void {
-    const { clock, auth, live, collections, lifecycle, bootstrap, bootstrapLoad } = this._hub;
+    const { clock, auth, live, collections, lifecycle } = this._hub;
     clock.every(lookAfterEvery, () => {
-      if (!this._hub.foreground) return;
-      if (auth.hasAccount && !live.hearsAccount) collections.invalidate();
-      // There was no network when the application started.
-      if (!bootstrap.heardInThisRun) void bootstrapLoad.run();
+      if (this._hub.foreground && auth.hasAccount && !live.hearsAccount) collections.invalidate();
     });
     if (DistributionPolicy.current.directUpdates) {
       clock.every(updatesEvery, () => lifecycle.refreshUpdateChannel());
     }
+  }
+
+  /** After a start without a network, what was missed is made up for soon after there is one. */
+  private _lookForShop(): void {
+    const { clock, bootstrap, bootstrapLoad, changes } = this._hub;
+    if (bootstrap.heardInThisRun) return;
+    clock.after(this._waits.next(), async () => {
+      if (this._hub.foreground && !bootstrap.heardInThisRun) {
+        await bootstrapLoad.run();
+        if (bootstrap.heardInThisRun) changes.apply(CatalogChange.full, { replica: false });
+      }
+      this._lookForShop();
+    });
   }
 }
