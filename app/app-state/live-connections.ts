@@ -52,7 +52,7 @@ export class LiveConnections {
     this._hub = hub;
     const { auth, preferences, clock, platform, intake } = hub;
     const listener: CatalogListener = {
-      onCatalogChange: (change, replica) => hub.changes.apply(change, { replica }),
+      onCatalogChange: (change) => hub.changes.apply(change),
       onViewerCounts: (counts) => hub.presence.observe(counts),
     };
     this._catalog = new CatalogEvents({ http: platform.http, preferences, listener, clock });

@@ -30,19 +30,14 @@ export async function readBounded(
   }
 }
 
-/** All of a body in one piece; `progress` hears how many bytes have come. */
-export async function collect(
-  body: AsyncIterable<Uint8Array>,
-  maxBytes: number,
-  progress?: (received: number) => void,
-): Promise<Uint8Array> {
+/** All of a body in one piece. */
+export async function collect(body: AsyncIterable<Uint8Array>, maxBytes: number): Promise<Uint8Array> {
   const chunks: Uint8Array[] = [];
   let length = 0;
   for await (const chunk of body) {
     length += chunk.length;
     if (length > maxBytes) throw tooLarge();
     chunks.push(chunk);
-    progress?.(length);
   }
   if (chunks.length === 1 && chunks[0]) return chunks[0];
   const whole = new Uint8Array(length);

@@ -11,13 +11,9 @@ const maxDownloads = 10;
 const maxImageBytes = 33_554_432;
 const defaultValidityMs = 7 * 24 * 3_600_000;
 
-/** Hears how many bytes have come, and how many are expected when that is known. */
-export type ImageProgress = (received: number, total: number | undefined) => void;
-
 /** Who waits for a picture. Once nobody does, a download that has not begun is given up. */
 export interface ImageCaller {
   readonly wanted: boolean;
-  readonly progress: ImageProgress;
 }
 
 interface Download {
@@ -94,9 +90,7 @@ export class PublicImageCache {
         throw new ConnectionError('The picture is no longer wanted', { url, aborted: true });
       }
       const answer = await this._service.get(url);
-      const bytes = await collect(answer.body, maxImageBytes, (received) => {
-        for (const caller of callers) caller.progress(received, answer.contentLength);
-      });
+      const bytes = await collect(answer.body, maxImageBytes);
       void this._keep(url, answer, bytes);
       return bytes;
     });

@@ -3,7 +3,7 @@ import { ConnectionError } from '../../base/errors.ts';
 import type { Platform } from '../../platform/platform.ts';
 import { DecodedPicture } from './decoded-picture.ts';
 import type { PictureDecoder } from './picture-decoder.ts';
-import { type ImageProgress, PublicImageCache } from './public-image-cache.ts';
+import { PublicImageCache } from './public-image-cache.ts';
 import { PublicImagePreviews } from './public-image-previews.ts';
 import { PublicImageTransfers } from './public-image-transfers.ts';
 
@@ -11,7 +11,6 @@ import { PublicImageTransfers } from './public-image-transfers.ts';
 const maxDecodedBytes = 67_108_864;
 
 export interface ImageLoadOptions {
-  readonly progress?: ImageProgress;
   /** Tells that the picture is no longer wanted; a download that nobody wants is not begun. */
   readonly signal?: AbortSignal;
 }
@@ -147,10 +146,6 @@ class Decoding {
   get wanted(): boolean {
     return this._callers.size > 0;
   }
-
-  readonly progress: ImageProgress = (received, total) => {
-    for (const caller of this._callers) caller.progress?.(received, total);
-  };
 
   join(options: ImageLoadOptions): Promise<DecodedPicture> {
     return new Promise((resolve, reject) => {

@@ -144,7 +144,7 @@ export class CatalogEvents {
     await this._preferences.setInt(cursorKey, id);
     if (connection.run.stale || !(hasMissed || isCatalogKind)) return;
     const change = hasMissed ? CatalogChange.full : CatalogChange.event(kind, data);
-    this._tell(() => this._listener.onCatalogChange(change, true));
+    this._tell(() => this._listener.onCatalogChange(change));
   }
 
   private _showViewers(counts: ViewerCounts | undefined): void {

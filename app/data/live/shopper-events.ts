@@ -179,7 +179,7 @@ export class ShopperEvents {
         this._backOff.reset();
         if (!frame.reset) return;
         if (frame.cursor !== undefined) this._cursor.value = frame.cursor;
-        this._listener.onCatalogChange(CatalogChange.full, true);
+        this._listener.onCatalogChange(CatalogChange.full);
         if (this._auth.hasAccount) this._listener.onAccountEvent(accountInvalidatedKind);
         return;
       case 'viewers':
@@ -189,7 +189,7 @@ export class ShopperEvents {
         if (frame.cursor === this._lastReset && frame.cursor === this._cursor.value) return;
         this._lastReset = frame.cursor;
         this._cursor.value = frame.cursor;
-        this._listener.onCatalogChange(CatalogChange.full, true);
+        this._listener.onCatalogChange(CatalogChange.full);
         return;
       case 'event':
         if (frame.sequence <= this._cursor.value) return;
@@ -200,7 +200,7 @@ export class ShopperEvents {
 
   private _deliver({ name, eventId, data }: ShopperEvent): void {
     if (!this._listener.accepts(name, eventId)) return;
-    if (catalogEventKinds.has(name)) this._listener.onCatalogChange(CatalogChange.event(name, data), true);
+    if (catalogEventKinds.has(name)) this._listener.onCatalogChange(CatalogChange.event(name, data));
     else if (accountEventKinds.has(name) && this._auth.hasAccount) this._listener.onAccountEvent(name);
   }
 }

@@ -82,6 +82,7 @@ export class StoreReader {
     return { response, conditional: 'If-None-Match' in headers };
   }
 
+  /** Over the websocket, else over HTTP as the same read; nothing of it reaches another shopper. */
   private async _readListing(
     address: string,
     parameters: ReadonlyMap<string, string>,
@@ -93,6 +94,7 @@ export class StoreReader {
     const lease = transport.active ? transport.bindContext(headers) : undefined;
     const checkLease = (status?: number) => {
       if (!lease || transport.leaseIsCurrent(lease)) return;
+      // A refusal ends the lease by itself, and is told as what it is.
       throw status === 401 || status === 403 ? new StoreException(status) : new CatalogQueryCancelled();
     };
 
