@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { PageStackController } from './page-stack.ts';
 import { PageStack, useBackGuard, usePageStack, useRootPageStack, useRoute } from './page-stack-view.tsx';
@@ -49,6 +49,25 @@ test('a page below keeps its state, scroll position and focus, is out of reach a
   expect(screen.getByText('شمار 1').element()).toBeTruthy();
   expect(draw).toHaveBeenCalledTimes(drawn);
   expect(device.back()).toBe(false);
+});
+
+function Late() {
+  const [isLoaded, setLoaded] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setLoaded(true), 30);
+    return () => clearTimeout(timer);
+  }, []);
+  return isLoaded && <h1>مقاومت</h1>;
+}
+
+test('a screen reader says the title of a page that opens', async () => {
+  const { screen, stack } = await renderPage(<p>خانه</p>);
+  const text = <p>توضیح بلند</p>;
+  void stack.push({ view: () => [<h1 key="title">خازن</h1>, text] });
+  await expect.element(screen.getByRole('group', { name: 'خازن', exact: true })).toHaveFocus();
+  // Its code may have to be loaded first.
+  void stack.push({ view: () => <Late /> });
+  await expect.element(screen.getByRole('group', { name: 'مقاومت', exact: true })).toHaveFocus();
 });
 
 function Form() {

@@ -18,20 +18,23 @@ export class RouteFocus {
     });
   }
 
-  /** A route has come to the top: for the first time, or again. */
+  /** A route has come to the top, for the first time or again, or has arrived there. */
   enter(route: StackRoute, layer: HTMLElement): void {
     const isNew = !this._layers.has(route);
     this._layers.set(route, layer);
     const focused = document.activeElement;
     // A view may have taken the focus by itself; and somebody outside the stack, such as a message with a
     // button, keeps what they have.
-    if (layer.contains(focused)) return;
+    const isUnnamed = focused === layer && layer.ariaLabel === null;
+    if (layer.contains(focused) && !isUnnamed) return;
     if (!isNew && focused !== document.body && !layer.parentElement?.contains(focused)) return;
     const before = this._left.get(route);
-    const target =
+    const wanted =
       before && layer.contains(before) ? before : layer.querySelector<HTMLElement>('[data-autofocus]');
-    (target ?? layer.querySelector<HTMLElement>('[data-part=surface]') ?? layer).focus({
-      preventScroll: true,
-    });
+    const target = wanted ?? layer.querySelector<HTMLElement>('[data-part=surface]') ?? layer;
+    // A screen reader then says the title of a page, and not all that stands on it.
+    if (target === layer) layer.ariaLabel = layer.querySelector('h1')?.textContent ?? null;
+    if (isUnnamed) layer.blur(); // a name that comes later is only said with the focus
+    target.focus({ preventScroll: true });
   }
 }

@@ -47,9 +47,11 @@ export const RouteLayer = memo(function RouteLayer({
   const layer = useRef<HTMLDivElement>(null);
   useMotion(route, phase, stack, layer);
 
+  const hasArrived = phase === 'shown';
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a page may have drawn its title only on the way
   useLayoutEffect(() => {
     if (isTop && layer.current) focus.enter(route, layer.current);
-  }, [isTop, route, focus]);
+  }, [isTop, hasArrived, route, focus]);
 
   return (
     <RouteContext value={route}>
@@ -62,6 +64,7 @@ export const RouteLayer = memo(function RouteLayer({
             phase === 'entering' && styles['entering'],
             phase === 'leaving' && styles['leaving'],
           )}
+          role={route.kind === 'page' ? 'group' : undefined}
           data-kind={route.kind}
           data-still={isCovered || undefined}
           inert={!isTop}
