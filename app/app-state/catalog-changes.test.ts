@@ -177,6 +177,25 @@ test('products whose answers are still at hand are asked for before others push 
   expect(await asked()).toEqual(['/products/9', '/products/8', '/products/7']);
 });
 
+test('a change of what the shopper looks at does not wait until everything else has been read', async () => {
+  const { clock, shop, state } = scene;
+  for (let id = 100; id < 140; id++) {
+    const body = sampleProduct(id, { prices: { price: '1000' }, is_purchasable: true });
+    shop.on(`/app-api/products/${id}`, async () => {
+      await new Promise<void>((answer) => clock.after(500, answer));
+      return { body };
+    });
+    state.setQuantity(new Product(body), 1);
+  }
+  state.watchPdp({}, await state.loadProduct(1));
+  await scene.happen('catalog.updated');
+  for (const id of [1, 2]) scene.put(id, { prices: { price: '2000' } });
+  await scene.happen('product.updated', { product_id: 1 });
+  await scene.happen('product.updated', { product_id: 2 });
+  await scene.settle(1000);
+  expect([state.productDetail(1)?.price, priceOf(2)]).toEqual([2000, 2000]);
+});
+
 test('every two minutes the whole screen is read again, but not while nobody looks', async () => {
   await scene.settle(120_000);
   await scene.settle(400);

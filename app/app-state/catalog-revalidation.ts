@@ -37,6 +37,9 @@ export class CatalogRevalidation {
   private _listingRun: Promise<void> | undefined;
   /** Products in the order in which they were last read. */
   private readonly _read = new Set<number>();
+  /** Products that gave way to news. */
+  private _waiting: readonly number[] = [];
+  private _hasNews = false;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
@@ -48,6 +51,7 @@ export class CatalogRevalidation {
     stale.listing ||= listing;
     this._gathering ??= clock.after(gatheringMs, () => {
       this._gathering = undefined;
+      this._hasNews = true;
       if (this._run && stale.listing) void this.readListing();
       void this.readAll();
     });
@@ -80,7 +84,7 @@ export class CatalogRevalidation {
   private async _readAll(): Promise<void> {
     try {
       await Promise.resolve();
-      while (this._hub.stale.any) await this._pass();
+      while (this._hub.stale.any || this._waiting.length > 0) await this._pass();
     } finally {
       this._run = undefined;
     }
@@ -102,7 +106,8 @@ export class CatalogRevalidation {
   private async _pass(): Promise<void> {
     const { stale, memory, marks, listing, watchedPage, saved, notify } = this._hub;
     const moment = marks.now();
-    const ids = new Set(stale.products);
+    this._hasNews = false;
+    const ids = new Set([...this._cheapestFirst(stale.products), ...this._waiting]);
     stale.products.clear();
     const readsListing = stale.listing || this._listingRun !== undefined;
     const readsPage = stale.page;
@@ -117,8 +122,8 @@ export class CatalogRevalidation {
       for (const { id } of listing.state.products) ids.delete(id);
       await this.readListing();
     }
-    await this._readProducts(this._cheapestFirst(ids), moment);
-    void saved.persist();
+    this._waiting = await this._readProducts([...ids], moment);
+    if (this._waiting.length === 0) void saved.persist();
     notify();
   }
 
@@ -128,10 +133,14 @@ export class CatalogRevalidation {
     return [...new Set([...newestFirst, ...ids])];
   }
 
-  private async _readProducts(ids: readonly number[], moment: CatalogMoment): Promise<void> {
-    for (let from = 0; from < ids.length; from += productsAtOnce) {
-      await Promise.all(ids.slice(from, from + productsAtOnce).map((id) => this._readProduct(id, moment)));
-    }
+  /** Ends early when there is news, which may be of what the shopper looks at just now; gives what is left to read. */
+  private async _readProducts(ids: readonly number[], moment: CatalogMoment): Promise<readonly number[]> {
+    let rest = ids;
+    do {
+      await Promise.all(rest.slice(0, productsAtOnce).map((id) => this._readProduct(id, moment)));
+      rest = rest.slice(productsAtOnce);
+    } while (rest.length > 0 && !this._hasNews);
+    return rest;
   }
 
   /** Never fails: what could not be read now keeps its old data and is tried again a little later. */
