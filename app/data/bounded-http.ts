@@ -2,7 +2,7 @@ import { type Clock, systemClock } from '../base/clock.ts';
 import { ConnectionError } from '../base/errors.ts';
 import { within } from '../base/time-limit.ts';
 import type { HttpClient, HttpResponse } from '../platform/platform.ts';
-import { readBounded } from './http-bounds.ts';
+import { readBounded } from './response-body.ts';
 
 /** The headers of a request. */
 export type Headers = Readonly<Record<string, string>>;

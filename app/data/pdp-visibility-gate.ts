@@ -1,7 +1,7 @@
 import { type Clock, systemClock } from '../base/clock.ts';
 import { requestUuid } from '../base/random.ts';
 
-/** One page showing one product; hiding the page and showing it again goes on with the same episode. */
+/** One product detail page (PDP) showing one product; hiding the page and showing it again goes on with the same episode. */
 interface PdpEpisode {
   /** Compared by identity only. */
   readonly page: object;

@@ -32,10 +32,10 @@ export class FavoritesSync {
   /** The hub's own set, which the screens show; it is refilled, never replaced. */
   private readonly _favoriteIds: Set<number>;
   /** The favourites from before there were accounts. */
-  private readonly _guest: ReadonlySet<number>;
+  private readonly _legacyFavorites: ReadonlySet<number>;
   private readonly _accounts = new Generation();
   private readonly _backOff = new BackOff(3000, 48_000);
-  private readonly _cycles = new PassLoop(() => this._synchronize());
+  private readonly _passes = new PassLoop(() => this._synchronize());
   private readonly _writes = new SerialChain();
   private _lastWrite: Promise<void> = Promise.resolve();
   private _owner: number | undefined;
@@ -63,7 +63,7 @@ export class FavoritesSync {
     this._preferences = options.preferences;
     this._clock = options.clock ?? systemClock;
     this._favoriteIds = options.favoriteIds;
-    this._guest = new Set([...this._favoriteIds].filter((id) => id > 0));
+    this._legacyFavorites = new Set([...this._favoriteIds].filter((id) => id > 0));
     this._favoriteIds.clear();
     this._auth.addListener(() => this.accountChanged());
   }
@@ -80,12 +80,12 @@ export class FavoritesSync {
 
   /** Brings device and account together; never fails. */
   async sync(): Promise<void> {
-    if (this._maySync) await this._cycles.join();
+    if (this._maySync) await this._passes.join();
   }
 
   /** The account's favourites have changed elsewhere. */
   invalidate(): void {
-    if (this._maySync) void this._cycles.request();
+    if (this._maySync) void this._passes.request();
   }
 
   /** The shopper has changed a favourite, and the shown set already says so. */
@@ -108,7 +108,7 @@ export class FavoritesSync {
   /** How many old favourites the account may still take in. */
   get legacyFavoriteCount(): number {
     if (this._owner === undefined || this._legacyConsent) return 0;
-    return this._preferences.getBool(`favorites.merged:${this._owner}`) ? 0 : this._guest.size;
+    return this._preferences.getBool(`favorites.merged:${this._owner}`) ? 0 : this._legacyFavorites.size;
   }
 
   /** Gives the account the old favourites; true when it has confirmed all of them. */
@@ -117,7 +117,7 @@ export class FavoritesSync {
     if (this.legacyFavoriteCount === 0) return true;
     const account = this._accounts.join();
     this._legacyConsent = true;
-    for (const id of this._guest) {
+    for (const id of this._legacyFavorites) {
       this._favoriteIds.add(id);
       this._pendingChanges.set(id, true);
     }
@@ -125,7 +125,7 @@ export class FavoritesSync {
     if (account.stale) return false;
     this._notify();
     await this.sync();
-    return !account.stale && ![...this._guest].some((id) => this._pendingChanges.has(id));
+    return !account.stale && ![...this._legacyFavorites].some((id) => this._pendingChanges.has(id));
   }
 
   /** Takes up the favourites of whoever is signed in now. */
@@ -183,9 +183,9 @@ export class FavoritesSync {
       const items = await this._exchange(changes, account);
       if (items && !account.stale) this._confirm(items, changes);
       // What the shopper changed meanwhile, or another account, has its turn at once.
-      if (account.stale || this._pendingChanges.size > 0) void this._cycles.request();
+      if (account.stale || this._pendingChanges.size > 0) void this._passes.request();
     } catch {
-      if (account.stale) void this._cycles.request();
+      if (account.stale) void this._passes.request();
       else if (this._pendingChanges.size > 0) this._retryLater();
     }
   }

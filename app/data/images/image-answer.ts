@@ -1,5 +1,5 @@
 import { isJsonObject, parseJson } from '../../base/json.ts';
-import { isCompressed } from '../http-bounds.ts';
+import { isCompressed } from '../response-body.ts';
 
 /** What the answers of the media host and of the proxies before it say about a picture. */
 

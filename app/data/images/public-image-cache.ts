@@ -2,7 +2,7 @@ import { type Clock, delay, systemClock } from '../../base/clock.ts';
 import { ConnectionError } from '../../base/errors.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import type { Platform } from '../../platform/platform.ts';
-import { collect } from '../http-bounds.ts';
+import { collect } from '../response-body.ts';
 import { ImageFileStore, type StoredImage } from './image-file-store.ts';
 import { type ImageFileAnswer, PublicImageFileService } from './public-image-file-service.ts';
 import { PublicImageTransfers } from './public-image-transfers.ts';

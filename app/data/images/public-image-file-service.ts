@@ -3,7 +3,7 @@ import { ConnectionError, TimeoutError } from '../../base/errors.ts';
 import { decodeUtf8, parseInteger } from '../../base/json.ts';
 import { within } from '../../base/time-limit.ts';
 import type { HttpClient, HttpRequest, HttpResponse } from '../../platform/platform.ts';
-import { collect, isCompressed } from '../http-bounds.ts';
+import { collect, isCompressed } from '../response-body.ts';
 import { announcesPreparation, imageRefusal, imageSizes, isReadyMedia } from './image-answer.ts';
 import { type ImageLoadDetails, type ImageLoadPhase, ImageLoadState } from './image-load-state.ts';
 import type { PublicImageTransfers } from './public-image-transfers.ts';

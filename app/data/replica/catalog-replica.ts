@@ -172,7 +172,7 @@ export class CatalogReplica {
       const marks = { snapshot_complete: true, complete: false, cached: true, catalog_replica_cached: true };
       return { ...parseObject(text), ...marks };
     } catch {
-      return undefined; // the same
+      return undefined; // the caller says that the shop can't be reached
     }
   }
 
