@@ -7,10 +7,6 @@ export interface Run {
 export class Generation {
   private _current = 0;
 
-  get value(): number {
-    return this._current;
-  }
-
   /** Begins a run and makes all earlier ones stale. */
   next(): Run {
     this._current++;
