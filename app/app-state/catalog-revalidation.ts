@@ -29,7 +29,7 @@ interface Surroundings {
 const gatheringMs = 400;
 const productsAtOnce = 2;
 
-/** Reads again what is on screen and out of date, until nothing is. Changes that come meanwhile have their turn after. */
+/** Reads again what is on screen and out of date, until nothing is. Changes that come meanwhile have their turn next. */
 export class CatalogRevalidation {
   private readonly _hub: Surroundings;
   private _gathering: Timer | undefined;
