@@ -7,10 +7,8 @@ import { sameItems } from './derived.ts';
 export function listingOrder(query: CatalogQuery, rows: readonly Product[]): readonly Product[] {
   if (query.requiresBrowsePhoto) return rows.filter((row) => query.acceptsBrowseRow(row));
   if (query.search.trim() !== '' || query.effectiveSort !== 'explore') return rows;
-  const withPhoto = rows.filter(hasCardPhoto);
-  return withPhoto.length === rows.length
-    ? rows
-    : [...withPhoto, ...rows.filter((row) => !hasCardPhoto(row))];
+  const withPhoto = rows.filter((row) => row.hasCardPhoto);
+  return withPhoto.length === rows.length ? rows : [...withPhoto, ...rows.filter((row) => !row.hasCardPhoto)];
 }
 
 /** Rows of the next page, behind or among those that are shown. */
@@ -54,9 +52,4 @@ export function updatedRows(
     return query.acceptsBrowseRow(current) ? [current] : [];
   });
   return hasChanged ? next : rows;
-}
-
-function hasCardPhoto({ cardImage }: Product): boolean {
-  const address = cardImage?.url || cardImage?.thumbnailUrl;
-  return Boolean(address) && !address?.toLowerCase().includes('woocommerce-placeholder');
 }

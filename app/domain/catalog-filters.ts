@@ -4,7 +4,6 @@ import { CatalogFeature } from './catalog-feature.ts';
 import type { Product } from './product.ts';
 
 const highestPrice = 999_999_999_999;
-const placeholderPhoto = 'woocommerce-placeholder';
 
 /** What a shopper asks of the products in a listing: features, and a price range in Toman. */
 export class CatalogFilters {
@@ -124,15 +123,10 @@ export class CatalogFilters {
 function hasFeature(product: Product, feature: CatalogFeature): boolean | undefined {
   const flag = product.json[feature.parameter];
   if (typeof flag === 'boolean') return flag;
-  if (feature === CatalogFeature.images) return hasPhoto(product);
+  if (feature === CatalogFeature.images) {
+    return product.hasCardPhoto || (product.confirmedMissingPhoto ? false : undefined);
+  }
   if (feature !== CatalogFeature.models) return undefined;
   if (product.type !== 'variable') return false;
   return product.variationCount === undefined ? undefined : product.variationCount >= 1;
-}
-
-function hasPhoto(product: Product): boolean | undefined {
-  const card = product.cardImage;
-  const address = card ? card.url || card.thumbnailUrl : '';
-  if (address !== '' && !address.toLowerCase().includes(placeholderPhoto)) return true;
-  return product.confirmedMissingPhoto ? false : undefined;
 }

@@ -2,6 +2,7 @@ import { encodeQuery, Uri } from '../base/uri.ts';
 import { CatalogFeature } from './catalog-feature.ts';
 import { CatalogFilters } from './catalog-filters.ts';
 import type { Product } from './product.ts';
+import { isPlaceholderPhoto } from './product-photos.ts';
 
 /** "auto" leaves the choice to the application, "explore" is the shop's own recommendation, "date" means newest. */
 export type CatalogSort = 'auto' | 'explore' | 'relevance' | 'date' | 'price' | 'popularity' | 'title';
@@ -66,12 +67,7 @@ export class CatalogQuery implements Choices {
     if (product.json.has_images === false || product.json.photo_status === 'none') return false;
     const thumbnail = product.cardImage?.thumbnailUrl;
     const uri = thumbnail === undefined ? undefined : Uri.parse(thumbnail);
-    return (
-      uri?.scheme === 'https' &&
-      uri.host !== '' &&
-      !uri.userInfo &&
-      !uri.toString().toLowerCase().includes('woocommerce-placeholder')
-    );
+    return uri?.scheme === 'https' && uri.host !== '' && !uri.userInfo && !isPlaceholderPhoto(uri.toString());
   }
 
   /** Request parameters of one page, counted from 1. The store's own product route knows fewer sort keys. */

@@ -27,6 +27,11 @@ export function cardPhotoOf(json: JsonObject, photos: readonly ProductImage[]): 
   return photo || photos[0];
 }
 
+/** The shop sends a picture of its own where it has no photo. */
+export function isPlaceholderPhoto(address: string): boolean {
+  return address.toLowerCase().includes('woocommerce-placeholder');
+}
+
 function readPhotos(value: unknown): ProductImage[] {
   return objectList(value)
     .map(ProductImage.fromJson)

@@ -15,7 +15,7 @@ import { ProductCondition } from './product-condition.ts';
 import type { ProductImage } from './product-image.ts';
 import { currentProductPhotoActivities, type PhotoActivities } from './product-photo-activities.ts';
 import type { ProductPhotoStage } from './product-photo-stage.ts';
-import { cardPhotoOf, photosOf } from './product-photos.ts';
+import { cardPhotoOf, isPlaceholderPhoto, photosOf } from './product-photos.ts';
 import { captionWithout, hasPublicTitle, modelCodeOf } from './product-title.ts';
 
 const currencyLabels: ReadonlyMap<string, string> = new Map([
@@ -223,6 +223,12 @@ export class Product {
   get cardImage(): ProductImage | undefined {
     if (this._cardImage === undefined) this._cardImage = cardPhotoOf(this.json, this.images) ?? null;
     return this._cardImage ?? undefined;
+  }
+
+  /** False also while the photos are just not known. */
+  get hasCardPhoto(): boolean {
+    const address = this.cardImage?.url || this.cardImage?.thumbnailUrl || '';
+    return address !== '' && !isPlaceholderPhoto(address);
   }
 
   /** True only when the shop says that there is no photo; a product without photos may just not be known well. */
