@@ -1,5 +1,5 @@
 import { AuthController } from '../auth/auth-controller.ts';
-import { PlatformNativeOtpWitness } from '../auth/native-otp-witness.ts';
+import { PlatformNativeOtpWitness } from '../auth/sign-in/native-otp-witness.ts';
 import { type Clock, systemClock } from '../base/clock.ts';
 import { parseInteger } from '../base/json.ts';
 import { SerialChain } from '../base/serial-chain.ts';

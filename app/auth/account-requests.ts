@@ -7,7 +7,7 @@ import { decodeAccountEventFrame } from './account-event-frame.ts';
 import { AuthFailure, formerSession, publicBrowsingOnly, unreadableAnswer } from './auth-failure.ts';
 import type { AuthSession } from './auth-session.ts';
 import type { NativeAccountAccess } from './native-account-access.ts';
-import { nativeOtpAuditReference } from './otp-digests.ts';
+import { nativeOtpAuditReference } from './sign-in/otp-digests.ts';
 
 export interface RequestOptions {
   /** Sends the session's token, and asks for a signed-in ordinary account; true when not given. */

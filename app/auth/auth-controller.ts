@@ -19,14 +19,7 @@ import {
 } from './auth-failure.ts';
 import type { AuthKind } from './auth-session.ts';
 import type { NativeAccountSuspension } from './native-account-suspension.ts';
-import type { NativeMessagingLogin, NativeMessenger } from './native-messaging-login.ts';
-import type { NativeOtpWitness } from './native-otp-witness.ts';
-import { normalizePhone } from './normalize-phone.ts';
-import type { OtpChallenge } from './otp-request.ts';
-import type { PendingPhoneSignIn } from './pending-phone-sign-in.ts';
-import type { PhoneAuthenticationPath } from './phone-sign-in.ts';
 import { PushSessionLease } from './push-session-lease.ts';
-import type { RegistrationIdentity } from './registration-identity.ts';
 import { restoreSession } from './restore-session.ts';
 import {
   SecureContinuationStorage,
@@ -34,6 +27,13 @@ import {
   SecureSessionStorage,
   type SessionStorage,
 } from './session-storage.ts';
+import type { NativeMessagingLogin, NativeMessenger } from './sign-in/native-messaging-login.ts';
+import type { NativeOtpWitness } from './sign-in/native-otp-witness.ts';
+import { normalizePhone } from './sign-in/normalize-phone.ts';
+import type { OtpChallenge } from './sign-in/otp-request.ts';
+import type { PendingPhoneSignIn } from './sign-in/pending-phone-sign-in.ts';
+import type { PhoneAuthenticationPath } from './sign-in/phone-sign-in.ts';
+import type { RegistrationIdentity } from './sign-in/registration-identity.ts';
 
 export interface AuthOptions {
   readonly platform: Pick<Platform, 'secureStore' | 'sockets'>;

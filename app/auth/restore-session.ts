@@ -1,9 +1,9 @@
 import type { AccountData } from './account-data.ts';
 import type { AuthSession } from './auth-session.ts';
-import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
 import type { NativeAccountAccess } from './native-account-access.ts';
-import type { RegistrationFlow } from './registration-flow.ts';
 import { readSessionRecord } from './session-record.ts';
+import type { GooglePhoneContinuation } from './sign-in/google-phone-continuation.ts';
+import type { RegistrationFlow } from './sign-in/registration-flow.ts';
 
 /** Takes up the session of the last run, unless it has expired or somebody signs in meanwhile. */
 export async function restoreSession(parts: {

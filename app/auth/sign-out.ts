@@ -1,8 +1,8 @@
 import type { JsonObject } from '../base/json.ts';
 import type { AccountRequests } from './account-requests.ts';
 import type { AuthSession } from './auth-session.ts';
-import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
-import type { SideSignIns } from './side-sign-ins.ts';
+import type { GooglePhoneContinuation } from './sign-in/google-phone-continuation.ts';
+import type { SideSignIns } from './sign-in/side-sign-ins.ts';
 
 interface SignOutOptions {
   readonly session: AuthSession;

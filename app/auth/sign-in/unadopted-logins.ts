@@ -1,5 +1,5 @@
-import type { JsonObject } from '../base/json.ts';
-import type { AccountRequests } from './account-requests.ts';
+import type { JsonObject } from '../../base/json.ts';
+import type { AccountRequests } from '../account-requests.ts';
 
 /** Signs out sessions that the shop gave out but nobody took, each once. */
 export class UnadoptedLogins {

@@ -1,4 +1,4 @@
-import type { Channels, HostValue } from '../platform/platform.ts';
+import type { Channels, HostValue } from '../../platform/platform.ts';
 import { NativeOtpWitnessUnavailable, nativeOtpAuditReference } from './otp-digests.ts';
 
 export type OtpStep = 'request' | 'verify';

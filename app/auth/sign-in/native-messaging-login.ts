@@ -1,4 +1,4 @@
-import type { Listenable } from '../base/change-notifier.ts';
+import type { Listenable } from '../../base/change-notifier.ts';
 
 export type NativeMessenger = 'telegram' | 'bale';
 

@@ -1,5 +1,5 @@
-import { publicBrowsingMessage } from './auth-failure.ts';
-import type { AuthSession } from './auth-session.ts';
+import { publicBrowsingMessage } from '../auth-failure.ts';
+import type { AuthSession } from '../auth-session.ts';
 
 /** What all roads of signing in share: one step at a time, and the message of the last one that failed. */
 export class SignInSteps {

@@ -1,6 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js';
-import { hex } from '../base/random.ts';
-import { encodeUtf8 } from '../base/utf8.ts';
+import { hex } from '../../base/random.ts';
+import { encodeUtf8 } from '../../base/utf8.ts';
 
 /** A step of the witness could not be recorded, so nothing may be sent without it. */
 export class NativeOtpWitnessUnavailable extends Error {

@@ -1,4 +1,4 @@
-import { latinDigits } from '../base/digits.ts';
+import { latinDigits } from '../../base/digits.ts';
 
 const separators = /[\s()\-\u061c\u200e\u200f\u2066-\u2069]/g;
 

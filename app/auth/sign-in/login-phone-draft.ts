@@ -1,4 +1,4 @@
-import type { AuthSession } from './auth-session.ts';
+import type { AuthSession } from '../auth-session.ts';
 import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
 
 /** Keeps a half-typed number while the shopper looks around, until somebody is signed in. Never stored. */

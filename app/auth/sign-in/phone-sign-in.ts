@@ -1,9 +1,9 @@
-import { latinDigits } from '../base/digits.ts';
-import { parseInstant } from '../base/instant.ts';
-import { intValue, type JsonObject, textForm } from '../base/json.ts';
-import type { RequestOptions } from './account-requests.ts';
-import { AuthFailure } from './auth-failure.ts';
-import type { AuthSession } from './auth-session.ts';
+import { latinDigits } from '../../base/digits.ts';
+import { parseInstant } from '../../base/instant.ts';
+import { intValue, type JsonObject, textForm } from '../../base/json.ts';
+import type { RequestOptions } from '../account-requests.ts';
+import { AuthFailure } from '../auth-failure.ts';
+import type { AuthSession } from '../auth-session.ts';
 import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
 import { normalizePhone } from './normalize-phone.ts';
 import type { OtpAudit } from './otp-audit.ts';

@@ -1,7 +1,7 @@
-import type { AuthSession } from './auth-session.ts';
+import type { AuthSession } from '../auth-session.ts';
+import type { SessionStorage } from '../session-storage.ts';
 import type { OtpRequest } from './otp-request.ts';
 import type { RegistrationFlow } from './registration-flow.ts';
-import type { SessionStorage } from './session-storage.ts';
 import type { SignInSteps } from './sign-in-steps.ts';
 
 /** A Google account that waits for a phone to be verified with it. */

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { createTestPlatform, type TestPlatform } from '../../host/test-platform.ts';
-import { type HostValue, NoHandlerError } from '../platform/platform.ts';
-import { AuthScene, phone } from './auth-scene.ts';
+import { createTestPlatform, type TestPlatform } from '../../../host/test-platform.ts';
+import { type HostValue, NoHandlerError } from '../../platform/platform.ts';
+import { AuthScene, phone } from '../auth-scene.ts';
 import { NativeOtpWitnessAttempt, PlatformNativeOtpWitness } from './native-otp-witness.ts';
 import { nativeOtpChallengeDigest, nativeOtpRecipientDigest } from './otp-digests.ts';
 import { SmsAutofill } from './sms-autofill.ts';

@@ -1,4 +1,4 @@
-import { requestUuid } from '../base/random.ts';
+import { requestUuid } from '../../base/random.ts';
 
 /** One issued code. Instants are milliseconds since 1970. */
 export interface OtpChallenge {

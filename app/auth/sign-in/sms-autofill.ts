@@ -1,4 +1,4 @@
-import { type Channels, HostError, type HostValue, NoHandlerError } from '../platform/platform.ts';
+import { type Channels, HostError, type HostValue, NoHandlerError } from '../../platform/platform.ts';
 
 export type SmsAutofillMode = 'retriever' | 'consent' | 'webOtp' | 'manual';
 

@@ -1,4 +1,4 @@
-import type { AuthController } from './auth-controller.ts';
+import type { AuthController } from '../auth-controller.ts';
 
 /** A sign-in for the account of another phone, beside the held session until it takes that session's place. */
 export interface PendingPhoneSignIn {

@@ -2,12 +2,12 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { inspect } from 'node:util';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { shopNames } from '../../host/shop-names.ts';
-import { createTestPlatform, type TestPlatform } from '../../host/test-platform.ts';
-import { type SampleShop, startSampleShop } from '../../sample-shop/server.ts';
-import { BoundedHttp } from '../data/bounded-http.ts';
-import { shopOrigin } from '../data/shop-address.ts';
-import { AuthController } from './auth-controller.ts';
+import { shopNames } from '../../../host/shop-names.ts';
+import { createTestPlatform, type TestPlatform } from '../../../host/test-platform.ts';
+import { type SampleShop, startSampleShop } from '../../../sample-shop/server.ts';
+import { BoundedHttp } from '../../data/bounded-http.ts';
+import { shopOrigin } from '../../data/shop-address.ts';
+import { AuthController } from '../auth-controller.ts';
 import { PlatformNativeOtpWitness } from './native-otp-witness.ts';
 
 const phone = '+989120000001';

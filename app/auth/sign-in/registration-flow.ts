@@ -1,8 +1,8 @@
-import type { Timer } from '../base/clock.ts';
-import { parseInstant } from '../base/instant.ts';
-import { type JsonObject, objectMap, textForm } from '../base/json.ts';
-import { requestUuid } from '../base/random.ts';
-import type { AuthSession } from './auth-session.ts';
+import type { Timer } from '../../base/clock.ts';
+import { parseInstant } from '../../base/instant.ts';
+import { type JsonObject, objectMap, textForm } from '../../base/json.ts';
+import { requestUuid } from '../../base/random.ts';
+import type { AuthSession } from '../auth-session.ts';
 import { RegistrationIdentity } from './registration-identity.ts';
 
 /** The right to open an account for a verified phone, and what the shopper has filled in for it. */

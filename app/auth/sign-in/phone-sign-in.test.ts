@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { instantText } from '../base/instant.ts';
-import type { JsonObject } from '../base/json.ts';
-import { AuthScene, phone } from './auth-scene.ts';
+import { instantText } from '../../base/instant.ts';
+import type { JsonObject } from '../../base/json.ts';
+import { AuthScene, phone } from '../auth-scene.ts';
 
 const asks = '/app-api/auth/otp/request';
 const checks = '/app-api/auth/otp/verify';

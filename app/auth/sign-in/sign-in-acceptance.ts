@@ -1,12 +1,12 @@
-import { parseInstant } from '../base/instant.ts';
-import { intValue, isJsonObject, type JsonObject, textForm } from '../base/json.ts';
-import { AuthFailure } from './auth-failure.ts';
-import type { AuthSession } from './auth-session.ts';
+import { parseInstant } from '../../base/instant.ts';
+import { intValue, isJsonObject, type JsonObject, textForm } from '../../base/json.ts';
+import { AuthFailure } from '../auth-failure.ts';
+import type { AuthSession } from '../auth-session.ts';
+import type { NativeAccountAccess } from '../native-account-access.ts';
+import { nativeSessionId, type Session, sessionMembers } from '../session-record.ts';
 import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
-import type { NativeAccountAccess } from './native-account-access.ts';
 import type { OtpRequest } from './otp-request.ts';
 import type { RegistrationFlow } from './registration-flow.ts';
-import { nativeSessionId, type Session, sessionMembers } from './session-record.ts';
 import type { SignInSteps } from './sign-in-steps.ts';
 
 /** A sign-in through a messenger, which may be withdrawn until the session is taken. */
