@@ -11,6 +11,7 @@ import {
 } from 'react';
 import { createPortal } from 'react-dom';
 import { StateError } from '../base/errors.ts';
+import { catchFocus } from './catch-focus.ts';
 import { useOptionalDevice } from './device.tsx';
 import type { PageStackController } from './page-stack.ts';
 import styles from './page-stack-view.module.css';
@@ -57,6 +58,8 @@ export function PageStack({
       detach();
     };
   }, [controller, host, focus]);
+
+  useEffect(() => (around || !element.current ? undefined : catchFocus(element.current)), [around]);
 
   const goBack = useEffectEvent(() => {
     if (place.offstage) return false;
