@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react';
 import styles from './catalog-search.module.css';
 import { SearchCircuit } from './search-circuit.tsx';
 
-/** A screen reader waits for the shopper to pause, instead of saying the search anew with every letter. */
-const pauseMs = 500;
+/** A screen reader does not say the search anew with every letter; it does before a quick answer is there. */
+const pauseMs = 300;
 
 /** Stands in place of the results while a search is on its way. */
 export function ZvCatalogSearch({ text }: { text: string }) {

@@ -26,6 +26,7 @@ export function CatalogResults({
   const { products, loading, spotlight } = listed.current;
   return (
     <>
+      {!home && <Outcome view={view} />}
       {body === 'searching' && <ZvCatalogSearch text={view.shownText} />}
       {body === 'empty' && <NothingFound />}
       {body === 'failed' && <ListingFailed />}
@@ -48,6 +49,22 @@ export function CatalogResults({
         </div>
       )}
     </>
+  );
+}
+
+/** Says aloud how a search has ended, for who does not see the products come. */
+function Outcome({ view: { body, searchMode, products } }: { view: CatalogView }) {
+  const { total, message } = useHub((hub) => ({ total: hub.total, message: hub.catalogMessage }));
+  const outcomes = {
+    searching: undefined,
+    products: searchMode && products.length > 0 && `${total ?? products.length} محصول پیدا شد`,
+    empty: 'محصولی پیدا نشد',
+    failed: message,
+  };
+  return (
+    <p className={styles['outcome']} role="status">
+      {outcomes[body]}
+    </p>
   );
 }
 
