@@ -146,18 +146,23 @@ function Photos({ state, product }: { state: AppState; product: Product }) {
   }
   return (
     <PageRow key={product.id} label="عکس‌های محصول" height={300}>
-      {product.images.map((image) => (
-        <ZvImage
+      {product.images.map((image, index) => (
+        <figure
           key={image.retentionKey(product.id)}
-          url={image.thumbnailUrl}
-          fullUrl={image.url}
-          height="fill"
-          radius={20}
-          retentionKey={image.retentionKey(product.id)}
-          photoStage={state.photoStage(product, image)}
-          reconnect={state.reconnectRevision}
-          gallery
-        />
+          className={styles['photo']}
+          aria-label={`تصویر ${index + 1} از ${product.images.length}`}
+        >
+          <ZvImage
+            url={image.thumbnailUrl}
+            fullUrl={image.url}
+            height="fill"
+            radius={20}
+            retentionKey={image.retentionKey(product.id)}
+            photoStage={state.photoStage(product, image)}
+            reconnect={state.reconnectRevision}
+            gallery
+          />
+        </figure>
       ))}
     </PageRow>
   );

@@ -43,7 +43,7 @@ export function ZvProductStories({
             {...objectArea(() => open(stack, { stories: visible, index, onOpen, clock }))}
           >
             <div className={styles['ring']}>
-              <ZvImage url={story.image.thumbnailUrl} width={76} height={76} compactFeedback />
+              <ZvImage url={story.image.thumbnailUrl} width={76} height={76} compactFeedback quiet />
             </div>
             <Ink {...objectButton} className={styles['title']} aria-label={`داستان محصول ${story.title}`}>
               <ZvProductName text={story.title} maxLines={2} />

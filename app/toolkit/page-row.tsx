@@ -27,10 +27,10 @@ export function PageRow({ label, height, children }: { label: string; height: nu
     };
   }, [position, last]);
   return (
-    <section aria-label={label}>
-      <div ref={row} className={styles['pages']} style={{ blockSize: height }}>
+    <div>
+      <section ref={row} aria-label={label} className={styles['pages']} style={{ blockSize: height }}>
         {pages}
-      </div>
+      </section>
       {last > 0 && (
         <div className={styles['dots']} aria-hidden="true">
           {pages.map((_, page) => (
@@ -39,6 +39,6 @@ export function PageRow({ label, height, children }: { label: string; height: nu
           ))}
         </div>
       )}
-    </section>
+    </div>
   );
 }

@@ -39,7 +39,7 @@ function Banner({ item, onPress }: { item: JsonObject; onPress: (() => void) | u
       data-picture={image ? '' : undefined}
       {...(onPress && objectArea(onPress))}
     >
-      {image && <ZvImage url={image} height="fill" fit="cover" />}
+      {image && <ZvImage url={image} height="fill" fit="cover" quiet />}
       {onPress ? (
         <Ink {...objectButton} className={styles['title']}>
           {title}
