@@ -63,7 +63,7 @@ export function WelcomeScreen({ state }: { state: AppState }) {
           رد کردن
         </Button>
       </div>
-      <div ref={view} className={styles['pages']}>
+      <div ref={view} className={styles['pages']} aria-live="polite">
         {pages.map(({ title, text }, index) => (
           <section key={title} className={styles['page']} inert={index !== page}>
             <div className={styles['content']}>

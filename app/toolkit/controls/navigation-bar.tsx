@@ -1,5 +1,4 @@
 import { classNames } from '../class-names.ts';
-import { tooltip } from '../tooltip.tsx';
 import { Badge } from './badge.tsx';
 import { Icon } from './icon.tsx';
 import type { IconName } from './icon-names.ts';
@@ -32,7 +31,8 @@ export function NavigationBar<T>({
         <button
           key={label}
           type="button"
-          {...(labels ? {} : tooltip(label))}
+          data-tooltip={labels ? undefined : label}
+          aria-label={badge === undefined ? label : `${label}، ${badge}`}
           className={classNames(styles['destination'], labels && styles['labelled'])}
           aria-current={value === selected ? 'page' : undefined}
           onClick={() => onSelect(value)}
