@@ -1,6 +1,7 @@
 import type { AuthController } from '../auth/auth-controller.ts';
 import { Broadcast } from '../base/broadcast.ts';
 import type { Clock } from '../base/clock.ts';
+import { dropOldest } from '../base/drop-oldest.ts';
 import { parseInstant } from '../base/instant.ts';
 import { type JsonObject, textForm } from '../base/json.ts';
 import { EventDeliveryGate } from '../data/live/event-delivery-gate.ts';
@@ -61,8 +62,7 @@ export class OrderHints {
     if (!mayBeShown || !isOrder || eventId === undefined) return;
     if (!this._gate.accept(eventId, 'order', sessionIdentity)) return;
     this._pending.add(eventId);
-    const [oldest] = this._pending;
-    if (this._pending.size > mostEvents && oldest !== undefined) this._pending.delete(oldest);
+    dropOldest(this._pending, mostEvents);
     if (this._isChecking) return;
     this._isChecking = true;
     queueMicrotask(() => void this._check());

@@ -1,3 +1,4 @@
+import { dropOldest } from '../base/drop-oldest.ts';
 import type { StoreRepository } from '../data/store-repository.ts';
 import type { Product } from '../domain/product.ts';
 import type { ProductImage } from '../domain/product-image.ts';
@@ -58,8 +59,7 @@ export class PhotoPreparations {
     if (known && isSame(known, activities)) return;
     this._activities.delete(productId);
     this._activities.set(productId, activities);
-    const [oldest] = this._activities.keys();
-    if (this._activities.size > mostProducts && oldest !== undefined) this._activities.delete(oldest);
+    dropOldest(this._activities, mostProducts);
     this._hub.notify();
   }
 }

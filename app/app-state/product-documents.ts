@@ -1,3 +1,4 @@
+import { dropOldest } from '../base/drop-oldest.ts';
 import type { JsonObject } from '../base/json.ts';
 import { sameJson } from '../base/same-json.ts';
 import type { CloudCart } from '../data/cloud-cart.ts';
@@ -120,7 +121,6 @@ export class ProductDocuments {
   private _keep(id: number, detail: Detail): void {
     this._shown.delete(id);
     this._shown.set(id, detail);
-    const [oldest] = this._shown.keys();
-    if (this._shown.size > mostDetails && oldest !== undefined) this._shown.delete(oldest);
+    dropOldest(this._shown, mostDetails);
   }
 }

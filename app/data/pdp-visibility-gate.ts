@@ -1,4 +1,5 @@
 import { type Clock, systemClock } from '../base/clock.ts';
+import { dropOldest } from '../base/drop-oldest.ts';
 import { requestUuid } from '../base/random.ts';
 
 /** One product detail page (PDP) showing one product; hiding the page and showing it again goes on with the same episode. */
@@ -93,8 +94,7 @@ export class PdpVisibilityGate {
     }
     if (this._claims.has(episode.productId)) return false;
     this._claims.set(episode.productId, now);
-    const [oldest] = this._claims.keys();
-    if (this._claims.size > mostClaims && oldest !== undefined) this._claims.delete(oldest);
+    dropOldest(this._claims, mostClaims);
     return true;
   }
 }

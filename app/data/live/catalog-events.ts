@@ -11,7 +11,7 @@ import type { HttpClient, Preferences } from '../../platform/platform.ts';
 import { readPdpViewerCounts, type ViewerCounts } from '../viewer-counts.ts';
 import type { CatalogListener } from './catalog-listener.ts';
 import { catalogEventKinds, viewerPresenceKind } from './event-kinds.ts';
-import { readStreamedEvents, type StreamedEvent } from './public-event-lines.ts';
+import { readStreamedEvents, type StreamedEvent } from './streamed-events.ts';
 
 const cursorKey = 'events.cursor';
 const readyKind = 'realtime.ready';

@@ -1,4 +1,5 @@
 import { type Clock, systemClock } from '../../base/clock.ts';
+import { dropOldest } from '../../base/drop-oldest.ts';
 
 const readableId = /^[A-Za-z0-9._:-]{1,128}$/;
 
@@ -34,10 +35,7 @@ export class EventDeliveryGate {
     const key = [scope, kind, eventId].join('\0');
     if (this._seen.has(key)) return false;
     this._seen.set(key, now);
-    for (const oldest of this._seen.keys()) {
-      if (this._seen.size <= this._capacity) break;
-      this._seen.delete(oldest);
-    }
+    dropOldest(this._seen, this._capacity);
     return true;
   }
 

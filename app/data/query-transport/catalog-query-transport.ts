@@ -1,5 +1,6 @@
 import { buildSettings } from '../../base/build-settings.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';
+import { dropOldest } from '../../base/drop-oldest.ts';
 import { objectMap, parseObject } from '../../base/json.ts';
 import { hex, secureBytes } from '../../base/random.ts';
 import { within } from '../../base/time-limit.ts';
@@ -226,8 +227,7 @@ export class CatalogQueryTransport {
     const { grant } = this._connection;
     if (!grant) return;
     this._etagRevisions.set(etag, grant.contextRevision);
-    const [oldest] = this._etagRevisions.keys();
-    if (this._etagRevisions.size > mostEtags && oldest !== undefined) this._etagRevisions.delete(oldest);
+    dropOldest(this._etagRevisions, mostEtags);
   }
 
   private _isCurrentEtag(etag: string): boolean {

@@ -1,3 +1,4 @@
+import { dropOldest } from '../../base/drop-oldest.ts';
 import type { Generation } from '../../base/generation.ts';
 import type { JsonValue } from '../../base/json.ts';
 import { Uri } from '../../base/uri.ts';
@@ -120,7 +121,6 @@ export class StoreReader {
 
   private _remember(address: string, etag: string, body: JsonValue): void {
     this._remembered.set(address, { etag, body });
-    const [oldest] = this._remembered.keys();
-    if (this._remembered.size > mostRemembered && oldest !== undefined) this._remembered.delete(oldest);
+    dropOldest(this._remembered, mostRemembered);
   }
 }
