@@ -80,7 +80,7 @@ export class StoreRepository {
     this._products = new ProductReader(reader, apiRoutes, (productId) => this._replica.models(productId));
     this._links = new LinkResolver(reader, apiRoutes, preferences);
     this._shop = new ShopReader(reader, http, apiRoutes);
-    const shop: ReplicaReaders = {
+    const readers: ReplicaReaders = {
       readPage: (page, expectedRevision) =>
         this.products(CatalogQuery.all, page, {
           background: true,
@@ -92,7 +92,7 @@ export class StoreRepository {
         this.productModels(product, true, { continueRead, expectedRevision }),
       isTransient: isTransientCatalogFailure,
     };
-    this._replica = new CatalogReplica(storage, shop, true, clock);
+    this._replica = new CatalogReplica(storage, readers, true, clock);
     this._renewal = new ReplicaRenewal(this._replica, reader, catalogGeneration);
   }
 
