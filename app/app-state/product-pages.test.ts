@@ -81,6 +81,16 @@ describe('the page on screen', () => {
     expect(scene.state.modelsFailed(1)).toBe(false);
   });
 
+  test('an answer that was cut off is asked for again', async () => {
+    scene.shop.on('/app-api/products/1', 503);
+    scene.shop.on('/wp-json/wc/store/v1/products/1', 503);
+    scene.state.watchPdp({}, row(1));
+    await scene.settle();
+    scene.shop.on('/app-api/products/1', { body: sampleProduct(1, { description: 'About 1' }) });
+    await scene.settle(1000);
+    expect(scene.state.productDetail(1)?.description).toBe('About 1');
+  });
+
   test('a model brings its whole family, and a failed reading can be repeated', async () => {
     scene.put(9, { type: 'variable', variation_count: 1 });
     scene.put(10, model);

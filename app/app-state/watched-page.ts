@@ -61,8 +61,8 @@ export class WatchedPage {
       this._shownId = shownId;
       void this._hub.photos.refresh(shownId);
     }
-    this._timer ??= this._hub.clock.every(refreshEvery, () => void this.refresh());
-    void this.refresh();
+    this._timer ??= this._hub.clock.every(refreshEvery, () => void this.renew());
+    void this.renew();
   }
 
   /** A page that another one has replaced has no say. */
@@ -94,7 +94,7 @@ export class WatchedPage {
     void this.refresh();
   }
 
-  /** Reads the page after a change, and once more a little later when the shop could not answer. */
+  /** Reads what is not fresh, and once more a little later when the shop could not answer. */
   async renew(): Promise<void> {
     const moment = this._hub.marks.now();
     const view = this._view;
