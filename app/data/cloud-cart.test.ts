@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { ConnectionError } from '../base/errors.ts';
 import { type JsonObject, objectList } from '../base/json.ts';
 import { CartScene } from './cart/cart-scene.ts';
+import { CartSnapshots } from './cart/cart-snapshots.ts';
 
 let phone: CartScene;
 let first: number;
@@ -458,6 +459,14 @@ describe('the lines', () => {
     expect(phone.lines.get(first)?.product.name).toBe('Newest');
     expect(phone.lines.get(second)?.product).toMatchObject(unavailable);
     expect(phone.lines.has(third)).toBe(false);
+  });
+
+  test('keep apart what the shop names by the products alone', () => {
+    const snapshots = new CartSnapshots();
+    const row = (id: number) => ({ quantity: 1, product: { id, name: `کالای ${id}` } });
+    const asked = snapshots.invalidate();
+    snapshots.catalogRow(row(2), snapshots.generation);
+    expect(snapshots.catalogRow(row(1), asked)).toEqual(row(1));
   });
 });
 

@@ -1,7 +1,7 @@
-import { intValue, isJsonObject, type JsonObject } from '../../base/json.ts';
+import { isJsonObject, type JsonObject } from '../../base/json.ts';
 import type { Product } from '../../domain/product.ts';
 import { CartLine } from '../cart-line.ts';
-import type { CartRecord } from './cart-record.ts';
+import { type CartRecord, rowId } from './cart-record.ts';
 
 interface Snapshot {
   readonly generation: number;
@@ -25,7 +25,7 @@ export class CartSnapshots {
 
   /** Puts fresh products of the catalog in the place of older copies. */
   project(products: Iterable<Product>, lines: Map<number, CartLine>, records: readonly CartRecord[]): void {
-    const inRows = new Set(records.flatMap((record) => record.items.map((row) => intValue(row['id']))));
+    const inRows = new Set(records.flatMap((record) => record.items.map((row) => rowId(row))));
     const fresh = new Map<number, JsonObject>();
     for (const product of products) {
       const { id, json } = product;
@@ -38,7 +38,7 @@ export class CartSnapshots {
     if (fresh.size === 0) return;
     for (const record of records) {
       record.items = record.items.map((row) => {
-        const product = fresh.get(intValue(row['id']));
+        const product = fresh.get(rowId(row));
         return product ? { ...row, product } : row;
       });
     }
@@ -46,7 +46,7 @@ export class CartSnapshots {
 
   /** A row of an answer to a question that was asked in the given generation. */
   catalogRow(row: JsonObject, askedIn: number): JsonObject {
-    const id = intValue(row['id']);
+    const id = rowId(row);
     const newest = this._newest.get(id);
     if (newest && newest.generation > askedIn) return { ...row, product: newest.product };
     const { product } = row;
