@@ -1,19 +1,20 @@
 import { afterFrame } from './frames.ts';
 
 /**
- * A button that goes away with what it did, such as the cross on a filter, takes the keyboard's focus with it.
+ * A button that goes away with what it did, such as the cross on a filter, takes the focus with it.
  * The nearest control that is left gets it then. Gives the way to end.
  */
 export function catchFocus(stack: HTMLElement): () => void {
-  let usesKeys = false;
+  // A finger needs no focus. Screen readers press without one.
+  let usesPointer = false;
   const onKeyDown = () => {
-    usesKeys = true;
+    usesPointer = false;
   };
   const onPointerDown = () => {
-    usesKeys = false;
+    usesPointer = true;
   };
   const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {
-    if (!usesKeys || relatedTarget || !(target instanceof Element)) return;
+    if (usesPointer || relatedTarget || !(target instanceof Element)) return;
     const around = ancestors(target, stack);
     // Views that know a better place are asked after the next frame.
     afterFrame(() =>

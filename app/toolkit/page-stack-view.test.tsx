@@ -67,7 +67,10 @@ test('a screen reader says the title of a page that opens', async () => {
   await expect.element(screen.getByRole('group', { name: 'خازن', exact: true })).toHaveFocus();
   // Its code may have to be loaded first.
   void stack.push({ view: () => <Late /> });
-  await expect.element(screen.getByRole('group', { name: 'مقاومت', exact: true })).toHaveFocus();
+  const page = screen.getByRole('group', { name: 'مقاومت', exact: true });
+  await expect.element(page).toHaveFocus();
+  page.element().blur();
+  await expect.element(page).not.toBeInTheDocument();
 });
 
 function Form() {

@@ -18,23 +18,41 @@ export class RouteFocus {
     });
   }
 
-  /** A route has come to the top, for the first time or again, or has arrived there. */
+  /** A route has come to the top: for the first time, or again. */
   enter(route: StackRoute, layer: HTMLElement): void {
     const isNew = !this._layers.has(route);
     this._layers.set(route, layer);
     const focused = document.activeElement;
     // A view may have taken the focus by itself; and somebody outside the stack, such as a message with a
     // button, keeps what they have.
-    const isUnnamed = focused === layer && layer.ariaLabel === null;
-    if (layer.contains(focused) && !isUnnamed) return;
+    if (layer.contains(focused)) return;
     if (!isNew && focused !== document.body && !layer.parentElement?.contains(focused)) return;
     const before = this._left.get(route);
-    const wanted =
+    const target =
       before && layer.contains(before) ? before : layer.querySelector<HTMLElement>('[data-autofocus]');
-    const target = wanted ?? layer.querySelector<HTMLElement>('[data-part=surface]') ?? layer;
-    // A screen reader then says the title of a page, and not all that stands on it.
-    if (target === layer) layer.ariaLabel = layer.querySelector('h1')?.textContent ?? null;
-    if (isUnnamed) layer.blur(); // a name that comes later is only said with the focus
-    target.focus({ preventScroll: true });
+    const inside = target ?? layer.querySelector<HTMLElement>('[data-part=surface]');
+    if (inside) inside.focus({ preventScroll: true });
+    else focusPage(layer);
   }
+}
+
+/**
+ * A screen reader then says the title of the page, and not all that stands on it: also a title that is drawn
+ * later. The page bears it only as long as it has the focus, for it may show something else afterwards.
+ */
+function focusPage(page: HTMLElement): void {
+  const title = page.querySelector('h1')?.textContent;
+  page.ariaLabel = title ?? null;
+  page.focus({ preventScroll: true });
+  const late = new MutationObserver(() => {
+    if (!page.querySelector('h1')) return;
+    page.blur(); // a name is only said with the focus
+    focusPage(page);
+  });
+  if (title === undefined) late.observe(page, { childList: true, subtree: true });
+  const onBlur = () => {
+    late.disconnect();
+    page.ariaLabel = null;
+  };
+  page.addEventListener('blur', onBlur, { once: true });
 }

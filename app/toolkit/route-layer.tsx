@@ -47,11 +47,9 @@ export const RouteLayer = memo(function RouteLayer({
   const layer = useRef<HTMLDivElement>(null);
   useMotion(route, phase, stack, layer);
 
-  const hasArrived = phase === 'shown';
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a page may have drawn its title only on the way
   useLayoutEffect(() => {
     if (isTop && layer.current) focus.enter(route, layer.current);
-  }, [isTop, hasArrived, route, focus]);
+  }, [isTop, route, focus]);
 
   return (
     <RouteContext value={route}>
