@@ -49,6 +49,18 @@ describe('the roads of events', () => {
     expect(scene.takeAsked()).toContain('/products');
   });
 
+  test('what an application without a network has shown is read anew with the first connection', async () => {
+    await scene.start();
+    scene.shop.online = false;
+    scene.restart();
+    await scene.start();
+    expect(scene.state.offline).toBe(true);
+    scene.shop.online = true;
+    await scene.settle(4000);
+    await scene.settle(400);
+    expect([scene.state.reconnectRevision.value, scene.state.offline]).toEqual([1, false]);
+  });
+
   test('the shop is found again, although the new websocket makes old what was just read', async () => {
     await scene.start();
     const { state } = scene;

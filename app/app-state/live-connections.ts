@@ -45,7 +45,8 @@ export class LiveConnections {
   private readonly _shopper: ShopperEvents;
   private readonly _catalog: CatalogEvents;
   private readonly _account: AccountEvents;
-  private _hasBeenConnected = false;
+  /** The websocket was there before, or was missed: since then the shop may have told what nobody heard. */
+  private _mayHaveMissedNews = false;
   private _isWatchedOver = false;
 
   constructor(hub: Surroundings) {
@@ -129,18 +130,18 @@ export class LiveConnections {
     const { auth, changes, replica, presence, news, collections } = this._hub;
     if (connected) {
       this._catalog.stop();
-      if (this._hasBeenConnected) {
+      if (this._mayHaveMissedNews) {
         this.reconnects.value++;
         changes.apply(CatalogChange.full, { replica: false });
         replica.schedule();
         presence.reconcile();
         news.refreshInbox();
       }
-      this._hasBeenConnected = true;
       if (auth.hasAccount) collections.invalidate();
     } else {
       this._connectCatalog();
     }
+    this._mayHaveMissedNews = true;
     this._connectAccount();
   }
 
