@@ -1,3 +1,4 @@
+import type { Listenable } from '../base/change-notifier.ts';
 import type { Clock } from '../base/clock.ts';
 import { systemClock } from '../base/clock.ts';
 import { ZvImage } from '../design/photos/image.tsx';
@@ -21,10 +22,13 @@ const title = 'نگاه نزدیک';
 export function ZvProductStories({
   stories,
   onOpen,
+  reconnect,
   clock = systemClock,
 }: {
   stories: readonly ProductStory[];
   onOpen: ProductOpener;
+  /** Gives notice when the network is back. */
+  reconnect?: Listenable;
   clock?: Clock;
 }) {
   const stack = usePageStack();
@@ -43,7 +47,14 @@ export function ZvProductStories({
             {...objectArea(() => open(stack, { stories: visible, index, onOpen, clock }))}
           >
             <div className={styles['ring']}>
-              <ZvImage url={story.image.thumbnailUrl} width={76} height={76} compactFeedback quiet />
+              <ZvImage
+                url={story.image.thumbnailUrl}
+                width={76}
+                height={76}
+                reconnect={reconnect}
+                compactFeedback
+                quiet
+              />
             </div>
             <Ink {...objectButton} className={styles['title']} aria-label={`داستان محصول ${story.title}`}>
               <ZvProductName text={story.title} maxLines={2} />

@@ -194,6 +194,17 @@ test('nobody counts down for a photo that nobody sees; on return the count begin
   expect(studio.asked).toHaveLength(2);
 });
 
+test('a photo outside galleries waits for the shopper, or for the network to come back', async () => {
+  const { view, pass, studio } = setUp({ [small]: [{ status: 503 }, ok('300x200')] });
+  const reconnect = new ValueNotifier(0);
+  const photo = view({ gallery: false, reconnect });
+  await pass(60_000);
+  expect(studio.asked).toHaveLength(1);
+  reconnect.value++;
+  await pass(10);
+  expect(photo.drawn).toEqual([300, undefined]);
+});
+
 test('the network comes back: at once, or when the shopper does', async () => {
   const { view, pass, studio, device } = setUp({
     [small]: [{ status: 503 }, { status: 503 }, ok('300x200')],

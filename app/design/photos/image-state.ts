@@ -267,6 +267,10 @@ export class ZvImageState extends ChangeNotifier implements GalleryImage {
 
   private readonly _followConnection = (): void => {
     if (!this.canRetry || this._hasFailedForGood) return;
+    if (!this._inputs?.gallery) {
+      this.retry();
+      return;
+    }
     this._retries.noteOverdue();
     this._retryGallery({ freshBudget: true });
   };
@@ -284,7 +288,7 @@ export class ZvImageState extends ChangeNotifier implements GalleryImage {
       [transfers, () => this._attempt?.follow()],
       [previews, () => this._attempt?.followPreviews()],
       [gallery ? place : undefined, this._followPlace],
-      [gallery ? reconnect : undefined, this._followConnection],
+      [reconnect, this._followConnection],
     ];
     for (const [source, listener] of sources) source?.addListener(listener);
     this._stopListening = () => {

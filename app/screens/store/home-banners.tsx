@@ -33,5 +33,5 @@ export function HomeBanners() {
         }),
       openProduct: (product) => store.openProduct(product, [product]),
     });
-  return <ServerCarousels items={items} action={action} />;
+  return <ServerCarousels items={items} action={action} reconnect={store.hub.reconnectRevision} />;
 }

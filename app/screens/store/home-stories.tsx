@@ -17,5 +17,5 @@ export function HomeStories() {
   }));
   const stories = useMemo(() => ProductStory.fromFeed(feed.carousels), [feed]);
   const onOpen = useMemo(() => storyProductOpener(store), [store]);
-  return <ZvProductStories stories={stories} onOpen={onOpen} />;
+  return <ZvProductStories stories={stories} onOpen={onOpen} reconnect={store.hub.reconnectRevision} />;
 }

@@ -1,3 +1,4 @@
+import type { Listenable } from '../../base/change-notifier.ts';
 import { type JsonObject, textForm } from '../../base/json.ts';
 import { Uri } from '../../base/uri.ts';
 import { ZvImage } from '../../design/photos/image.tsx';
@@ -11,10 +12,13 @@ import styles from './server-carousels.module.css';
 export function ServerCarousels({
   items,
   action,
+  reconnect,
 }: {
   items: readonly JsonObject[];
   /** What a touch on a banner does; without it the banner only tells something. */
   action: (item: JsonObject) => (() => void) | undefined;
+  /** Gives notice when the network is back. */
+  reconnect: Listenable;
 }) {
   const isLarge = useScaledText(14) > 21;
   if (items.length === 0) return null;
@@ -23,14 +27,22 @@ export function ServerCarousels({
       <PageRow label="پیشنهادهای ویژه" height={isLarge ? 260 : 180}>
         {items.map((item, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the shop's list has no names of its own
-          <Banner key={index} item={item} onPress={action(item)} />
+          <Banner key={index} item={item} onPress={action(item)} reconnect={reconnect} />
         ))}
       </PageRow>
     </div>
   );
 }
 
-function Banner({ item, onPress }: { item: JsonObject; onPress: (() => void) | undefined }) {
+function Banner({
+  item,
+  onPress,
+  reconnect,
+}: {
+  item: JsonObject;
+  onPress: (() => void) | undefined;
+  reconnect: Listenable;
+}) {
   const image = pictureOf(item);
   const title = textForm(item.title);
   return (
@@ -39,7 +51,7 @@ function Banner({ item, onPress }: { item: JsonObject; onPress: (() => void) | u
       data-picture={image ? '' : undefined}
       {...(onPress && objectArea(onPress))}
     >
-      {image && <ZvImage url={image} height="fill" fit="cover" quiet />}
+      {image && <ZvImage url={image} height="fill" fit="cover" reconnect={reconnect} compactFeedback quiet />}
       {onPress ? (
         <Ink {...objectButton} className={styles['title']}>
           {title}
