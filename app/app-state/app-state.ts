@@ -22,15 +22,15 @@ import type { StoryPush } from '../push/story-push.ts';
 import type { TransferManager } from '../transfers/transfer-manager.ts';
 import type { ClientSupportController } from '../updates/client-support-controller.ts';
 import type { DirectUpdateConfiguration } from '../updates/direct-update-configuration.ts';
-import type { ConnectionRetryOutcome } from './connection-retry-outcome.ts';
+import type { NavigationMode } from './application/shopper-preferences.ts';
+import type { StoreTab } from './application/store-tabs.ts';
+import type { ConnectionRetryOutcome } from './catalog/connection-retry-outcome.ts';
 import { Derived, sameItems, sameLines, sameSet } from './derived.ts';
+import type { ForegroundOrderNotice } from './events/order-hints.ts';
+import type { OpenedPush } from './events/push-services.ts';
 import { Hub, type HubOptions } from './hub.ts';
-import type { ForegroundOrderNotice } from './order-hints.ts';
-import type { LoadOptions } from './product-documents.ts';
-import type { OpenedPush } from './push-services.ts';
-import type { NavigationMode } from './shopper-preferences.ts';
-import type { StoreTab } from './store-tabs.ts';
-import type { PageView } from './watched-page.ts';
+import type { LoadOptions } from './product-pages/product-documents.ts';
+import type { PageView } from './product-pages/watched-page.ts';
 
 /**
  * The hub of the application: what screens read, and through which they act. It lives as long as the process.

@@ -1,5 +1,5 @@
 import type { AppState } from '../../app-state/app-state.ts';
-import type { ForegroundOrderNotice } from '../../app-state/order-hints.ts';
+import type { ForegroundOrderNotice } from '../../app-state/events/order-hints.ts';
 import type { ZvToastKind } from '../../design/toasts/notices.ts';
 import { ZvToast, type ZvToastHandle } from '../../design/toasts/toast.ts';
 import type { ViewContext } from '../../design/view-context.ts';

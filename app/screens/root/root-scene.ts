@@ -1,6 +1,6 @@
 import type { AppState } from '../../app-state/app-state.ts';
-import type { ForegroundOrderNotice } from '../../app-state/order-hints.ts';
-import type { OpenedPush } from '../../app-state/push-services.ts';
+import type { ForegroundOrderNotice } from '../../app-state/events/order-hints.ts';
+import type { OpenedPush } from '../../app-state/events/push-services.ts';
 import { Broadcast } from '../../base/broadcast.ts';
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { FakeClock, settle } from '../../base/fake-clock.ts';

@@ -1,0 +1,122 @@
+import type { AuthController } from '../../auth/auth-controller.ts';
+import { buildSettings } from '../../base/build-settings.ts';
+import type { Clock } from '../../base/clock.ts';
+import { type JsonObject, objectList, objectMap } from '../../base/json.ts';
+import { ProductDetails } from '../../data/product-details.ts';
+import type { StoreRepository } from '../../data/store-repository.ts';
+import type { CatalogMarks } from '../catalog/catalog-marks.ts';
+import type { CatalogRevalidation } from '../catalog/catalog-revalidation.ts';
+import type { ProductMemory } from '../catalog/product-memory.ts';
+import type { LiveConnections } from '../events/live-connections.ts';
+import type { PushServices } from '../events/push-services.ts';
+import type { StoryFeed } from '../events/story-feed.ts';
+import type { WatchedPage } from '../product-pages/watched-page.ts';
+import type { Bootstrap } from './bootstrap.ts';
+import type { DeviceReport } from './device-report.ts';
+
+interface Surroundings {
+  readonly repository: Pick<StoreRepository, 'bootstrap' | 'categories'>;
+  readonly auth: AuthController;
+  readonly clock: Clock;
+  readonly details: Pick<ProductDetails, 'invalidate'>;
+  readonly bootstrap: Bootstrap;
+  readonly marks: CatalogMarks;
+  readonly memory: ProductMemory;
+  readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
+  readonly watchedPage: Pick<WatchedPage, 'familyId' | 'refresh'>;
+  readonly stories: Pick<StoryFeed, 'syncPush'>;
+  readonly pushes: Pick<PushServices, 'synchronize'>;
+  readonly report: Pick<DeviceReport, 'send'>;
+  readonly live: Pick<LiveConnections, 'connect'>;
+  readonly collections: { invalidate(): void };
+  readonly notify: () => void;
+}
+
+const goodFor = 900_000;
+
+/** Asks the shop to describe itself, and brings everything in line that follows from it. */
+export class BootstrapLoad {
+  private readonly _hub: Surroundings;
+  private _nextAt: number | undefined;
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+  }
+
+  /** The last reading began more than a quarter of an hour ago. */
+  get isDue(): boolean {
+    return this._nextAt === undefined || this._hub.clock.now() >= this._nextAt;
+  }
+
+  /** Never fails: without an answer the last description stays in force. */
+  async run(): Promise<void> {
+    this._nextAt = this._hub.clock.now() + goodFor;
+    try {
+      await this._load();
+    } catch {
+      if (this._hub.bootstrap.categories.length > 0) return;
+      await this._findCategories();
+      this._hub.notify();
+    }
+  }
+
+  /** Puts a description in force, in which the sign-in finds the roads that are open. */
+  take(document: JsonObject, read: number): void {
+    const { auth, bootstrap, stories } = this._hub;
+    if (bootstrap.take(document, read)) stories.syncPush(document);
+    auth.configureNativeMessaging(bootstrap.document);
+    this._configureSignIn();
+  }
+
+  private async _load(): Promise<void> {
+    const { repository, bootstrap, marks, pushes, report, live, collections, notify } = this._hub;
+    const moment = marks.now();
+    const read = bootstrap.beginRead();
+    const hadModels = bootstrap.capability('product_models');
+    this.take(await repository.bootstrap(), read);
+    pushes.synchronize();
+    notify();
+    if (!hadModels && bootstrap.capability('product_models')) this._readModels();
+    if (moment.isCatalogCurrent) this._hub.memory.remember(bootstrap.featured);
+    else this._hub.revalidation.queue(true);
+    void report.send();
+    if (objectList(bootstrap.document['categories']).length === 0) await this._findCategories();
+    live.connect();
+    collections.invalidate();
+    notify();
+  }
+
+  /** The shop has learned to give models by the page: an open product page wants them. */
+  private _readModels(): void {
+    const { watchedPage, details } = this._hub;
+    const { familyId } = watchedPage;
+    if (familyId === undefined) return;
+    details.invalidate([ProductDetails.modelsKey(familyId)]);
+    void watchedPage.refresh();
+  }
+
+  /** Tells the sign-in which roads are open. */
+  private _configureSignIn(): void {
+    const { auth, bootstrap } = this._hub;
+    const { google_server_client_id: id } = objectMap(bootstrap.document['auth']);
+    const isUsable =
+      bootstrap.capability('google_auth') &&
+      auth.privateContextAllowed &&
+      typeof id === 'string' &&
+      id.endsWith(buildSettings.googleClientIdSuffix);
+    const googleServerClientId = isUsable ? id : undefined;
+    const androidSmsRetriever = !auth.isMiniApp && bootstrap.capability('android_sms_retriever');
+    const isSame =
+      auth.googleServerClientId === googleServerClientId && auth.androidSmsRetriever === androidSmsRetriever;
+    if (isSame) return;
+    auth.googleServerClientId = googleServerClientId;
+    auth.androidSmsRetriever = androidSmsRetriever;
+    auth.notifyListeners();
+  }
+
+  /** For a shop that does not list its categories when it describes itself. Never fails: the known ones stay. */
+  private async _findCategories(): Promise<void> {
+    const { bootstrap, repository } = this._hub;
+    bootstrap.categories = await repository.categories().catch(() => bootstrap.categories);
+  }
+}

@@ -1,0 +1,89 @@
+import type { AuthController } from '../../auth/auth-controller.ts';
+import type { CatalogReadRetry } from '../../data/catalog-read-retry.ts';
+import type { StoreRepository } from '../../data/store-repository.ts';
+import { CatalogChange } from '../../domain/catalog-change.ts';
+import type { ClientSupportController } from '../../updates/client-support-controller.ts';
+import type { CatalogChanges } from '../catalog/catalog-changes.ts';
+import type { CatalogListing } from '../catalog/catalog-listing.ts';
+import type { ReplicaSchedule } from '../catalog/replica-schedule.ts';
+import type { AccountNews } from '../events/account-news.ts';
+import type { EventIntake } from '../events/event-intake.ts';
+import type { LiveConnections } from '../events/live-connections.ts';
+import type { OrderHints } from '../events/order-hints.ts';
+import type { PushServices } from '../events/push-services.ts';
+import type { WatchedPage } from '../product-pages/watched-page.ts';
+import type { DeviceReport } from './device-report.ts';
+
+interface Surroundings {
+  readonly auth: AuthController;
+  readonly repository: Pick<StoreRepository, 'catalogQueryTransport' | 'invalidateReplica'>;
+  readonly clientSupport: ClientSupportController;
+  readonly foreground: boolean;
+  readonly retry: Pick<CatalogReadRetry, 'reset'>;
+  readonly intake: Pick<EventIntake, 'clear'>;
+  readonly orderHints: Pick<OrderHints, 'clear'>;
+  readonly pushes: Pick<PushServices, 'forgetOpened'>;
+  readonly news: Pick<AccountNews, 'reset'>;
+  readonly listing: Pick<CatalogListing, 'state'>;
+  readonly watchedPage: Pick<WatchedPage, 'view'>;
+  readonly changes: Pick<CatalogChanges, 'apply'>;
+  readonly replica: Pick<ReplicaSchedule, 'schedule'>;
+  readonly report: Pick<DeviceReport, 'send'>;
+  readonly live: Pick<LiveConnections, 'connect'>;
+  readonly notify: () => void;
+}
+
+/** When somebody signs in or out, nothing of the shopper before stays behind. */
+export class IdentityChanges {
+  private readonly _hub: Surroundings;
+  private _last: string | undefined;
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+  }
+
+  /** Hears everything that the session has to tell; most of it concerns the same shopper. */
+  sessionChanged(): void {
+    const { auth, live, notify } = this._hub;
+    this.tellClientSupport();
+    if (auth.sessionIdentity !== this._last) this._begin(auth.sessionIdentity);
+    live.connect();
+    notify();
+  }
+
+  tellClientSupport(): void {
+    const { auth, clientSupport } = this._hub;
+    if (auth.hasAccount) clientSupport.noteSignIn();
+    clientSupport.setAccountSuspended(auth.accountSuspension !== undefined);
+  }
+
+  private _begin(identity: string | undefined): void {
+    const { repository, retry, intake, orderHints, pushes, news, changes, replica, report } = this._hub;
+    retry.reset();
+    repository.catalogQueryTransport.invalidateContext();
+    this._last = identity;
+    intake.clear();
+    pushes.forgetOpened();
+    orderHints.clear();
+    news.reset();
+    repository.invalidateReplica();
+    // Prices and assortment may be others for another shopper.
+    if (this._showsCatalog) changes.apply(CatalogChange.full, { replica: false });
+    replica.schedule();
+    if (identity === undefined) return;
+    void report.send();
+    queueMicrotask(() => this._checkAccount(identity));
+  }
+
+  private get _showsCatalog(): boolean {
+    const { listing, watchedPage } = this._hub;
+    const { loading, loadingMore, loadedPages, products } = listing.state;
+    return loading || loadingMore || loadedPages > 0 || products.length > 0 || watchedPage.view !== undefined;
+  }
+
+  private _checkAccount(identity: string): void {
+    const { auth, foreground } = this._hub;
+    if (!foreground || auth.sessionIdentity !== identity || !auth.needsNativeAccountCheck) return;
+    auth.refreshProfile().catch(() => undefined); // the next return to the application checks again
+  }
+}

@@ -1,0 +1,96 @@
+import type { AuthController } from '../../auth/auth-controller.ts';
+import type { CatalogReadRetry } from '../../data/catalog-read-retry.ts';
+import type { PdpViewerPresence } from '../../data/live/pdp-viewer-presence.ts';
+import { CatalogChange } from '../../domain/catalog-change.ts';
+import type { ClientSupportController } from '../../updates/client-support-controller.ts';
+import { DistributionPolicy } from '../../updates/distribution-policy.ts';
+import type { CatalogChanges } from '../catalog/catalog-changes.ts';
+import type { ReplicaSchedule } from '../catalog/replica-schedule.ts';
+import type { Collections } from '../collections/collections.ts';
+import type { AccountNews } from '../events/account-news.ts';
+import type { LiveConnections } from '../events/live-connections.ts';
+import type { PushServices } from '../events/push-services.ts';
+import type { StoryFeed } from '../events/story-feed.ts';
+import type { Bootstrap } from './bootstrap.ts';
+import type { BootstrapLoad } from './bootstrap-load.ts';
+import type { DeviceReport } from './device-report.ts';
+
+interface Surroundings {
+  readonly auth: AuthController;
+  readonly clientSupport: ClientSupportController;
+  readonly bootstrap: Bootstrap;
+  readonly bootstrapLoad: BootstrapLoad;
+  readonly presence: PdpViewerPresence;
+  readonly retry: Pick<CatalogReadRetry, 'reset'>;
+  readonly collections: Collections;
+  readonly live: Pick<LiveConnections, 'connect'>;
+  readonly stories: StoryFeed;
+  readonly pushes: PushServices;
+  readonly news: Pick<AccountNews, 'refreshInbox'>;
+  readonly report: Pick<DeviceReport, 'send'>;
+  readonly changes: Pick<CatalogChanges, 'apply'>;
+  readonly replica: Pick<ReplicaSchedule, 'schedule'>;
+}
+
+/** Whether the application is in front of the shopper, and what leaving and coming back mean for everything else. */
+export class Lifecycle {
+  private readonly _hub: Surroundings;
+  private _isForeground = true;
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+  }
+
+  get isForeground(): boolean {
+    return this._isForeground;
+  }
+
+  /** Every return renews what may have changed, also when the application had not quite left. */
+  set(foreground: boolean): void {
+    const { auth, clientSupport, retry, collections, live } = this._hub;
+    this._isForeground = foreground;
+    auth.setNativeAccountForeground(foreground);
+    clientSupport.setForeground(foreground);
+    this.syncPresence();
+    if (!foreground) retry.reset();
+    collections.foreground = foreground;
+    live.connect();
+    if (foreground) this._resume();
+  }
+
+  /** The shop tells how many look at a product. */
+  get countsViewers(): boolean {
+    return this._hub.bootstrap.flag('viewer_presence') === true;
+  }
+
+  /** Viewers are told of only while the shop wants to know and the shopper looks. */
+  syncPresence(): void {
+    this._hub.presence.updateEnvironment(this._isForeground && this.countsViewers);
+  }
+
+  /** Asks the shop to describe itself, now and then, so that updates are heard of. */
+  refreshUpdateChannel(): void {
+    const { bootstrapLoad } = this._hub;
+    if (this._isForeground && DistributionPolicy.current.directUpdates && bootstrapLoad.isDue) {
+      void bootstrapLoad.run();
+    }
+  }
+
+  private _resume(): void {
+    const { auth, bootstrapLoad, collections, stories, pushes, news, report, changes, replica } = this._hub;
+    stories.syncPush();
+    pushes.controller?.refreshBadge();
+    news.refreshInbox();
+    pushes.syncReleases();
+    pushes.resume();
+    const hasOpenedStory = pushes.stories?.openedStoryId !== undefined;
+    // An opened story reads the newest description itself.
+    if (!pushes.stories || hasOpenedStory || stories.isFresh) this.refreshUpdateChannel();
+    else void bootstrapLoad.run();
+    void report.send();
+    collections.invalidate();
+    changes.apply(CatalogChange.full, { replica: false });
+    replica.schedule();
+    if (auth.hasAccount) auth.refreshProfile().catch(() => undefined); // then the last known profile stays
+  }
+}

@@ -1,0 +1,128 @@
+import type { AuthController } from '../../auth/auth-controller.ts';
+import { BackOff } from '../../base/back-off.ts';
+import type { Clock } from '../../base/clock.ts';
+import type { RecentlyViewedSync } from '../../data/collections/recently-viewed-sync.ts';
+import { CatalogChange } from '../../domain/catalog-change.ts';
+import type { TransferManager } from '../../transfers/transfer-manager.ts';
+import type { ClientSupportController } from '../../updates/client-support-controller.ts';
+import { DistributionPolicy } from '../../updates/distribution-policy.ts';
+import type { CatalogChanges } from '../catalog/catalog-changes.ts';
+import type { CatalogListing } from '../catalog/catalog-listing.ts';
+import type { ReplicaSchedule } from '../catalog/replica-schedule.ts';
+import type { Collections } from '../collections/collections.ts';
+import type { ShopperCart } from '../collections/shopper-cart.ts';
+import type { LiveConnections } from '../events/live-connections.ts';
+import type { PushServices } from '../events/push-services.ts';
+import type { Bootstrap } from './bootstrap.ts';
+import type { BootstrapLoad } from './bootstrap-load.ts';
+import type { IdentityChanges } from './identity-changes.ts';
+import type { Lifecycle } from './lifecycle.ts';
+
+interface Surroundings {
+  readonly auth: AuthController;
+  readonly clock: Clock;
+  readonly clientSupport: ClientSupportController;
+  readonly transfers: TransferManager;
+  readonly foreground: boolean;
+  readonly lifecycle: Pick<Lifecycle, 'refreshUpdateChannel'>;
+  readonly identity: Pick<IdentityChanges, 'tellClientSupport'>;
+  readonly bootstrap: Pick<Bootstrap, 'heardInThisRun'>;
+  readonly bootstrapLoad: Pick<BootstrapLoad, 'run'>;
+  readonly listing: Pick<CatalogListing, 'refresh'>;
+  readonly live: LiveConnections;
+  readonly pushes: Pick<PushServices, 'start'>;
+  readonly shopperCart: Pick<ShopperCart, 'restore'>;
+  readonly history: Pick<RecentlyViewedSync, 'initialize'>;
+  readonly collections: Pick<Collections, 'invalidate'>;
+  readonly replica: Pick<ReplicaSchedule, 'schedule'>;
+  readonly changes: Pick<CatalogChanges, 'apply'>;
+}
+
+const lookAfterEvery = 120_000;
+const updatesEvery = 900_000;
+const replicaDelay = 3000;
+
+/** Starts everything that runs by itself, in the order in which one thing needs another. */
+export class StartUp {
+  private readonly _hub: Surroundings;
+  private _run: Promise<void> | undefined;
+  private _identityRestore: Promise<void> | undefined;
+  private readonly _waits = new BackOff(3000, 24_000);
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+  }
+
+  /** Runs once. It fails when a part of it does, but everything that was started goes on. */
+  run(): Promise<void> {
+    this._run ??= this._start();
+    return this._run;
+  }
+
+  /** Ends when it is known who is signed in; nothing once it is. */
+  get identityRestore(): Promise<void> | undefined {
+    return this._identityRestore;
+  }
+
+  private async _start(): Promise<void> {
+    const {
+      auth,
+      clientSupport,
+      transfers,
+      identity,
+      bootstrapLoad,
+      listing,
+      live,
+      pushes,
+      shopperCart,
+      history,
+      replica,
+    } = this._hub;
+    identity.tellClientSupport();
+    void clientSupport.refresh();
+    live.connect();
+    live.watchOver();
+    this._startTimers();
+    const bootstrap = bootstrapLoad.run();
+    void bootstrap.then(() => this._lookForShop());
+    const restore = auth.restore().finally(() => {
+      this._identityRestore = undefined;
+    });
+    this._identityRestore = restore;
+    void Promise.all([bootstrap, restore]).then(() => pushes.start());
+    const results = await Promise.allSettled([
+      listing.refresh(),
+      bootstrap,
+      transfers.initialize(),
+      restore,
+      shopperCart.restore(),
+      history.initialize(),
+    ]);
+    const failed = results.find((result) => result.status === 'rejected');
+    if (failed) throw failed.reason;
+    replica.schedule(replicaDelay);
+  }
+
+  private _startTimers(): void {
+    const { clock, auth, live, collections, lifecycle } = this._hub;
+    clock.every(lookAfterEvery, () => {
+      if (this._hub.foreground && auth.hasAccount && !live.hearsAccount) collections.invalidate();
+    });
+    if (DistributionPolicy.current.directUpdates) {
+      clock.every(updatesEvery, () => lifecycle.refreshUpdateChannel());
+    }
+  }
+
+  /** After a start without a network, what was missed is made up for soon after there is one. */
+  private _lookForShop(): void {
+    const { clock, bootstrap, bootstrapLoad, changes } = this._hub;
+    if (bootstrap.heardInThisRun) return;
+    clock.after(this._waits.next(), async () => {
+      if (this._hub.foreground && !bootstrap.heardInThisRun) {
+        await bootstrapLoad.run();
+        if (bootstrap.heardInThisRun) changes.apply(CatalogChange.full, { replica: false });
+      }
+      this._lookForShop();
+    });
+  }
+}

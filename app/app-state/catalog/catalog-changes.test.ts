@@ -1,0 +1,232 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import type { JsonObject } from '../../base/json.ts';
+import { sampleProduct } from '../../data/scripted-shop.ts';
+import { CatalogChange } from '../../domain/catalog-change.ts';
+import { CatalogFeature } from '../../domain/catalog-feature.ts';
+import { CatalogFilters } from '../../domain/catalog-filters.ts';
+import { CatalogQuery } from '../../domain/catalog-query.ts';
+import { Product } from '../../domain/product.ts';
+import { HubScene } from '../hub-scene.ts';
+
+let scene: HubScene;
+beforeEach(async () => {
+  scene = new HubScene();
+  await scene.start();
+});
+afterEach(() => scene.dispose());
+
+const priceOf = (id: number) => scene.state.products.find((row) => row.id === id)?.price;
+
+test('changes that come together are read together, each product once', async () => {
+  scene.put(1, { prices: { price: '2000' } });
+  for (let event = 0; event < 10; event++) {
+    scene.hub.changes.apply(CatalogChange.event('product.updated', { product_id: 1 }));
+  }
+  await scene.settle(400);
+  expect(scene.shop.takePaths()).toEqual(['/app-api/products/1']);
+  expect(priceOf(1)).toBe(2000);
+});
+
+test('a change that comes while another one is being read has its turn after it', async () => {
+  const answer = Promise.withResolvers<void>();
+  scene.shop.on('/app-api/products/1', async () => {
+    const body = scene.products.get(1);
+    await answer.promise;
+    return { body };
+  });
+  await scene.happen('product.updated', { product_id: 1 });
+  scene.put(1, { prices: { price: '3000' } });
+  await scene.happen('product.updated', { product_id: 1 });
+  answer.resolve();
+  await scene.settle();
+  expect(priceOf(1)).toBe(3000);
+});
+
+describe('what is read again', () => {
+  test.each<[string, Record<string, number>, readonly string[]]>([
+    ['product.updated', { product_id: 2 }, ['/products/2']],
+    ['product.updated', { product_id: 17 }, []],
+    ['product.media.updated', { product_id: 2 }, ['/products/2']],
+    ['search.invalidated', {}, ['/products']],
+  ])('after %s %o', async (event, data, expected) => {
+    await scene.happen(event, data);
+    expect(scene.takeAsked()).toEqual(expected);
+    expect(scene.state.catalogChangeCount.value).toBe(0);
+  });
+
+  test.each(['currency.updated', 'catalog.updated'])('after %s everything on screen', async (event) => {
+    scene.put(9);
+    scene.state.watchPdp({}, await scene.state.loadProduct(9));
+    await scene.settle();
+    scene.shop.takePaths();
+    await scene.happen(event);
+    expect(scene.takeAsked().sort()).toEqual(['/products', '/products/9', '/products/9/photo-preparation']);
+    expect(scene.state.catalogChangeCount.value).toBe(1);
+  });
+
+  test('a model belongs to the page of its product, and to nothing else', async () => {
+    scene.put(9, { type: 'variable', variation_count: 1 });
+    scene.put(10, { type: 'variation', parent_id: 9 });
+    scene.shop.on('/app-api/products/9/models', {
+      body: { items: [scene.products.get(10)], total: 1, page: 1, has_more: false, complete: true },
+    });
+    scene.hub.memory.remember([await scene.state.loadProduct(10)]);
+    scene.state.watchPdp({}, await scene.state.loadProduct(9));
+    await scene.settle();
+    scene.shop.takePaths();
+    await scene.happen('product.stock.changed', { product_id: 10 });
+    expect(scene.takeAsked()).toContain('/products/9');
+  });
+});
+
+test('a list of products with photos stays when the shop can no longer judge photos', async () => {
+  for (const id of [1, 2]) scene.put(id, { card_image: { src: `https://m.example/${id}.webp` } });
+  const filters = CatalogFilters.none.toggle(CatalogFeature.images);
+  const answer = (items: JsonObject[], coverage: string) => ({
+    body: {
+      items,
+      pagination: { total: items.length, has_more: false },
+      photo_filter: { coverage },
+      revision: 'r1',
+    },
+  });
+  const [first = {}, second = {}, third = {}] = scene.products.values();
+  let coverage = 'complete';
+  scene.shop.on('/app-api/products', ({ query }) => {
+    if (query['has_images'] === undefined) return answer([first, second, third], 'complete');
+    return answer(coverage === 'complete' ? [first, second] : [], coverage);
+  });
+  await scene.state.refresh(new CatalogQuery({ browsePhotos: true, filters }));
+  expect(scene.ids).toBe('1,2');
+  coverage = 'partial';
+  await scene.happen('catalog.updated');
+  expect(scene.ids).toBe('1,2');
+  expect(scene.state).toMatchObject({ photoFallback: true, partialPhotoCoverage: true, total: undefined });
+});
+
+test('a shop that changes faster than it answers can still be looked through', async () => {
+  const { clock, hub, products, shop, state } = scene;
+  shop.on('/app-api/products', async ({ query }) => {
+    const page = Number(query['page'] ?? 1);
+    await new Promise<void>((answer) => clock.after(500, answer));
+    const pagination = { total: 3, has_more: page < 3 };
+    return { body: { items: [products.get(page) ?? {}], pagination, revision: 'r1' } };
+  });
+  const live = async (changes: number) => {
+    for (let change = 0; change < changes; change++) {
+      hub.changes.apply(CatalogChange.event('product.updated', { product_id: 1 }));
+      await clock.advance(300);
+    }
+  };
+  void state.refresh(new CatalogQuery({ search: 'Board' }));
+  for (let turn = 0; turn < 5; turn++) {
+    await live(4);
+    void state.loadMore();
+  }
+  expect(scene.ids).toBe('1,2,3');
+  // Another listing opens with the rows that were kept, which have no second page yet.
+  void state.refresh(CatalogQuery.all);
+  await live(10);
+  expect([state.loadedPages, state.hasMore]).toEqual([1, true]);
+});
+
+test('a deleted product leaves every list, and stays in the cart as something that can not be bought', async () => {
+  const [product] = scene.state.products;
+  if (!product) throw new Error('No products');
+  scene.state.setQuantity(product, 2);
+  scene.products.delete(product.id);
+  scene.hub.changes.apply(CatalogChange.event('product.deleted', { product_id: product.id }));
+  expect([scene.ids, scene.state.productRemoved(product.id)]).toEqual(['2,3', true]);
+  expect(scene.state.cartLines.get(product.id)?.product.purchasable).toBe(false);
+  expect(scene.state.setQuantity(product, 3)).toBe(false);
+});
+
+test('a product that the shop offers again can be found and bought again', async () => {
+  const kept = scene.products.get(1);
+  scene.products.delete(1);
+  await scene.happen('product.deleted', { product_id: 1 });
+  if (kept) scene.products.set(1, kept);
+  await scene.happen('product.created', { product_id: 1 });
+  const product = scene.state.products.find(({ id }) => id === 1);
+  expect(product && scene.state.setQuantity(product, 1)).toBe(true);
+});
+
+test('a read that fails in passing is tried twice more, and the old data stays', async () => {
+  scene.shop.on('/app-api/products/1', 503);
+  await scene.happen('product.updated', { product_id: 1 });
+  const asked = () => scene.shop.takePaths().filter((path) => path === '/app-api/products/1').length;
+  expect(asked()).toBe(1);
+  await scene.settle(1000);
+  expect(asked()).toBe(1);
+  await scene.settle(2000);
+  expect(asked()).toBe(1);
+  await scene.settle(2500);
+  expect([asked(), priceOf(1)]).toEqual([0, 1000]);
+});
+
+test('products whose answers are still at hand are asked for before others push those out', async () => {
+  for (const id of [7, 8, 9]) {
+    scene.shop.on(`/app-api/products/${id}`, { body: sampleProduct(id) });
+    scene.state.addToComparison(new Product(sampleProduct(id)));
+  }
+  const asked = async () => {
+    await scene.happen('catalog.updated');
+    return scene.takeAsked().filter((path) => /[0-9]$/.test(path));
+  };
+  expect(await asked()).toEqual(['/products/7', '/products/8', '/products/9']);
+  expect(await asked()).toEqual(['/products/9', '/products/8', '/products/7']);
+});
+
+test('a change of what the shopper looks at does not wait until everything else has been read', async () => {
+  const { clock, shop, state } = scene;
+  for (let id = 100; id < 140; id++) {
+    const body = sampleProduct(id, { prices: { price: '1000' }, is_purchasable: true });
+    shop.on(`/app-api/products/${id}`, async () => {
+      await new Promise<void>((answer) => clock.after(500, answer));
+      return { body };
+    });
+    state.setQuantity(new Product(body), 1);
+  }
+  state.watchPdp({}, await state.loadProduct(1));
+  await scene.happen('catalog.updated');
+  for (const id of [1, 2]) scene.put(id, { prices: { price: '2000' } });
+  await scene.happen('product.updated', { product_id: 1 });
+  await scene.happen('product.updated', { product_id: 2 });
+  await scene.settle(1000);
+  expect([state.productDetail(1)?.price, priceOf(2)]).toEqual([2000, 2000]);
+});
+
+test('every two minutes the whole screen is read again, but not while nobody looks', async () => {
+  await scene.settle(120_000);
+  await scene.settle(400);
+  expect(scene.takeAsked()).toContain('/products');
+  scene.state.lifecycle(false);
+  scene.shop.takePaths();
+  await scene.settle(240_400);
+  expect(scene.takeAsked()).not.toContain('/products');
+});
+
+describe('looking for the shop again', () => {
+  test('renews what is on screen, once for everybody who asks', async () => {
+    scene.shop.online = false;
+    const first = scene.state.retryConnection();
+    expect(scene.state.connectionRetrying).toBe(true);
+    expect(await Promise.all([first, scene.state.retryConnection()])).toEqual([
+      'stillOffline',
+      'stillOffline',
+    ]);
+    expect([scene.state.offline, scene.state.connectionRetrying]).toEqual([true, false]);
+    scene.shop.online = true;
+    scene.put(1, { prices: { price: '5' } });
+    expect(await scene.state.retryConnection()).toBe('refreshed');
+    expect([scene.state.offline, priceOf(1)]).toEqual([false, 5]);
+  });
+
+  test('ends when the shopper has moved on', async () => {
+    const outcome = scene.state.retryConnection();
+    void scene.state.refresh(new CatalogQuery({ search: 'Board 2' }));
+    expect(await outcome).toBe('superseded');
+    await scene.settle();
+    expect(scene.ids).toBe('2');
+  });
+});

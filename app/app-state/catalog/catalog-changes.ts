@@ -1,0 +1,126 @@
+import { ValueNotifier } from '../../base/change-notifier.ts';
+import type { CatalogReadRetry } from '../../data/catalog-read-retry.ts';
+import type { CloudCart } from '../../data/cloud-cart.ts';
+import { ProductDetails } from '../../data/product-details.ts';
+import type { StoreRepository } from '../../data/store-repository.ts';
+import type { CatalogChange } from '../../domain/catalog-change.ts';
+import type { PhotoPreparations } from '../product-pages/photo-preparations.ts';
+import type { ProductDocuments } from '../product-pages/product-documents.ts';
+import type { WatchedPage } from '../product-pages/watched-page.ts';
+import type { CatalogListing } from './catalog-listing.ts';
+import type { CatalogMarks } from './catalog-marks.ts';
+import type { ProductMemory } from './product-memory.ts';
+import type { ReplicaSchedule } from './replica-schedule.ts';
+import type { StaleCatalog } from './stale-catalog.ts';
+
+interface Surroundings {
+  readonly repository: Pick<StoreRepository, 'invalidateCatalog'>;
+  readonly details: Pick<ProductDetails, 'invalidate'>;
+  readonly marks: CatalogMarks;
+  readonly memory: ProductMemory;
+  readonly stale: StaleCatalog;
+  readonly retry: Pick<CatalogReadRetry, 'reset'>;
+  readonly replica: Pick<ReplicaSchedule, 'schedule'>;
+  readonly listing: CatalogListing;
+  readonly documents: Pick<ProductDocuments, 'remove'>;
+  readonly watchedPage: Pick<WatchedPage, 'shownId' | 'isAffectedBy' | 'familyId'>;
+  readonly photos: Pick<PhotoPreparations, 'refresh' | 'tracks'>;
+  readonly cart: Pick<CloudCart, 'catalogInvalidated' | 'invalidate' | 'lines'>;
+  readonly revalidation: { queue(listing: boolean): void };
+  /** Every product on screen outside the listing. */
+  readonly idsOnScreen: ReadonlySet<number>;
+  readonly notify: () => void;
+}
+
+/** Applies what the shop says has changed: drops what is old, and has read again what is on screen. */
+export class CatalogChanges {
+  /** Rises with every change that may concern all products. */
+  readonly count = new ValueNotifier(0);
+  private readonly _hub: Surroundings;
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+  }
+
+  /** With `replica` the change concerns the offline catalog too. */
+  apply(change: CatalogChange, { replica = true } = {}): void {
+    const { photos, watchedPage, marks, memory, repository, cart } = this._hub;
+    if (change.photoActivity) {
+      const { productId, activities } = change.photoActivity;
+      if (photos.tracks(productId, activities)) void photos.refresh(productId);
+      return;
+    }
+    // The shop has again what it speaks of again.
+    for (const id of change.productIds ?? []) if (id !== change.deletedId) memory.removed.delete(id);
+    if (!change.productIds) {
+      this.count.value++;
+      if (watchedPage.shownId !== undefined) void photos.refresh(watchedPage.shownId);
+    }
+    marks.catalogChanged();
+    this._hub.retry.reset();
+    repository.invalidateCatalog({ replica });
+    if (replica) this._hub.replica.schedule();
+    cart.catalogInvalidated();
+
+    const affected = change.productIds && this._withRelatives(change.productIds);
+    if (!affected || affected.size > 0) this._dropDetails(change, affected);
+    this._markOnScreen(affected);
+    if (!affected || [...affected].some((id) => cart.lines.has(id))) cart.invalidate();
+    this._hub.revalidation.queue(this._concernsListing(change));
+  }
+
+  /** Products with their models, and models with their products. */
+  private _withRelatives(named: ReadonlySet<number>): ReadonlySet<number> {
+    const affected = new Set(named);
+    if (named.size === 0) return affected;
+    for (const [id, { parentId }] of this._hub.memory.known) {
+      if (parentId < 1) continue;
+      if (named.has(id)) affected.add(parentId);
+      if (named.has(parentId)) affected.add(id);
+    }
+    return affected;
+  }
+
+  private _dropDetails(change: CatalogChange, affected: ReadonlySet<number> | undefined): void {
+    const { details, documents, photos, watchedPage, stale, notify } = this._hub;
+    const keysOf = (id: number) => [
+      ProductDetails.productKey(id),
+      ProductDetails.modelsKey(id),
+      ...(change.media ? [] : [ProductDetails.pinoutKey(id)]),
+    ];
+    details.invalidate(affected && [...affected].flatMap(keysOf));
+    if (change.deletedId !== undefined) {
+      documents.remove(change.deletedId);
+      notify();
+    }
+    if (change.media) {
+      for (const id of affected ?? []) if (photos.tracks(id, new Map())) void photos.refresh(id);
+    }
+    if (!watchedPage.isAffectedBy(affected)) return;
+    stale.page = true;
+    const { familyId } = watchedPage;
+    if (affected && familyId !== undefined && !affected.has(familyId)) {
+      details.invalidate([ProductDetails.modelsKey(familyId)]);
+    }
+  }
+
+  private _markOnScreen(affected: ReadonlySet<number> | undefined): void {
+    const { listing, idsOnScreen, stale } = this._hub;
+    const mark = (id: number) => {
+      if (!affected || affected.has(id)) stale.products.add(id);
+    };
+    if (affected?.size === 0) return;
+    for (const { id } of listing.state.products) mark(id);
+    for (const id of idsOnScreen) mark(id);
+  }
+
+  /** Whether the listing must be read as a whole: its rows may have changed places, not only their prices. */
+  private _concernsListing(change: CatalogChange): boolean {
+    const { query, loading, loadingMore } = this._hub.listing.state;
+    const mayBePartial = !change.catalogWide && change.productIds && !query.requiresBrowsePhoto;
+    if (!mayBePartial || loading || loadingMore) return true;
+    if (change.media) return false;
+    const isPlain = !query.inStock && query.category === undefined && query.search.trim() === '';
+    return !isPlain || (query.effectiveSort !== 'date' && query.effectiveSort !== 'explore');
+  }
+}

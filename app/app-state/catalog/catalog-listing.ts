@@ -1,0 +1,330 @@
+import { CatalogFilterUnavailable, CatalogQueryCancelled } from '../../data/catalog-read-errors.ts';
+import type { StoreRepository } from '../../data/store-repository.ts';
+import type { CatalogPage } from '../../domain/catalog-page.ts';
+import { CatalogQuery } from '../../domain/catalog-query.ts';
+import type { Product } from '../../domain/product.ts';
+import type { BrowseChoices } from './browse-choices.ts';
+import type { CatalogMarks, CatalogMoment } from './catalog-marks.ts';
+import { type FirstPage, readFirstPage } from './first-page.ts';
+import { appendRows, keepRows, listingOrder, updatedRows, withoutPhotoFilter } from './listing-rows.ts';
+import { type ListingState, openedListing } from './listing-state.ts';
+import type { ProductMemory } from './product-memory.ts';
+
+interface Surroundings {
+  readonly repository: Pick<StoreRepository, 'products' | 'cachedProducts' | 'cachedBrowserPage'>;
+  readonly marks: CatalogMarks;
+  readonly memory: ProductMemory;
+  readonly choices: BrowseChoices;
+  /** Reads the listing again soon. */
+  readonly revalidation: { queue(listing: boolean): void };
+  /** Hears the revision of every answer, or that there was none. */
+  readonly replica: { observe(revision: string | undefined, moment: CatalogMoment): void };
+  readonly collections: { invalidate(): void };
+  readonly notify: () => void;
+}
+
+const unreachable = 'دریافت محصولات انجام نشد. اتصال را بررسی کنید.';
+const unknownFilters = 'امکان بررسی دقیق این فیلترها وجود ندارد. فیلترها را تغییر دهید.';
+
+/**
+ * Reads the listing page by page. What is known shows at once, the shop has the last word, and an answer
+ * counts only while the shopper, the catalog and the query are those for whom it was asked.
+ */
+export class CatalogListing {
+  private readonly _hub: Surroundings;
+  private _state: ListingState;
+  /** When the listing was last read again as a whole. */
+  private _snapshot: CatalogMoment | undefined;
+  /** How many answers in a row a change of the catalog has overtaken. */
+  private _overtaken = 0;
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+    const query = hub.choices.applyTo(CatalogQuery.all);
+    const products = listingOrder(query, hub.repository.cachedProducts(query));
+    hub.memory.remember(products);
+    this._state = openedListing(query, products);
+    hub.memory.onUpdate((updated) => this._takeUpdates(updated));
+  }
+
+  get state(): ListingState {
+    return this._state;
+  }
+
+  /** The rows belong to the present query, and there are some. */
+  get isCurrent(): boolean {
+    return this._state.key === this._state.query.key && this._state.products.length > 0;
+  }
+
+  /** The rows, and while the next page is on its way those that are known of it. */
+  get visibleProducts(): readonly Product[] {
+    const { products, previewProducts, loadingMore } = this._state;
+    return loadingMore && previewProducts ? [...products, ...previewProducts] : products;
+  }
+
+  /** The query whose pages follow the first one. */
+  get pageSource(): CatalogQuery {
+    const { query, photoFallback } = this._state;
+    return photoFallback && query.requiresBrowsePhoto ? withoutPhotoFilter(query) : query;
+  }
+
+  /** Reads the first page of a query, or of the present one. Never fails: the state tells. */
+  async refresh(next: CatalogQuery = this._state.query): Promise<void> {
+    const moment = this._hub.marks.beginRequest();
+    this._open(this._hub.choices.applyTo(next));
+    this._hub.notify();
+    if (this._state.products.length === 0) void this._preview(1, moment);
+
+    let answer: FirstPage | undefined;
+    let failure: unknown;
+    try {
+      answer = await readFirstPage(this._hub.repository, this._state.query, moment);
+    } catch (error) {
+      failure = error;
+    }
+    if (!moment.isRequestCurrent) return;
+    const isEmpty = this._state.products.length === 0;
+    // An empty list must not pass for the truth until the next reading.
+    if (!moment.isAccountCurrent && isEmpty) return this.refresh();
+    if (moment.isAccountCurrent) {
+      if (!answer) this._firstPageFailed(failure, moment);
+      else if (this.accepts(moment) || isEmpty) this._showFirstPage(answer, moment);
+      if (answer && !moment.isCatalogCurrent) this._readAgain();
+    }
+    this._set({ loading: false });
+    this._hub.notify();
+  }
+
+  /** Appends the next page, if there is one and nothing is being read. */
+  async loadMore(): Promise<void> {
+    const { loading, loadingMore, hasMore, loadedPages } = this._state;
+    if (loading || loadingMore || !hasMore || loadedPages === 0) return;
+    const moment = this._hub.marks.now();
+    const number = loadedPages + 1;
+    this._set({ loadingMore: true });
+    this._hub.notify();
+    void this._preview(number, moment);
+
+    let page: CatalogPage | undefined;
+    let failure: unknown;
+    try {
+      page = await this._hub.repository.products(this.pageSource, number);
+    } catch (error) {
+      failure = error;
+    }
+    if (!moment.isRequestCurrent) return;
+    if (moment.isAccountCurrent) {
+      if (!page) this._nextPageFailed(failure, moment);
+      else if (this.accepts(moment)) this._append(page, number, moment);
+      if (page && !moment.isCatalogCurrent) this._readAgain();
+    }
+    this._set({ loadingMore: false, previewProducts: undefined });
+    this._hub.notify();
+  }
+
+  /**
+   * Asked once for each answer: whether it counts, when the catalog may have changed since the question. It is
+   * dropped then, but not twice in a row: in a shop that changes faster than it answers nobody could turn a page.
+   */
+  accepts(moment: CatalogMoment): boolean {
+    this._overtaken = moment.isCatalogCurrent ? 0 : this._overtaken + 1;
+    return this._overtaken !== 1;
+  }
+
+  /** Puts pages that were all read anew in the place of the listing. */
+  replace(
+    pages: readonly CatalogPage[],
+    moment: CatalogMoment,
+    photoFallback = this._state.photoFallback,
+  ): void {
+    const { query } = this._state;
+    const { removed } = this._hub.memory;
+    const rows = new Map(pages.flatMap((page) => page.products.map((row) => [row.id, row] as const)));
+    const partialPhotoCoverage = photoFallback || pages.some((page) => page.partialCoverage);
+    const isUncertain = photoFallback || (query.requiresBrowsePhoto && partialPhotoCoverage);
+    this._set({
+      products: this._rows([...rows.values()].filter(({ id }) => !removed.has(id))),
+      key: query.key,
+      previewProducts: undefined,
+      photoFallback,
+      localResults: false,
+      partialPhotoCoverage,
+      filterUnavailable: false,
+      hasMore: pages.at(-1)?.hasMore ?? false,
+      total: isUncertain ? undefined : pages[0]?.total,
+      loadedPages: pages.length,
+      loading: false,
+      loadingMore: false,
+      offline: false,
+      message: undefined,
+    });
+    this._snapshot = moment;
+  }
+
+  /**
+   * The listing could not be read anew, so the shopper must know that it may be old. Where nothing was read
+   * before, the page that this phone has kept takes its place.
+   */
+  stayOffline(kept?: FirstPage): void {
+    const { products, loadedPages } = this._state;
+    if (kept && loadedPages === 0) this._takeFirstPage(kept);
+    else this._set({ offline: true, message: products.length === 0 ? unreachable : undefined });
+    this._hub.notify();
+  }
+
+  /** The whole listing has been read in the present state of the catalog, for this request. */
+  hasSnapshotFor(request: number): boolean {
+    const { marks } = this._hub;
+    return this._snapshot?.generation === marks.generation && this._snapshot.request === request;
+  }
+
+  removeProduct(id: number): void {
+    const { products } = this._state;
+    if (products.some((row) => row.id === id)) {
+      this._set({ products: products.filter((row) => row.id !== id) });
+    }
+  }
+
+  /** The shopper asked for fresh data, and either got it or did not. */
+  connectionChecked(isFresh: boolean): void {
+    this._set(isFresh ? { offline: false, message: undefined } : { offline: true });
+  }
+
+  private _set(change: Partial<ListingState>): void {
+    this._state = { ...this._state, ...change };
+  }
+
+  /** Turns to a query: another listing begins with what is known of it, the same one keeps its rows. */
+  private _open(query: CatalogQuery): void {
+    const { key } = query;
+    if (key !== this._state.key) {
+      const { repository, memory } = this._hub;
+      const kept = repository.cachedProducts(query).filter(({ id }) => !memory.removed.has(id));
+      this._set({
+        key,
+        products: updatedRows(query, listingOrder(query, kept), memory.known),
+        photoFallback: false,
+        total: undefined,
+        loadedPages: 0,
+        hasMore: false,
+        localResults: false,
+        partialPhotoCoverage: false,
+      });
+    }
+    this._set({
+      query,
+      previewProducts: undefined,
+      filterUnavailable: false,
+      loading: true,
+      loadingMore: false,
+      message: undefined,
+    });
+  }
+
+  private _showFirstPage(answer: FirstPage, moment: CatalogMoment): void {
+    const wasOffline = this._state.offline;
+    this._takeFirstPage(answer);
+    this._observe(answer.page, moment);
+    if (wasOffline && !answer.page.cached) this._hub.collections.invalidate();
+  }
+
+  private _takeFirstPage({ page, photoFallback }: FirstPage): void {
+    this._set({
+      photoFallback,
+      products: this._rows(page.products),
+      hasMore: page.hasMore,
+      total: photoFallback ? undefined : page.total,
+      loadedPages: 1,
+      offline: page.cached,
+      message: undefined,
+      localResults: page.local,
+      partialPhotoCoverage: photoFallback || page.partialCoverage,
+    });
+  }
+
+  private _append(page: CatalogPage, number: number, moment: CatalogMoment): void {
+    const { memory } = this._hub;
+    const { query, total, loadedPages, partialPhotoCoverage } = this._state;
+    const rows = page.products.filter((row) => query.acceptsBrowseRow(row));
+    memory.remember(rows);
+    const { products } = this._state;
+    const shown = new Set(products.map(({ id }) => id));
+    const news = rows.filter(({ id }) => !shown.has(id) && shown.add(id));
+    this._set({
+      products: appendRows(query, products, updatedRows(query, news, memory.known)),
+      hasMore: page.hasMore,
+      total: query.requiresBrowsePhoto && page.partialCoverage ? undefined : total,
+      // The listing may have been read anew meanwhile, with this page in it.
+      loadedPages: Math.max(loadedPages, number),
+      offline: page.cached,
+      localResults: page.local,
+      partialPhotoCoverage: partialPhotoCoverage || page.partialCoverage,
+    });
+    this._observe(page, moment);
+  }
+
+  private _firstPageFailed(error: unknown, moment: CatalogMoment): void {
+    if (error instanceof CatalogQueryCancelled) return;
+    if (error instanceof CatalogFilterUnavailable) {
+      // An empty list must say why, also while the catalog changes.
+      if (moment.isCatalogCurrent || this._state.products.length === 0) {
+        this._set({ filterUnavailable: true, hasMore: false, message: unknownFilters });
+      }
+      return;
+    }
+    this._hub.replica.observe(undefined, moment);
+    this._set({ offline: true, message: this._state.products.length === 0 ? unreachable : undefined });
+  }
+
+  private _nextPageFailed(error: unknown, moment: CatalogMoment): void {
+    if (error instanceof CatalogQueryCancelled) return;
+    if (!(error instanceof CatalogFilterUnavailable)) this._set({ offline: true });
+    else if (moment.isCatalogCurrent) this._set({ filterUnavailable: true, hasMore: false });
+  }
+
+  /** The catalog has changed since the question: the answer is worth nothing, unless everything is fresh already. */
+  private _readAgain(): void {
+    if (!this.hasSnapshotFor(this._hub.marks.request)) this._hub.revalidation.queue(true);
+  }
+
+  private _observe(page: CatalogPage, moment: CatalogMoment): void {
+    this._hub.replica.observe(page.cached ? undefined : page.revision, moment);
+  }
+
+  /** Shows what is known of a page until the shop has answered. Never fails. */
+  private async _preview(number: number, moment: CatalogMoment): Promise<void> {
+    const { query } = this._state;
+    const source = number === 1 ? query : this.pageSource;
+    const page = await this._hub.repository.cachedBrowserPage(source, number);
+    const state = this._state;
+    const isWanted = number === 1 ? state.loading : state.loadingMore && number === state.loadedPages + 1;
+    if (!page || !moment.isCurrent || !isWanted || (number === 1 && state.products.length > 0)) return;
+    const { removed, known } = this._hub.memory;
+    const shown = new Set(state.products.map(({ id }) => id));
+    const rows = page.products
+      .filter(({ id }) => !removed.has(id) && !shown.has(id) && shown.add(id))
+      .map((row) => row.withCatalogUpdate(known.get(row.id) ?? row));
+    if (rows.length === 0) return;
+    const products = listingOrder(query, rows);
+    if (number > 1) this._set({ previewProducts: products });
+    else this._set({ products, localResults: page.local, partialPhotoCoverage: page.partialCoverage });
+    this._hub.notify();
+  }
+
+  /** Rows of the shop as they are shown: in order, each with everything that is known of its product. */
+  private _rows(rows: readonly Product[]): readonly Product[] {
+    const { memory } = this._hub;
+    const { query } = this._state;
+    const ordered = listingOrder(query, rows);
+    memory.remember(ordered);
+    return keepRows(this._state.products, updatedRows(query, ordered, memory.known));
+  }
+
+  private _takeUpdates(updated: ReadonlyMap<number, Product>): void {
+    const { query, products, previewProducts } = this._state;
+    this._set({
+      products: updatedRows(query, products, updated),
+      previewProducts: previewProducts && updatedRows(query, previewProducts, updated),
+    });
+  }
+}

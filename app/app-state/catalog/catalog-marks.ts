@@ -1,0 +1,78 @@
+import type { AuthController } from '../../auth/auth-controller.ts';
+import type { CatalogReadContext } from '../../data/catalog-read-retry.ts';
+
+/** What every read of the catalog depends on. A read notes the moment when it begins and asks it before its answer counts. */
+export class CatalogMarks {
+  private readonly _auth: Pick<AuthController, 'sessionIdentity'>;
+  private _request = 0;
+  private _generation = 0;
+
+  constructor(auth: Pick<AuthController, 'sessionIdentity'>) {
+    this._auth = auth;
+  }
+
+  /** How many listings the shopper has asked for. */
+  get request(): number {
+    return this._request;
+  }
+
+  /** How often the catalog has changed. */
+  get generation(): number {
+    return this._generation;
+  }
+
+  /** The sign-in, or nothing for a guest. */
+  get account(): string | undefined {
+    return this._auth.sessionIdentity;
+  }
+
+  /** The shopper asks for a listing: reads for an earlier one have lost their meaning. */
+  beginRequest(): CatalogMoment {
+    this._request++;
+    return this.now();
+  }
+
+  /** The catalog has changed: whatever was asked for before is old. */
+  catalogChanged(): void {
+    this._generation++;
+  }
+
+  now(): CatalogMoment {
+    return new CatalogMoment(this);
+  }
+}
+
+export class CatalogMoment {
+  readonly request: number;
+  readonly generation: number;
+  readonly account: string | undefined;
+  private readonly _marks: CatalogMarks;
+
+  constructor(marks: CatalogMarks) {
+    this.request = marks.request;
+    this.generation = marks.generation;
+    this.account = marks.account;
+    this._marks = marks;
+  }
+
+  get isRequestCurrent(): boolean {
+    return this.request === this._marks.request;
+  }
+
+  get isCatalogCurrent(): boolean {
+    return this.generation === this._marks.generation;
+  }
+
+  get isAccountCurrent(): boolean {
+    return this.account === this._marks.account;
+  }
+
+  get isCurrent(): boolean {
+    return this.isRequestCurrent && this.isCatalogCurrent && this.isAccountCurrent;
+  }
+
+  /** The same for those who only compare. */
+  get context(): CatalogReadContext {
+    return [this.generation, this.request, this.account];
+  }
+}

@@ -1,0 +1,160 @@
+import type { Clock, Timer } from '../../base/clock.ts';
+import type { CatalogReadRetry, CatalogRetryWork } from '../../data/catalog-read-retry.ts';
+import { ProductDetails } from '../../data/product-details.ts';
+import { isTransientCatalogFailure } from '../../data/transient-catalog-failure.ts';
+import type { SavedProducts } from '../collections/saved-products.ts';
+import type { ProductDocuments } from '../product-pages/product-documents.ts';
+import type { WatchedPage } from '../product-pages/watched-page.ts';
+import type { CatalogListing } from './catalog-listing.ts';
+import type { CatalogMarks, CatalogMoment } from './catalog-marks.ts';
+import type { ListingSnapshot } from './listing-snapshot.ts';
+import type { ProductMemory } from './product-memory.ts';
+import type { StaleCatalog } from './stale-catalog.ts';
+
+interface Surroundings {
+  readonly clock: Clock;
+  readonly marks: CatalogMarks;
+  readonly stale: StaleCatalog;
+  readonly memory: ProductMemory;
+  readonly details: Pick<ProductDetails, 'readError'>;
+  readonly listing: Pick<CatalogListing, 'state'>;
+  readonly snapshot: Pick<ListingSnapshot, 'fetch'>;
+  readonly documents: Pick<ProductDocuments, 'load'>;
+  readonly watchedPage: Pick<WatchedPage, 'renew' | 'relatedIds' | 'isShowing'>;
+  readonly saved: Pick<SavedProducts, 'persist'>;
+  readonly retry: Pick<CatalogReadRetry, 'request'>;
+  readonly notify: () => void;
+}
+
+const gatheringMs = 400;
+const productsAtOnce = 2;
+
+/** Reads again what is on screen and out of date, until nothing is. Changes that come meanwhile have their turn next. */
+export class CatalogRevalidation {
+  private readonly _hub: Surroundings;
+  private _gathering: Timer | undefined;
+  private _run: Promise<void> | undefined;
+  private _listingRun: Promise<void> | undefined;
+  /** Products in the order in which they were last read. */
+  private readonly _read = new Set<number>();
+  /** Products that gave way to news. */
+  private _waiting: readonly number[] = [];
+  private _hasNews = false;
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+  }
+
+  /** Begins in a moment, so that changes that come together are read together. With `listing` the list is read as a whole. */
+  queue(listing: boolean): void {
+    const { stale, clock } = this._hub;
+    stale.listing ||= listing;
+    this._gathering ??= clock.after(gatheringMs, () => {
+      this._gathering = undefined;
+      this._hasNews = true;
+      if (this._run && stale.listing) void this.readListing();
+      void this.readAll();
+    });
+  }
+
+  /** Takes up reads that failed in passing. */
+  resume({ ids, listing, pdp }: CatalogRetryWork): void {
+    const { stale, memory, watchedPage } = this._hub;
+    for (const id of ids) if (!memory.removed.has(id)) stale.products.add(id);
+    stale.listing ||= listing;
+    stale.page ||= pdp !== undefined && watchedPage.isShowing(pdp);
+    if (stale.listing) void this.readListing();
+    void this.readAll();
+  }
+
+  /** Ends when nothing is stale any more; whoever asks meanwhile shares the run. */
+  readAll(): Promise<void> {
+    this._run ??= this._readAll();
+    return this._run;
+  }
+
+  /** Reads the listing as a whole at least once; whoever asks meanwhile shares the run. */
+  readListing(): Promise<void> {
+    this._listingRun ??= this._readListing();
+    return this._listingRun;
+  }
+
+  // Both loops look at the marks a last time and end in one step, so that no change falls between two runs.
+
+  private async _readAll(): Promise<void> {
+    try {
+      await Promise.resolve();
+      while (this._hub.stale.any || this._waiting.length > 0) await this._pass();
+    } finally {
+      this._run = undefined;
+    }
+  }
+
+  private async _readListing(): Promise<void> {
+    const { stale, snapshot } = this._hub;
+    try {
+      await Promise.resolve();
+      do {
+        stale.listing = false;
+        await snapshot.fetch();
+      } while (stale.listing);
+    } finally {
+      this._listingRun = undefined;
+    }
+  }
+
+  private async _pass(): Promise<void> {
+    const { stale, memory, marks, listing, watchedPage, saved, notify } = this._hub;
+    const moment = marks.now();
+    this._hasNews = false;
+    const ids = new Set([...this._cheapestFirst(stale.products), ...this._waiting]);
+    stale.products.clear();
+    const readsListing = stale.listing || this._listingRun !== undefined;
+    const readsPage = stale.page;
+    stale.page = false;
+
+    for (const id of memory.removed) ids.delete(id);
+    if (readsPage) {
+      for (const id of watchedPage.relatedIds) ids.delete(id);
+      void watchedPage.renew();
+    }
+    if (readsListing) {
+      for (const { id } of listing.state.products) ids.delete(id);
+      await this.readListing();
+    }
+    this._waiting = await this._readProducts([...ids], moment);
+    if (this._waiting.length === 0) void saved.persist();
+    notify();
+  }
+
+  /** The newest answers are still at hand: asked for before others push them out, the shop only says "unchanged". */
+  private _cheapestFirst(ids: ReadonlySet<number>): readonly number[] {
+    const newestFirst = [...this._read].reverse().filter((id) => ids.has(id));
+    return [...new Set([...newestFirst, ...ids])];
+  }
+
+  /** Ends early when there is news, which may be of what the shopper looks at just now; gives what is left to read. */
+  private async _readProducts(ids: readonly number[], moment: CatalogMoment): Promise<readonly number[]> {
+    let rest = ids;
+    do {
+      await Promise.all(rest.slice(0, productsAtOnce).map((id) => this._readProduct(id, moment)));
+      rest = rest.slice(productsAtOnce);
+    } while (rest.length > 0 && !this._hasNews);
+    return rest;
+  }
+
+  /** Never fails: what could not be read now keeps its old data and is tried again a little later. */
+  private async _readProduct(id: number, moment: CatalogMoment): Promise<void> {
+    const { documents, details, retry } = this._hub;
+    this._read.delete(id);
+    this._read.add(id);
+    let failure: unknown;
+    try {
+      await documents.load(id, { allowSummary: false });
+      failure = details.readError(ProductDetails.productKey(id));
+    } catch (error) {
+      failure = error;
+    }
+    if (isTransientCatalogFailure(failure)) retry.request(moment.context, { ids: [id] });
+  }
+}

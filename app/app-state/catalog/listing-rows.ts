@@ -1,0 +1,55 @@
+import { CatalogFeature } from '../../domain/catalog-feature.ts';
+import type { CatalogQuery } from '../../domain/catalog-query.ts';
+import type { Product } from '../../domain/product.ts';
+import { sameItems } from '../derived.ts';
+
+/** The rows of a listing in the order in which they are shown: where photos are browsed, those with one come first. */
+export function listingOrder(query: CatalogQuery, rows: readonly Product[]): readonly Product[] {
+  if (query.requiresBrowsePhoto) return rows.filter((row) => query.acceptsBrowseRow(row));
+  if (query.search.trim() !== '' || query.effectiveSort !== 'explore') return rows;
+  const withPhoto = rows.filter((row) => row.hasCardPhoto);
+  return withPhoto.length === rows.length ? rows : [...withPhoto, ...rows.filter((row) => !row.hasCardPhoto)];
+}
+
+/** Rows of the next page, behind or among those that are shown. */
+export function appendRows(
+  query: CatalogQuery,
+  shown: readonly Product[],
+  news: readonly Product[],
+): readonly Product[] {
+  // Among photos every shown row has passed already, and judging is what takes time in a long listing.
+  if (query.requiresBrowsePhoto) return [...shown, ...listingOrder(query, news)];
+  return listingOrder(query, [...shown, ...news]);
+}
+
+/** The same listing with products that have no photo. */
+export function withoutPhotoFilter(query: CatalogQuery): CatalogQuery {
+  return query.copyWith({ browsePhotos: false, filters: query.filters.toggle(CatalogFeature.images) });
+}
+
+/** The next rows, with every row object of the shown ones in which nothing has changed. */
+export function keepRows(shown: readonly Product[], next: readonly Product[]): readonly Product[] {
+  const known = new Map(shown.map((row) => [row.id, row]));
+  const rows = next.map((row) => {
+    const old = known.get(row.id);
+    return old?.json === row.json && old.matchedVariationId === row.matchedVariationId ? old : row;
+  });
+  return sameItems(shown, rows) ? shown : rows;
+}
+
+/** The rows with their newest copies; a row that has lost its photo leaves a listing of photos. */
+export function updatedRows(
+  query: CatalogQuery,
+  rows: readonly Product[],
+  newest: ReadonlyMap<number, Product>,
+): readonly Product[] {
+  let hasChanged = false;
+  const next = rows.flatMap((row) => {
+    const product = newest.get(row.id);
+    if (!product || product.json === row.json) return [row];
+    hasChanged = true;
+    const current = row.withCatalogUpdate(product);
+    return query.acceptsBrowseRow(current) ? [current] : [];
+  });
+  return hasChanged ? next : rows;
+}

@@ -1,0 +1,111 @@
+import { CatalogFilterUnavailable, CatalogQueryCancelled } from '../../data/catalog-read-errors.ts';
+import type { CatalogReadRetry } from '../../data/catalog-read-retry.ts';
+import type { StoreRepository } from '../../data/store-repository.ts';
+import { isTransientCatalogFailure } from '../../data/transient-catalog-failure.ts';
+import type { CatalogPage } from '../../domain/catalog-page.ts';
+import type { CatalogQuery } from '../../domain/catalog-query.ts';
+import type { CatalogListing } from './catalog-listing.ts';
+import type { CatalogMarks, CatalogMoment } from './catalog-marks.ts';
+import { isBlindToPhotos } from './first-page.ts';
+import { withoutPhotoFilter } from './listing-rows.ts';
+import type { StaleCatalog } from './stale-catalog.ts';
+
+interface Surroundings {
+  readonly repository: Pick<StoreRepository, 'products'>;
+  readonly marks: CatalogMarks;
+  readonly listing: CatalogListing;
+  readonly stale: StaleCatalog;
+  readonly retry: Pick<CatalogReadRetry, 'request'>;
+  readonly replica: { observe(revision: string | undefined, moment: CatalogMoment): void };
+  readonly notify: () => void;
+}
+
+/** All loaded pages as they are now. */
+interface Reading {
+  readonly pages: readonly CatalogPage[];
+  /** They are of all products, because the shop can't find those with photos. */
+  readonly photoFallback: boolean;
+}
+
+const pagesAtOnce = 2;
+
+/** Reads every loaded page of the listing again, and shows them together or not at all. */
+export class ListingSnapshot {
+  private readonly _hub: Surroundings;
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+  }
+
+  /** Never fails: what could not be read now is tried again soon, or at the next change. */
+  async fetch(): Promise<void> {
+    const { marks, listing } = this._hub;
+    const moment = marks.now();
+    let reading: Reading | undefined;
+    try {
+      reading = await this._read(moment);
+    } catch (error) {
+      if (error instanceof CatalogQueryCancelled) return;
+      const isUnreachable = !(error instanceof CatalogFilterUnavailable);
+      if (isUnreachable && moment.isRequestCurrent && moment.isAccountCurrent) listing.stayOffline();
+      this._giveUp(moment, isTransientCatalogFailure(error));
+      return;
+    }
+    if (!reading) return;
+    const { pages, photoFallback } = reading;
+    const isKept = pages.some((page) => page.cached);
+    if (isKept) listing.stayOffline(pages[0] && { page: pages[0], photoFallback });
+    if (isKept || new Set(pages.map((page) => page.revision)).size > 1) {
+      this._giveUp(moment, true);
+      return;
+    }
+    this._hub.replica.observe(pages[0]?.revision, moment);
+    this._show(reading, moment);
+  }
+
+  private _giveUp(moment: CatalogMoment, mayPass: boolean): void {
+    this._hub.replica.observe(undefined, moment);
+    if (mayPass) this._hub.retry.request(moment.context, { listing: true });
+  }
+
+  /** Nothing when the shopper, the catalog or the account has moved on meanwhile. */
+  private async _read(moment: CatalogMoment): Promise<Reading | undefined> {
+    const { pageSource, state } = this._hub.listing;
+    const pages = await this._readPages(pageSource, moment);
+    if (!pages?.[0] || !isBlindToPhotos(pageSource, pages[0])) {
+      return pages && { pages, photoFallback: state.photoFallback };
+    }
+    const all = await this._readPages(withoutPhotoFilter(pageSource), moment);
+    return all && { pages: all, photoFallback: true };
+  }
+
+  private async _readPages(source: CatalogQuery, moment: CatalogMoment): Promise<CatalogPage[] | undefined> {
+    const { repository, listing, stale } = this._hub;
+    const { loadedPages } = listing.state;
+    const pages: CatalogPage[] = [];
+    for (let from = 1; from <= Math.max(loadedPages, 1); from += pagesAtOnce) {
+      const numbers = [from, from + 1].filter((number) => number <= Math.max(loadedPages, 1));
+      pages.push(
+        ...(await Promise.all(
+          numbers.map((number) => repository.products(source, number, { background: true })),
+        )),
+      );
+      if (!moment.isRequestCurrent) return undefined;
+      if (!moment.isCurrent || listing.state.loadedPages !== loadedPages) stale.listing = true;
+      const isSameListing = moment.isAccountCurrent && listing.state.loadedPages === loadedPages;
+      if (!isSameListing || !listing.accepts(moment)) return undefined;
+    }
+    return pages;
+  }
+
+  private _show({ pages, photoFallback }: Reading, moment: CatalogMoment): void {
+    const { listing, stale, notify } = this._hub;
+    const before = listing.state.products;
+    listing.replace(pages, moment, photoFallback);
+    const shown = new Set(pages.flatMap((page) => page.products.map(({ id }) => id)));
+    for (const id of shown) stale.products.delete(id);
+    // Products that have left the listing may have left the shop: each is asked for by itself.
+    for (const { id } of before) if (!shown.has(id)) stale.products.add(id);
+    notify();
+  }
+}

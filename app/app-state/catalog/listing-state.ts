@@ -1,0 +1,47 @@
+import type { CatalogQuery } from '../../domain/catalog-query.ts';
+import type { Product } from '../../domain/product.ts';
+
+/** The one product list that the store shows, and how it stands. */
+export interface ListingState {
+  readonly query: CatalogQuery;
+  /** Names the listing to which `products` belong. */
+  readonly key: string;
+  readonly products: readonly Product[];
+  /** What is known of the next page while it is on its way. */
+  readonly previewProducts: readonly Product[] | undefined;
+  readonly loading: boolean;
+  readonly loadingMore: boolean;
+  /** The rows did not come from the shop just now. */
+  readonly offline: boolean;
+  readonly hasMore: boolean;
+  readonly total: number | undefined;
+  readonly loadedPages: number;
+  readonly message: string | undefined;
+  readonly filterUnavailable: boolean;
+  /** The rows were found on this phone, in an order of its own. */
+  readonly localResults: boolean;
+  readonly partialPhotoCoverage: boolean;
+  /** The shop can't find products by their photos now: they are picked out here. */
+  readonly photoFallback: boolean;
+}
+
+/** A listing of which only kept rows are known yet. */
+export function openedListing(query: CatalogQuery, products: readonly Product[]): ListingState {
+  return {
+    query,
+    key: query.key,
+    products,
+    previewProducts: undefined,
+    loading: false,
+    loadingMore: false,
+    offline: false,
+    hasMore: true,
+    total: undefined,
+    loadedPages: 0,
+    message: undefined,
+    filterUnavailable: false,
+    localResults: false,
+    partialPhotoCoverage: false,
+    photoFallback: false,
+  };
+}

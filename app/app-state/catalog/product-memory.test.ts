@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import type { Product } from '../../domain/product.ts';
+import { product } from './listing-scene.ts';
+import { ProductMemory } from './product-memory.ts';
+
+function newMemory() {
+  const invalidated: string[] = [];
+  const memory = new ProductMemory({ invalidate: (keys) => invalidated.push(...(keys ?? ['all'])) });
+  return { memory, invalidated };
+}
+
+test('a row never wipes out what a page has read, but price and stock follow the newest', () => {
+  const { memory } = newMemory();
+  memory.remember([product(1, { description: 'Long', stock_quantity: 5, is_purchasable: false })], {
+    detail: true,
+  });
+  memory.remember([product(1, { name: 'New' })]);
+  expect(memory.known.get(1)?.json).toMatchObject({
+    name: 'New',
+    description: 'Long',
+    stock_quantity: null,
+    is_purchasable: null,
+  });
+});
+
+test.each([
+  ['another price', { prices: { price: '2' } }, ['product:1', 'product:9', 'models:1', 'models:9']],
+  ['sold out', { is_in_stock: false }, ['product:1', 'product:9', 'models:1', 'models:9']],
+  ['another name', { name: 'New' }, []],
+])('%s makes the pages of the product and its family old, or not', (_, change, expected) => {
+  const { memory, invalidated } = newMemory();
+  const known = { parent_id: 9, prices: { price: '1' } };
+  memory.remember([product(1, known)]);
+  memory.remember([product(1, { ...known, ...change })]);
+  expect(invalidated).toEqual(expected);
+});
+
+test('removed products stay away, and an unchanged copy stays the same object', () => {
+  const { memory } = newMemory();
+  const heard: (readonly Product[])[] = [];
+  memory.onUpdate((updated) => heard.push([...updated.values()]));
+  memory.remember([product(1)]);
+  const known = memory.known.get(1);
+  memory.remember([product(1)]);
+  expect(memory.known.get(1)).toBe(known);
+  memory.remove(1);
+  memory.remember([product(1)]);
+  expect([memory.known.size, heard]).toEqual([0, [[known], [known]]]);
+});

@@ -1,0 +1,52 @@
+import type { AuthController } from '../../auth/auth-controller.ts';
+import { AuthFailure } from '../../auth/auth-failure.ts';
+import type { CloudCart } from '../../data/cloud-cart.ts';
+import type { FavoritesSync } from '../../data/collections/favorites-sync.ts';
+import type { RecentlyViewedSync } from '../../data/collections/recently-viewed-sync.ts';
+
+interface Surroundings {
+  readonly auth: Pick<AuthController, 'sessionIdentity'>;
+  readonly cart: CloudCart;
+  readonly favorites: FavoritesSync;
+  readonly history: RecentlyViewedSync;
+}
+
+/** What follows the shopper from device to device: cart, favourites and viewed products, all at once. */
+export class Collections {
+  private readonly _hub: Surroundings;
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+  }
+
+  /** Any of them may have changed elsewhere. */
+  invalidate(): void {
+    const { cart, favorites, history } = this._hub;
+    cart.invalidate();
+    favorites.invalidate();
+    void history.sync();
+  }
+
+  /** In the background nothing new is begun. */
+  set foreground(foreground: boolean) {
+    this._hub.favorites.foreground = foreground;
+    this._hub.history.foreground = foreground;
+  }
+
+  /** Everything must be at the shop before accounts are merged; fails with what the shopper has to do first. */
+  async prepareMerge(): Promise<void> {
+    const { auth, cart, favorites, history } = this._hub;
+    const { sessionIdentity } = auth;
+    if (sessionIdentity === undefined) throw new AuthFailure(401, 'دوباره وارد حساب شوید.');
+    const hasFavorites = await favorites.flushForMerge();
+    const hasHistory = await history.flushForMerge();
+    await cart.sync();
+    if (auth.sessionIdentity !== sessionIdentity) throw new AuthFailure(409, 'نشست حساب تغییر کرده است.');
+    const hasCart = cart.initialized && cart.stored && !cart.pending && cart.conflicts.length === 0;
+    if (hasFavorites && hasHistory && hasCart) return;
+    throw new AuthFailure(
+      409,
+      'ابتدا تغییرات سبد خرید، علاقه‌مندی‌ها و بازدیدها را با فروشگاه هماهنگ کنید، سپس دوباره ادغام را بررسی کنید.',
+    );
+  }
+}

@@ -1,0 +1,79 @@
+import { type JsonObject, objectList, parseJson } from '../../base/json.ts';
+import { nextTask } from '../../base/next-task.ts';
+import type { SerialChain } from '../../base/serial-chain.ts';
+import type { CloudCart } from '../../data/cloud-cart.ts';
+import { Product } from '../../domain/product.ts';
+import type { Preferences } from '../../platform/platform.ts';
+import type { ProductMemory } from '../catalog/product-memory.ts';
+
+interface Surroundings {
+  readonly preferences: Preferences;
+  /** The hub's own settings are written one after another. */
+  readonly writes: SerialChain;
+  readonly memory: ProductMemory;
+  readonly favoriteIds: ReadonlySet<number>;
+  readonly cart: Pick<CloudCart, 'initialized' | 'stored'>;
+}
+
+const key = 'savedProducts';
+/** The cart of the time before carts followed the account. */
+const formerCartKey = 'cart';
+
+/** Copies of the favourites, so that they can be shown without the network. */
+export class SavedProducts {
+  private readonly _hub: Surroundings;
+  private readonly _copies = new Map<number, Product>();
+  private _hasNews = false;
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+    for (const json of objectList(parseJson(hub.preferences.getString(key) ?? ''))) {
+      const product = new Product(json);
+      hub.memory.known.set(product.id, product);
+      this._copies.set(product.id, product);
+    }
+    hub.memory.onUpdate((updated) => {
+      for (const [id, product] of updated) if (this._copies.has(id)) this._copy(id, product);
+    });
+  }
+
+  /** The favourites that are known and can be shown, in the order in which they were saved. */
+  get favorites(): readonly Product[] {
+    const { favoriteIds, memory } = this._hub;
+    return [...favoriteIds]
+      .map((id) => memory.known.get(id))
+      .filter((product) => product !== undefined)
+      .filter((product) => product.isPublicCatalogItem);
+  }
+
+  remove(id: number): void {
+    if (this._copies.delete(id)) this._hasNews = true;
+  }
+
+  /** The account has confirmed its favourites: copies of anything else are of no use any more. */
+  keepOnly(favoriteIds: ReadonlySet<number>): void {
+    for (const id of this._copies.keys()) if (!favoriteIds.has(id)) this.remove(id);
+  }
+
+  /** Stores the copies when something in them is new. Ends when everything that was asked for until now is stored. */
+  persist(): Promise<void> {
+    for (const product of this.favorites) this._copy(product.id, product);
+    return this._hub.writes.run(async () => {
+      const { preferences, cart } = this._hub;
+      if (cart.initialized && cart.stored && preferences.has(formerCartKey)) {
+        await preferences.remove(formerCartKey);
+      }
+      if (!this._hasNews) return;
+      await nextTask(); // the touch that led here is answered on the screen first
+      this._hasNews = false;
+      const copies: JsonObject[] = [...this._copies.values()].map(({ json }) => json);
+      if (!(await preferences.setString(key, JSON.stringify(copies)))) this._hasNews = true;
+    });
+  }
+
+  private _copy(id: number, product: Product): void {
+    if (this._copies.get(id) === product) return;
+    this._copies.set(id, product);
+    this._hasNews = true;
+  }
+}

@@ -1,0 +1,160 @@
+import type { AuthController } from '../../auth/auth-controller.ts';
+import { objectList, objectMap, parseInteger, parseJson, textForm } from '../../base/json.ts';
+import { CartLine } from '../../data/cart-line.ts';
+import type { CloudCart } from '../../data/cloud-cart.ts';
+import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
+import type { PlayFeedback } from '../../design/haptic.ts';
+import { Product } from '../../domain/product.ts';
+import type { Preferences } from '../../platform/platform.ts';
+import type { Bootstrap } from '../application/bootstrap.ts';
+import type { ProductMemory } from '../catalog/product-memory.ts';
+import type { SavedProducts } from './saved-products.ts';
+
+interface Surroundings {
+  readonly auth: Pick<AuthController, 'mergeNeedsRecovery' | 'privateContextAllowed'>;
+  readonly bootstrap: Pick<Bootstrap, 'capability'>;
+  readonly memory: ProductMemory;
+  /** The cart as everybody sees it; the engine keeps it up to date. */
+  readonly cartLines: Map<number, CartLine>;
+  readonly cart: CloudCart;
+  readonly saved: Pick<SavedProducts, 'persist'>;
+  readonly feedback: PlayFeedback;
+  readonly notify: () => void;
+}
+
+const mostPieces = 999;
+
+/** What the shopper may do with the cart, and what it comes to. The engine behind it takes care of the account. */
+export class ShopperCart {
+  private readonly _hub: Surroundings;
+  private _restored: Promise<void> | undefined;
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+  }
+
+  /** Takes up the cart that this phone has kept, once; whoever asks later waits for the same. */
+  restore(): Promise<void> {
+    this._restored ??= this._restore();
+    return this._restored;
+  }
+
+  /** How many pieces there are. */
+  get count(): number {
+    let count = 0;
+    for (const { quantity } of this._hub.cartLines.values()) count += quantity;
+    return count;
+  }
+
+  get isOpen(): boolean {
+    const { mergeNeedsRecovery, privateContextAllowed } = this._hub.auth;
+    return !mergeNeedsRecovery && privateContextAllowed;
+  }
+
+  /** Changes a line as far as stock allows; whether anything has changed. */
+  setQuantity(product: Product, quantity: number): boolean {
+    const { auth, memory, cartLines, cart, saved, feedback, notify } = this._hub;
+    if (auth.mergeNeedsRecovery) return false;
+    const newest = memory.project(product);
+    const { id } = newest;
+    const before = cartLines.get(id)?.quantity ?? 0;
+    const target = clamp(quantity, stockOf(newest));
+    if (target === before) return false;
+    if (target > 0 && (memory.removed.has(id) || !newest.purchasable)) return false;
+    if (target > 0) cartLines.set(id, new CartLine(newest, target));
+    else cartLines.delete(id);
+    memory.remember([newest]);
+    cart.changed(newest, target, before);
+    void saved.persist();
+    feedback(target > before ? 'add' : 'remove');
+    notify();
+    return true;
+  }
+
+  /** Gives the way back, which tells whether the lines have returned; nothing when the removal is refused. */
+  removeItems(ids: ReadonlySet<number>): (() => boolean) | undefined {
+    const { memory, cart, saved, feedback } = this._hub;
+    const isFree = () => this.isOpen && cart.conflicts.length === 0;
+    if (!isFree()) return undefined;
+    const undo = cart.removeWithUndo(ids, (id) => isFree() && !memory.removed.has(id));
+    if (!undo) return undefined;
+    void saved.persist();
+    feedback('remove');
+    return () => {
+      if (!undo()) return false;
+      void saved.persist();
+      feedback('add');
+      return true;
+    };
+  }
+
+  saveStateOf(productId: number): CollectionSaveState {
+    const { cart, bootstrap } = this._hub;
+    if (!cart.pendingItem(productId)) return 'idle';
+    const isOnItsWay =
+      bootstrap.capability('cloud_cart') &&
+      cart.conflicts.length === 0 &&
+      (cart.message === undefined || cart.syncing);
+    return isOnItsWay ? 'saving' : 'queued';
+  }
+
+  /** Everything in the cart can be ordered as the shopper sees it. */
+  get checkoutReady(): boolean {
+    const { auth, cart, cartLines } = this._hub;
+    return (
+      !auth.mergeNeedsRecovery &&
+      cart.checkoutReady &&
+      cartLines.size > 0 &&
+      [...cartLines.values()].every(({ product }) => product.purchasable)
+    );
+  }
+
+  /** The sum as the shopper reads it, or why there is none yet. */
+  get total(): string {
+    if (this._hub.cartLines.size === 0) return '۰ تومان';
+    const lines = this._linesInStock;
+    const [first] = lines;
+    if (!first) return 'کالای قابل خرید موجود نیست';
+    let sum = 0;
+    for (const { product, quantity } of lines) {
+      if (product.price === undefined || product.currency !== first.product.currency) {
+        return 'در مرحله بعد محاسبه می‌شود';
+      }
+      sum += product.price * quantity;
+    }
+    return first.product.money(sum);
+  }
+
+  /** The empty text when there is no single one. */
+  get currency(): string {
+    if (this._hub.cartLines.size === 0) return 'IRT';
+    const [currency = '', ...others] = new Set(this._linesInStock.map(({ product }) => product.currency));
+    return others.length === 0 ? currency : '';
+  }
+
+  private async _restore(): Promise<void> {
+    await this._hub.cart.initialize();
+    await this._hub.saved.persist();
+  }
+
+  private get _linesInStock(): readonly CartLine[] {
+    return [...this._hub.cartLines.values()].filter(({ product }) => product.inStock);
+  }
+}
+
+/** The cart that this device kept before carts followed the account. Lines that can't be read are left out. */
+export function readFormerCart(preferences: Preferences): readonly CartLine[] {
+  return objectList(parseJson(preferences.getString('cart') ?? '')).flatMap((line) => {
+    const product = new Product(objectMap(line['product']));
+    const quantity = parseInteger(textForm(line['quantity'])) ?? 0;
+    return product.id >= 1 && quantity >= 1 ? [new CartLine(product, quantity)] : [];
+  });
+}
+
+function stockOf(product: Product): number {
+  return clamp(product.stockQuantity ?? mostPieces, mostPieces);
+}
+
+function clamp(value: number, highest: number): number {
+  return Math.min(Math.max(value, 0), highest);
+}

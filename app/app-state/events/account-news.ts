@@ -1,0 +1,105 @@
+import type { AuthController } from '../../auth/auth-controller.ts';
+import type { JsonObject } from '../../base/json.ts';
+import type { CloudCart } from '../../data/cloud-cart.ts';
+import type { FavoritesSync } from '../../data/collections/favorites-sync.ts';
+import type { RecentlyViewedSync } from '../../data/collections/recently-viewed-sync.ts';
+import type { PushController } from '../../push/push-controller.ts';
+import type { Bootstrap } from '../application/bootstrap.ts';
+
+interface Surroundings {
+  readonly auth: Pick<AuthController, 'hasAccount' | 'accountInvalidated' | 'request'>;
+  readonly bootstrap: Pick<Bootstrap, 'capability'>;
+  readonly cart: Pick<CloudCart, 'invalidate'>;
+  readonly favorites: Pick<FavoritesSync, 'invalidate'>;
+  readonly history: Pick<RecentlyViewedSync, 'sync'>;
+  readonly collections: { invalidate(): void };
+  readonly pushes: { readonly controller: PushController | undefined };
+  readonly notify: () => void;
+}
+
+const visibleKinds: ReadonlySet<string> = new Set([
+  'profile.updated',
+  'order.updated',
+  'ticket.updated',
+  'message.created',
+  'notification.created',
+]);
+
+/** What has happened to the signed-in account, as counters by which screens know when to read again. */
+export class AccountNews {
+  private readonly _hub: Surroundings;
+  private _accountEvents = 0;
+  private _messages = 0;
+  private _inbox = 0;
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+  }
+
+  /** Rises with everything that an account page shows; 0 again for another account. */
+  get accountEvents(): number {
+    return this._accountEvents;
+  }
+
+  /** Rises with every message of the support. */
+  get messages(): number {
+    return this._messages;
+  }
+
+  /** Rises when the notifications should be read again. */
+  get inbox(): number {
+    return this._inbox;
+  }
+
+  apply(kind: string): void {
+    const { auth, cart, favorites, history, pushes, collections, notify } = this._hub;
+    if (visibleKinds.has(kind)) {
+      this._accountEvents++;
+      notify();
+    }
+    switch (kind) {
+      case 'cart.updated':
+        cart.invalidate();
+        return;
+      case 'favorites.updated':
+        favorites.invalidate();
+        return;
+      case 'history.updated':
+        void history.sync();
+        return;
+      case 'notification.read':
+        pushes.controller?.refreshBadge();
+        this.refreshInbox();
+        return;
+      case 'ticket.updated':
+      case 'message.created':
+        this._messages++;
+        notify();
+        return;
+      case 'account.invalidated':
+        this.refreshInbox();
+        collections.invalidate();
+    }
+    auth.accountInvalidated(kind);
+  }
+
+  /** Has the notifications read again, where the account has some. */
+  refreshInbox(): void {
+    const { auth, bootstrap, notify } = this._hub;
+    if (!auth.hasAccount || !bootstrap.capability('account_notifications')) return;
+    this._inbox++;
+    notify();
+  }
+
+  /** Reads a page of the notifications, such as "/account/notifications?limit=30". */
+  readInbox(path: string): Promise<JsonObject> {
+    const { auth, pushes } = this._hub;
+    const read = () => auth.request('GET', path);
+    return pushes.controller?.observeInbox(read) ?? read();
+  }
+
+  /** Another account begins. */
+  reset(): void {
+    this._accountEvents = 0;
+  }
+}

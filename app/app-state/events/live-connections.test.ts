@@ -1,0 +1,241 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { instantText } from '../../base/instant.ts';
+import type { JsonObject } from '../../base/json.ts';
+import { OrderNotice } from '../../push/order-notice.ts';
+import { HubScene } from '../hub-scene.ts';
+import { OrderHints } from './order-hints.ts';
+
+let scene: HubScene;
+beforeEach(() => {
+  scene = new HubScene();
+  Object.assign(scene.capabilities, { account_notifications: true, websocket: true, sse: true });
+  scene.endpoints['websocket'] = 'wss://zelvora.example/wordpress-ws';
+  scene.endpoints['events'] = 'https://zelvora.example/app-api/public-events';
+});
+afterEach(() => scene.dispose());
+
+const greeting = { event: 'connected', data: { cursor: 1, cursor_reset_required: false } };
+const event = (id: number, kind: string, data: JsonObject = {}) => ({
+  id,
+  event: kind,
+  event_id: `shop:${id}`,
+  data,
+});
+
+async function say(...frames: JsonObject[]): Promise<void> {
+  scene.sockets.at(-1)?.say(...frames);
+  await scene.settle();
+}
+
+describe('the roads of events', () => {
+  test('the websocket tells everything; while it is lost the public stream stands in', async () => {
+    await scene.start();
+    await say(greeting);
+    expect(scene.takeAsked()).toEqual([]);
+    scene.put(1, { prices: { price: '7' } });
+    await say(event(2, 'product.updated', { product_id: 1 }));
+    await scene.settle(400);
+    expect(scene.state.products[0]?.price).toBe(7);
+
+    scene.takeAsked();
+    scene.sockets.at(-1)?.break();
+    await scene.settle();
+    expect(scene.takeAsked()).toContain('/public-events');
+    expect(scene.state.reconnectRevision.value).toBe(0);
+    await scene.settle(4000);
+    await say(greeting);
+    expect([scene.sockets.length, scene.state.reconnectRevision.value]).toEqual([2, 1]);
+    await scene.settle(400);
+    expect(scene.takeAsked()).toContain('/products');
+  });
+
+  test('what an application without a network has shown is read anew with the first connection', async () => {
+    await scene.start();
+    scene.shop.online = false;
+    scene.restart();
+    await scene.start();
+    expect(scene.state.offline).toBe(true);
+    scene.shop.online = true;
+    await scene.settle(4000);
+    await scene.settle(400);
+    expect([scene.state.reconnectRevision.value, scene.state.offline]).toEqual([1, false]);
+  });
+
+  test('the shop is found again, although the new websocket makes old what was just read', async () => {
+    await scene.start();
+    const { state } = scene;
+    state.watchPdp({}, await state.loadProduct(1));
+    const [handshake, answer] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+    const connect = scene.connect.bind(scene);
+    scene.connect = (request) => handshake.promise.then(() => connect(request));
+    scene.shop.on('/app-api/bootstrap', async () => {
+      await answer.promise;
+      return { body: { capabilities: scene.capabilities, endpoints: scene.endpoints } };
+    });
+    const outcome = state.retryConnection();
+    await scene.settle();
+    handshake.resolve();
+    await scene.settle();
+    answer.resolve();
+    expect([await outcome, state.offline]).toEqual(['refreshed', false]);
+  });
+
+  test('without a websocket the account is asked for its own events, in front only', async () => {
+    scene.capabilities['websocket'] = false;
+    scene.capabilities['account_events'] = true;
+    scene.shop.on('/app-api/account/events', { body: { cursor: 1, events: [], has_more: false } });
+    await scene.signIn();
+    await scene.start();
+    expect(scene.sockets).toEqual([]);
+    await scene.settle(1000);
+    expect(scene.takeAsked()).toContain('/account/events');
+    scene.state.lifecycle(false);
+    scene.takeAsked();
+    await scene.settle(60_000);
+    expect(scene.takeAsked()).not.toContain('/account/events');
+  });
+});
+
+test.each<[string, [account: number, messages: number, inbox: number], string[]]>([
+  ['profile.updated', [1, 0, 0], ['/account/profile']],
+  ['order.updated', [1, 0, 0], []],
+  ['notification.created', [1, 0, 0], ['/account/profile']],
+  ['ticket.updated', [1, 1, 0], []],
+  ['message.created', [1, 1, 0], []],
+  ['notification.read', [0, 0, 1], []],
+  ['cart.updated', [0, 0, 0], ['/cart']],
+  ['favorites.updated', [0, 0, 0], ['/account/favorites']],
+  ['history.updated', [0, 0, 0], ['/account/recently-viewed']],
+  [
+    'account.invalidated',
+    [0, 0, 1],
+    ['/account/profile', '/account/favorites', '/account/recently-viewed', '/cart'],
+  ],
+])('"%s" has the right things read again', async (kind, expected, asked) => {
+  Object.assign(scene.capabilities, { cloud_cart: true, cloud_favorites: true, recently_viewed: true });
+  for (const path of ['/cart', '/account/favorites', '/account/recently-viewed']) {
+    scene.shop.on(`/app-api${path}`, { body: { items: [], revision: 1, cart_token: 'token' } });
+  }
+  await scene.signIn();
+  await scene.start();
+  const { state } = scene;
+  const counts = () => [state.accountEventRevision, state.messageRevision, state.inboxRevision];
+  const before = counts();
+  scene.takeAsked();
+  scene.hub.news.apply(kind);
+  await scene.settle();
+  expect(counts().map((count, index) => count - (before[index] ?? 0))).toEqual(expected);
+  expect(scene.takeAsked().sort()).toEqual([...asked].sort());
+});
+
+describe('orders', () => {
+  const eventId = 'wp-panel:41';
+  const item = (more: JsonObject = {}): JsonObject => ({
+    event_id: eventId,
+    kind: 'order.updated',
+    read: false,
+    created_at: instantText(scene.clock.now()),
+    ...more,
+  });
+  let inbox: (path: string) => JsonObject[] | undefined;
+  let hints: OrderHints;
+  let shown: string[];
+  const announce = async (id = eventId) => {
+    hints.announce('order.updated', id);
+    await scene.settle();
+    return shown.splice(0);
+  };
+
+  beforeEach(async () => {
+    await scene.signIn();
+    await scene.start();
+    inbox = () => [item()];
+    hints = new OrderHints(
+      scene.hub,
+      async ({ eventIds, onItems, readInbox }) => {
+        await readInbox([...eventIds].join());
+        await onItems(inbox([...eventIds].join()) ?? []);
+      },
+      (_, id) => new OrderNotice(id, 'completed', ''),
+    );
+    scene.hub.news.readInbox = async (path) => {
+      const items = inbox(path);
+      if (!items) throw new Error('Offline');
+      return { items };
+    };
+    shown = [];
+    hints.notices.listen((notice) => shown.push(notice.eventId));
+  });
+
+  test('one notice for one event, whichever road brings it', async () => {
+    expect(await announce()).toEqual([eventId]);
+    expect(await announce()).toEqual([]);
+  });
+
+  test.each<[string, JsonObject, boolean]>([
+    ['just now', {}, true],
+    ['two minutes ago', { created_at: instantText(Date.UTC(2026, 11, 30, 8) - 120_000) }, true],
+    ['earlier', { created_at: instantText(Date.UTC(2026, 11, 30, 8) - 121_000) }, false],
+    ['read already', { read: true }, false],
+    ['without a time', { created_at: null }, false],
+  ])('a notification from %s', async (_, more, isShown) => {
+    inbox = () => [item(more)];
+    expect(await announce()).toEqual(isShown ? [eventId] : []);
+  });
+
+  test('an event that could not be looked up waits for the next one', async () => {
+    inbox = () => undefined;
+    expect(await announce()).toEqual([]);
+    let asked = '';
+    inbox = (path) => {
+      asked = path;
+      return [item()];
+    };
+    expect(await announce('wp-panel:42')).toEqual([eventId]);
+    expect(asked).toBe('wp-panel:41,wp-panel:42');
+  });
+
+  test('of the next shopper are looked up even while those of the one before still are', async () => {
+    const late = Promise.withResolvers<JsonObject>();
+    const { readInbox } = scene.hub.news;
+    scene.hub.news.readInbox = () => late.promise;
+    expect(await announce('wp-panel:7')).toEqual([]);
+    scene.hub.news.readInbox = readInbox;
+    hints.clear();
+    await scene.signIn(8, 'session-two');
+    expect(await announce()).toEqual([]);
+    late.reject(new Error('Signed out'));
+    await scene.settle();
+    expect(shown).toEqual([eventId]);
+  });
+
+  test('the oldest of more than a hundred is given up', async () => {
+    inbox = () => undefined;
+    for (let id = 1; id <= 101; id++) hints.announce('order.updated', `wp-panel:${id}`);
+    await scene.settle();
+    expect([...hints['_pending']].at(0)).toBe('wp-panel:2');
+  });
+});
+
+describe('the answer about order notices', () => {
+  const key = 'push.optin.7';
+  test('is kept for the account that gave it', async () => {
+    scene.capabilities['push_notifications'] = true;
+    await scene.signIn();
+    await scene.start();
+    expect([scene.state.hasOrderNotificationChoice, scene.state.pushConsented]).toEqual([false, false]);
+    await scene.state.setPushConsent(true);
+    expect([scene.state.hasOrderNotificationChoice, scene.state.pushConsented]).toEqual([true, true]);
+    await scene.signIn(8, 'session-two');
+    expect([scene.state.hasOrderNotificationChoice, scene.state.pushConsented]).toEqual([false, false]);
+    expect(await scene.state.openOrderNotificationSettings()).toBe(false);
+  });
+
+  test('is not taken from a guest, or where the shop has no push', async () => {
+    await scene.start();
+    await scene.state.setPushConsent(true);
+    await scene.signIn();
+    await scene.state.setPushConsent(true);
+    expect(scene.phone.platform.preferences.has(key)).toBe(false);
+  });
+});

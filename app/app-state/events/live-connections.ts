@@ -1,0 +1,168 @@
+import type { AuthController } from '../../auth/auth-controller.ts';
+import { ValueNotifier } from '../../base/change-notifier.ts';
+import type { Clock } from '../../base/clock.ts';
+import { accountEventActivity } from '../../data/live/account-event-activity.ts';
+import { AccountEvents } from '../../data/live/account-events.ts';
+import { CatalogEvents } from '../../data/live/catalog-events.ts';
+import type { CatalogListener } from '../../data/live/catalog-listener.ts';
+import type { PdpViewerPresence } from '../../data/live/pdp-viewer-presence.ts';
+import { ShopperEvents } from '../../data/live/shopper-events.ts';
+import type { StoreRepository } from '../../data/store-repository.ts';
+import { CatalogChange } from '../../domain/catalog-change.ts';
+import type { Platform, Preferences } from '../../platform/platform.ts';
+import type { Bootstrap } from '../application/bootstrap.ts';
+import type { CatalogChanges } from '../catalog/catalog-changes.ts';
+import type { ReplicaSchedule } from '../catalog/replica-schedule.ts';
+import type { AccountNews } from './account-news.ts';
+import type { EventIntake } from './event-intake.ts';
+
+interface Surroundings {
+  readonly platform: Pick<Platform, 'http'>;
+  readonly preferences: Preferences;
+  readonly clock: Clock;
+  readonly auth: AuthController;
+  readonly repository: Pick<StoreRepository, 'catalogQueryTransport' | 'catalogReplicaEligible'>;
+  readonly bootstrap: Bootstrap;
+  readonly foreground: boolean;
+  readonly changes: Pick<CatalogChanges, 'apply'>;
+  readonly replica: Pick<ReplicaSchedule, 'schedule'>;
+  readonly intake: EventIntake;
+  readonly news: Pick<AccountNews, 'apply' | 'refreshInbox'>;
+  readonly presence: Pick<PdpViewerPresence, 'observe' | 'reconcile'>;
+  readonly collections: { invalidate(): void };
+}
+
+const safetyEvery = 120_000;
+
+/**
+ * Chooses the roads on which the shop's events come: the shopper's websocket where there is one, else the
+ * public stream for the catalog and the account's own reader for the account.
+ */
+export class LiveConnections {
+  /** Rises when the websocket is back after a loss. */
+  readonly reconnects = new ValueNotifier(0);
+  private readonly _hub: Surroundings;
+  private readonly _shopper: ShopperEvents;
+  private readonly _catalog: CatalogEvents;
+  private readonly _account: AccountEvents;
+  /** The websocket was there before, or was missed: since then the shop may have told what nobody heard. */
+  private _mayHaveMissedNews = false;
+  private _isWatchedOver = false;
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+    const { auth, preferences, clock, platform, intake } = hub;
+    const listener: CatalogListener = {
+      onCatalogChange: (change) => hub.changes.apply(change),
+      onViewerCounts: (counts) => hub.presence.observe(counts),
+    };
+    this._catalog = new CatalogEvents({ http: platform.http, preferences, listener, clock });
+    this._account = new AccountEvents({
+      auth,
+      clock,
+      streamAllowed: () => hub.bootstrap.capability('account_events_sse') && auth.privateContextAllowed,
+      onEvent: (kind, eventId) => intake.takeAccountEvent(kind, eventId),
+    });
+    this._shopper = new ShopperEvents({
+      auth,
+      preferences,
+      clock,
+      listener: {
+        ...listener,
+        onAccountEvent: (kind) => hub.news.apply(kind),
+        onConnection: (connected) => this._connectionChanged(connected),
+        accepts: (kind, eventId) => intake.acceptsFromSocket(kind, eventId),
+      },
+    });
+  }
+
+  /** Somebody tells what happens to the account, so that nobody has to ask for it. */
+  get hearsAccount(): boolean {
+    return this._account.live || this._shopper.connected;
+  }
+
+  /** Brings every connection in line with what the shop offers, who is signed in and whether anybody looks. */
+  connect(): void {
+    const { bootstrap } = this._hub;
+    this.followForeground();
+    if (bootstrap.capability('websocket') || bootstrap.capability('sse')) this.watchOver();
+    this._connectAccount();
+    const endpoint = bootstrap.capability('websocket') ? bootstrap.endpoint('websocket') : undefined;
+    if (endpoint === undefined) {
+      this._shopper.stop();
+      this._connectCatalog();
+    } else {
+      this._shopper.start(endpoint);
+      if (!this._shopper.outageReported) this._catalog.stop();
+    }
+  }
+
+  /** The catalog's own socket and the renewal of the offline catalog are for an application in front. */
+  followForeground(): void {
+    const { repository, foreground } = this._hub;
+    repository.catalogQueryTransport.setActive(foreground);
+    repository.catalogReplicaEligible = foreground;
+  }
+
+  /** Ends every connection, so that the next `connect` begins anew. */
+  disconnect(): void {
+    this._shopper.stop();
+    this._catalog.stop();
+    this._account.stop();
+  }
+
+  /** Whose viewers the shop tells of; nothing when no product is open. */
+  setPresenceProduct(productId: number | undefined): void {
+    this._shopper.setPresenceProduct(productId);
+    this._catalog.setPresenceProduct(productId);
+  }
+
+  /** Looks at the whole catalog every two minutes, in case an event was lost. */
+  watchOver(): void {
+    if (this._isWatchedOver) return;
+    this._isWatchedOver = true;
+    this._hub.clock.every(safetyEvery, () => {
+      if (this._hub.foreground) this._hub.changes.apply(CatalogChange.full, { replica: false });
+    });
+  }
+
+  private _connectionChanged(connected: boolean): void {
+    const { auth, changes, replica, presence, news, collections } = this._hub;
+    if (connected) {
+      this._catalog.stop();
+      if (this._mayHaveMissedNews) {
+        this.reconnects.value++;
+        changes.apply(CatalogChange.full, { replica: false });
+        replica.schedule();
+        presence.reconcile();
+        news.refreshInbox();
+      }
+      if (auth.hasAccount) collections.invalidate();
+    } else {
+      this._connectCatalog();
+    }
+    this._mayHaveMissedNews = true;
+    this._connectAccount();
+  }
+
+  /** The public stream tells what happens to the catalog while the websocket does not. */
+  private _connectCatalog(): void {
+    const { bootstrap } = this._hub;
+    const endpoint = bootstrap.capability('sse') ? bootstrap.endpoint('events') : undefined;
+    if (endpoint === undefined) this._catalog.stop();
+    else this._catalog.start(endpoint);
+  }
+
+  private _connectAccount(): void {
+    const { auth, bootstrap, foreground } = this._hub;
+    const { sessionIdentity } = auth;
+    const activity = accountEventActivity({
+      sessionIdentity,
+      offered: bootstrap.capability('account_events'),
+      websocketConnected: this._shopper.connected,
+      foreground,
+    });
+    if (activity === 'active' && sessionIdentity !== undefined) this._account.start(sessionIdentity);
+    else this._account.stop();
+  }
+}

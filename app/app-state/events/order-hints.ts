@@ -1,0 +1,130 @@
+import type { AuthController } from '../../auth/auth-controller.ts';
+import { Broadcast } from '../../base/broadcast.ts';
+import type { Clock } from '../../base/clock.ts';
+import { dropOldest } from '../../base/drop-oldest.ts';
+import { parseInstant } from '../../base/instant.ts';
+import { type JsonObject, textForm } from '../../base/json.ts';
+import { EventDeliveryGate } from '../../data/live/event-delivery-gate.ts';
+import { OrderNotice } from '../../push/order-notice.ts';
+import type { PushController } from '../../push/push-controller.ts';
+import { recoverOrderNotices } from '../../push/recover-order-notices.ts';
+import type { Bootstrap } from '../application/bootstrap.ts';
+import type { AccountNews } from './account-news.ts';
+
+/** A notice to show while the application is in front. */
+export interface ForegroundOrderNotice {
+  readonly eventId: string;
+  readonly order: OrderNotice | undefined;
+  /** The sign-in to which it belongs. */
+  readonly session: string;
+}
+
+interface Surroundings {
+  readonly auth: Pick<AuthController, 'sessionIdentity'>;
+  readonly clock: Clock;
+  readonly foreground: boolean;
+  readonly bootstrap: Pick<Bootstrap, 'capability'>;
+  readonly news: Pick<AccountNews, 'refreshInbox' | 'readInbox'>;
+  readonly pushes: { readonly controller: PushController | undefined };
+}
+
+const mostEvents = 100;
+const newFor = 120_000;
+
+/** An order event says only that something has happened. This finds out what, and has one notice shown for it. */
+export class OrderHints {
+  readonly notices = new Broadcast<ForegroundOrderNotice>();
+  private readonly _hub: Surroundings;
+  private readonly _recover: typeof recoverOrderNotices;
+  private readonly _resolve: typeof OrderNotice.resolve;
+  private readonly _gate: EventDeliveryGate;
+  private readonly _pending = new Set<string>();
+  private _isChecking = false;
+
+  constructor(
+    hub: Surroundings,
+    recover = recoverOrderNotices,
+    resolve: typeof OrderNotice.resolve = (item, eventId) => OrderNotice.resolve(item, eventId),
+  ) {
+    this._hub = hub;
+    this._recover = recover;
+    this._resolve = resolve;
+    this._gate = new EventDeliveryGate({ clock: hub.clock });
+  }
+
+  /** Takes note of an event; only those about orders matter here, and each one once. */
+  announce(kind: string, eventId: string | undefined): void {
+    const { auth, foreground, bootstrap } = this._hub;
+    const { sessionIdentity } = auth;
+    const mayBeShown =
+      foreground && sessionIdentity !== undefined && bootstrap.capability('account_notifications');
+    const isOrder = kind === 'order.updated' || kind === 'notification.created';
+    if (!mayBeShown || !isOrder || eventId === undefined) return;
+    if (!this._gate.accept(eventId, 'order', sessionIdentity)) return;
+    this._pending.add(eventId);
+    dropOldest(this._pending, mostEvents);
+    if (this._isChecking) return;
+    this._isChecking = true;
+    queueMicrotask(() => void this._check());
+  }
+
+  /** Another account begins. */
+  clear(): void {
+    this._pending.clear();
+  }
+
+  private async _check(): Promise<void> {
+    const { auth } = this._hub;
+    let goesOn = true;
+    while (goesOn && this._pending.size > 0 && this._hub.foreground && auth.sessionIdentity !== undefined) {
+      goesOn = await this._checkBatch(new Set(this._pending), auth.sessionIdentity);
+    }
+    this._isChecking = false;
+  }
+
+  /** False when nothing could be found out: then the events wait for the next one. */
+  private async _checkBatch(eventIds: ReadonlySet<string>, session: string): Promise<boolean> {
+    const { auth, news } = this._hub;
+    const isCurrent = () => this._hub.foreground && auth.sessionIdentity === session;
+    try {
+      await this._recover({
+        isCurrent,
+        eventIds,
+        readInbox: (path) => news.readInbox(path),
+        onItems: (items) => this._showNewest(items, session, isCurrent),
+      });
+    } catch {
+      return !isCurrent(); // a question for somebody who has left says nothing about the next shopper's
+    }
+    if (isCurrent()) for (const id of eventIds) this._pending.delete(id);
+    return true;
+  }
+
+  /** Shows the first notice that is new, unread and not shown by the phone itself; one is enough. */
+  private async _showNewest(
+    items: readonly JsonObject[],
+    session: string,
+    isCurrent: () => boolean,
+  ): Promise<void> {
+    const { news, pushes } = this._hub;
+    news.refreshInbox();
+    for (const item of items) {
+      const eventId = textForm(item['event_id']);
+      const order = this._isNew(item) ? this._resolve(item, eventId) : undefined;
+      if (!order || (await pushes.controller?.claimForeground(eventId)) === false) continue;
+      if (!isCurrent()) continue;
+      this._pending.delete(eventId);
+      this.notices.add({ eventId, order, session });
+      return;
+    }
+  }
+
+  private _isNew(item: JsonObject): boolean {
+    const createdAt = parseInstant(textForm(item['created_at']));
+    return (
+      item['read'] === false &&
+      createdAt !== undefined &&
+      Math.abs(this._hub.clock.now() - createdAt) <= newFor
+    );
+  }
+}

@@ -1,0 +1,126 @@
+import { dropOldest } from '../../base/drop-oldest.ts';
+import type { JsonObject } from '../../base/json.ts';
+import { sameJson } from '../../base/same-json.ts';
+import type { CloudCart } from '../../data/cloud-cart.ts';
+import { ProductDetails } from '../../data/product-details.ts';
+import { isRefusal, StoreException } from '../../data/store-exception.ts';
+import type { StoreRepository } from '../../data/store-repository.ts';
+import { BoardPinout } from '../../domain/board-pinout.ts';
+import { mergeProductPresentationSnapshot } from '../../domain/merge-product-presentation-snapshot.ts';
+import { Product } from '../../domain/product.ts';
+import type { CatalogListing } from '../catalog/catalog-listing.ts';
+import type { ProductMemory } from '../catalog/product-memory.ts';
+import type { SavedProducts } from '../collections/saved-products.ts';
+
+export interface LoadOptions {
+  /** What a list has shown may stand in while the shop is out of reach; true when not given. */
+  readonly allowSummary?: boolean;
+  /** Asks the shop even when the product was read a moment ago. */
+  readonly forceRefresh?: boolean;
+}
+
+interface Surroundings {
+  readonly repository: Pick<StoreRepository, 'product' | 'productPinout'>;
+  readonly details: ProductDetails;
+  readonly memory: ProductMemory;
+  readonly saved: Pick<SavedProducts, 'remove'>;
+  readonly listing: Pick<CatalogListing, 'removeProduct'>;
+  readonly cart: Pick<CloudCart, 'lines' | 'projectCatalogProducts'>;
+  readonly notify: () => void;
+}
+
+interface Detail {
+  readonly document: JsonObject;
+  readonly known: Product | undefined;
+  readonly product: Product;
+}
+
+const mostDetails = 32;
+
+/** Single products: their details, their pinouts, and what happens when the shop no longer has one. */
+export class ProductDocuments {
+  private readonly _hub: Surroundings;
+  /** The details that were handed out last, so that an unchanged product stays the same object. */
+  private readonly _shown = new Map<number, Detail>();
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+  }
+
+  /** The product with its details. A product that the shop no longer has leaves every list, and the load fails. */
+  async load(id: number, { allowSummary = true, forceRefresh = false }: LoadOptions = {}): Promise<Product> {
+    const { details, memory, repository, notify } = this._hub;
+    const key = ProductDetails.productKey(id);
+    if (forceRefresh) details.invalidate([key]);
+    const before = details.value(key);
+    let document: JsonObject;
+    try {
+      document = await details.load(key, async () => (await repository.product(id)).json);
+    } catch (error) {
+      if (error instanceof StoreException && error.statusCode === 404) {
+        this.remove(id);
+        notify();
+      }
+      const summary = memory.known.get(id);
+      if (!allowSummary || isRefusal(error) || !summary?.isPublicCatalogItem) throw error;
+      return summary;
+    }
+    const isFresh = details.isFreshValue(key, document);
+    const wasRemoved = memory.removed.delete(id);
+    if ((isFresh || !memory.known.has(id)) && (document !== before || wasRemoved)) {
+      memory.remember([new Product(document)], { detail: true });
+      notify();
+    }
+    return (isFresh ? undefined : memory.known.get(id)) ?? new Product(document);
+  }
+
+  /** The details that are known, brought up to date with what lists have shown since. */
+  detail(id: number): Product | undefined {
+    const document = this._hub.details.value(ProductDetails.productKey(id));
+    if (!document) return undefined;
+    const known = this._hub.memory.known.get(id);
+    const shown = this._shown.get(id);
+    if (shown?.document === document && shown.known === known) return shown.product;
+    const json = known ? mergeProductPresentationSnapshot(document, known.json) : document;
+    const product = shown && sameJson(shown.product.json, json) ? shown.product : new Product(json);
+    this._keep(id, { document, known, product });
+    return product;
+  }
+
+  /** Nothing when the product has no pinout. */
+  async loadPinout(id: number): Promise<BoardPinout | undefined> {
+    const { details, repository } = this._hub;
+    try {
+      const document = await details.load(ProductDetails.pinoutKey(id), async () => {
+        const pinout = await repository.productPinout(id);
+        BoardPinout.fromJson(pinout, id); // a faulty diagram must not be kept
+        return pinout;
+      });
+      return BoardPinout.fromJson(document, id);
+    } catch (error) {
+      if (error instanceof StoreException && error.statusCode === 404) return undefined;
+      throw error;
+    }
+  }
+
+  /** Takes a product that the shop no longer has out of every list; in the cart it can't be bought any more. */
+  remove(id: number): void {
+    const { details, memory, saved, listing, cart } = this._hub;
+    details.remove(ProductDetails.productKey(id));
+    details.remove(ProductDetails.modelsKey(id));
+    details.remove(ProductDetails.pinoutKey(id));
+    memory.remove(id);
+    saved.remove(id);
+    listing.removeProduct(id);
+    const line = cart.lines.get(id);
+    if (!line) return;
+    const json = { ...line.product.json, is_in_stock: false, is_purchasable: false };
+    cart.projectCatalogProducts([new Product(json)]);
+  }
+
+  private _keep(id: number, detail: Detail): void {
+    this._shown.delete(id);
+    this._shown.set(id, detail);
+    dropOldest(this._shown, mostDetails);
+  }
+}

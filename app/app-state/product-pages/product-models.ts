@@ -1,0 +1,120 @@
+import { type JsonObject, objectList, textForm } from '../../base/json.ts';
+import { ProductDetails } from '../../data/product-details.ts';
+import type { StoreRepository } from '../../data/store-repository.ts';
+import { Product } from '../../domain/product.ts';
+import type { Bootstrap } from '../application/bootstrap.ts';
+import type { ProductMemory } from '../catalog/product-memory.ts';
+import { sameItems } from '../derived.ts';
+import type { ProductDocuments } from './product-documents.ts';
+
+interface Surroundings {
+  readonly repository: Pick<StoreRepository, 'productModels'>;
+  readonly details: ProductDetails;
+  readonly memory: ProductMemory;
+  readonly bootstrap: Pick<Bootstrap, 'capability'>;
+  readonly documents: Pick<ProductDocuments, 'detail'>;
+  readonly notify: () => void;
+}
+
+/** The models of products that have some. */
+export class ProductModels {
+  private readonly _hub: Surroundings;
+  private readonly _loads = new Map<number, Promise<void>>();
+  private readonly _failed = new Set<number>();
+  /** The models in each document, as products. */
+  private readonly _items = new WeakMap<JsonObject, readonly Product[]>();
+  /** The lists that were handed out last, by document. */
+  private readonly _shown = new WeakMap<JsonObject, readonly Product[]>();
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+  }
+
+  /** The models that are known; nothing while none were read. */
+  of(productId: number): readonly Product[] | undefined {
+    const document = this._document(productId);
+    if (!document) return undefined;
+    const { memory } = this._hub;
+    const models = this._itemsOf(document)
+      .filter(({ id }) => !memory.removed.has(id))
+      .map((model) => memory.project(model));
+    const shown = this._shown.get(document);
+    if (shown && sameItems(shown, models)) return shown;
+    this._shown.set(document, models);
+    return models;
+  }
+
+  /** All models of the product are known. */
+  isComplete(productId: number): boolean {
+    return this._document(productId)?.['complete'] === true;
+  }
+
+  hasFailed(productId: number): boolean {
+    return this._failed.has(productId);
+  }
+
+  /** Something of the product's page could not be read. */
+  markFailed(productId: number): void {
+    if (this._failed.has(productId)) return;
+    this._failed.add(productId);
+    this._hub.notify();
+  }
+
+  /** The shop gives the models of this product by the page. */
+  hasRoute(product: Product): boolean {
+    return (
+      this._hub.bootstrap.capability('product_models') || textForm(product.json['models_endpoint']) !== ''
+    );
+  }
+
+  /** Reads the models, once for everybody who asks at the same time. Never fails: `hasFailed` tells. */
+  load(product: Product): Promise<void> {
+    const { id } = product;
+    const running = this._loads.get(id);
+    if (running) return running;
+    const load = this._load(product).finally(() => this._loads.delete(id));
+    this._loads.set(id, load);
+    return load;
+  }
+
+  /** For a card in a list: shows what was known before, then reads the models. */
+  async prepareCard(product: Product): Promise<void> {
+    const { id } = product;
+    const { details, memory, notify } = this._hub;
+    if (product.type !== 'variable' || id <= 0 || memory.removed.has(id)) return;
+    const before = this._document(id);
+    await details.restore(ProductDetails.modelsKey(id));
+    if (this._document(id) !== before) notify();
+    if (!memory.removed.has(id)) await this.load(product);
+  }
+
+  private _document(productId: number): JsonObject | undefined {
+    return this._hub.details.value(ProductDetails.modelsKey(productId));
+  }
+
+  private _itemsOf(document: JsonObject): readonly Product[] {
+    let items = this._items.get(document);
+    if (!items) {
+      items = objectList(document['items']).map(Product.fromJson);
+      this._items.set(document, items);
+    }
+    return items;
+  }
+
+  private async _load(product: Product): Promise<void> {
+    const { details, memory, documents, repository, notify } = this._hub;
+    const { id } = product;
+    const key = ProductDetails.modelsKey(id);
+    const before = details.value(key);
+    try {
+      const document = await details.load(key, () => {
+        const newest = documents.detail(id) ?? product;
+        return repository.productModels(newest, this.hasRoute(newest));
+      });
+      if (details.isFreshValue(key, document)) memory.remember(this._itemsOf(document), { detail: true });
+      if (this._failed.delete(id) || document !== before) notify();
+    } catch {
+      this.markFailed(id); // the page shows it and offers another try
+    }
+  }
+}

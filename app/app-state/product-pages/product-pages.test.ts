@@ -1,0 +1,175 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { sampleProduct } from '../../data/scripted-shop.ts';
+import { Product } from '../../domain/product.ts';
+import { HubScene } from '../hub-scene.ts';
+
+let scene: HubScene;
+beforeEach(async () => {
+  scene = new HubScene();
+  await scene.start();
+});
+afterEach(() => scene.dispose());
+
+const photo = 'a'.repeat(24);
+const preparation = (state: string) => ({
+  body: {
+    preparation: {
+      schema: 'zelvora.product-photo-preparation',
+      owner: { woocommerce_id: 1 },
+      freshness: 'current',
+      state: 'active',
+      revision: 'b'.repeat(64),
+      photos: [{ photo_id: photo, source_revision: 'c'.repeat(64), state }],
+    },
+  },
+});
+
+function row(id: number): Product {
+  const product = scene.state.products.find((other) => other.id === id);
+  if (!product) throw new Error(`No product ${id}`);
+  return product;
+}
+
+describe('loading a product', () => {
+  test.each([
+    ['a busy shop', 503, true, 'Board 1'],
+    ['a busy shop, details wanted', 503, false, 'StoreException'],
+    ['a refusal', 403, true, 'StoreException'],
+    ['no such product', 404, true, 'StoreException'],
+  ])('%s', async (_, status, allowSummary, expected) => {
+    scene.shop.on('/app-api/products/1', status);
+    scene.shop.on('/wp-json/wc/store/v1/products/1', status);
+    const outcome = await scene.state.loadProduct(1, { allowSummary }).then(
+      (product) => product.name,
+      (error: Error) => error.name,
+    );
+    expect(outcome).toBe(expected);
+    expect([scene.state.productRemoved(1), scene.ids]).toEqual(
+      status === 404 ? [true, '2,3'] : [false, '1,2,3'],
+    );
+  });
+
+  test('a product that is back leaves the removed ones', async () => {
+    const kept = scene.products.get(1);
+    scene.products.delete(1);
+    await scene.state.loadProduct(1).catch(() => undefined);
+    if (kept) scene.products.set(1, kept);
+    expect((await scene.state.loadProduct(1)).description).toBe('About 1');
+    expect(scene.state.productRemoved(1)).toBe(false);
+  });
+});
+
+describe('the page on screen', () => {
+  const model = { type: 'variation', parent_id: 9 };
+  const onlyModel = {
+    body: {
+      parent_id: 9,
+      revision: 'r1',
+      items: [sampleProduct(10, model)],
+      pagination: { page: 1, per_page: 24, total: 1, total_pages: 1 },
+    },
+  };
+
+  test('shows what an earlier run has read before the shop answers', async () => {
+    await scene.state.loadProduct(1);
+    await scene.settle();
+    scene.restart();
+    scene.shop.online = false;
+    scene.state.watchPdp({}, row(1));
+    await scene.settle();
+    expect(scene.state.productDetail(1)?.description).toBe('About 1');
+    expect(scene.state.modelsFailed(1)).toBe(false);
+  });
+
+  test('an answer that was cut off is asked for again', async () => {
+    scene.shop.on('/app-api/products/1', 503);
+    scene.shop.on('/wp-json/wc/store/v1/products/1', 503);
+    scene.state.watchPdp({}, row(1));
+    await scene.settle();
+    scene.shop.on('/app-api/products/1', { body: sampleProduct(1, { description: 'About 1' }) });
+    await scene.settle(1000);
+    expect(scene.state.productDetail(1)?.description).toBe('About 1');
+  });
+
+  test('a model brings its whole family, and a failed reading can be repeated', async () => {
+    scene.put(9, { type: 'variable', variation_count: 1 });
+    scene.put(10, model);
+    scene.shop.on('/app-api/products/9/models', 500);
+    scene.state.watchPdp({}, new Product(scene.products.get(10) ?? {}));
+    await scene.settle();
+    expect(scene.state.productDetail(9)?.description).toBe('About 9');
+    expect([scene.state.modelsFailed(9), scene.state.modelsFor(9)]).toEqual([true, undefined]);
+    scene.shop.on('/app-api/products/9/models', onlyModel);
+    scene.state.retryPdp();
+    await scene.settle();
+    expect(scene.state.modelsFailed(9)).toBe(false);
+    expect(scene.state.modelsFor(9)?.map(({ id }) => id)).toEqual([10]);
+    expect(scene.state.modelsFor(9)).toBe(scene.state.modelsFor(9));
+  });
+
+  test('keeps its models, however many other products are read meanwhile', async () => {
+    scene.put(9, { type: 'variable', variation_count: 1 });
+    scene.shop.on('/app-api/products/9/models', onlyModel);
+    scene.state.watchPdp({}, await scene.state.loadProduct(9));
+    await scene.settle();
+    for (let id = 100; id < 140; id++) {
+      scene.shop.on(`/app-api/products/${id}`, { body: sampleProduct(id) });
+      await scene.state.loadProduct(id);
+    }
+    expect(scene.state.productDetail(9)?.description).toBe('About 9');
+    expect(scene.state.modelsFor(9)?.map(({ id }) => id)).toEqual([10]);
+  });
+
+  test('is read again every five minutes until it is left', async () => {
+    const [first, second] = [{}, {}];
+    scene.state.watchPdp(first, row(1));
+    await scene.settle();
+    scene.state.watchPdp(second, row(2));
+    scene.state.unwatchPdp(first);
+    await scene.settle();
+    scene.takeAsked();
+    await scene.settle(300_000);
+    expect(scene.takeAsked()).toContain('/products/2');
+    scene.state.unwatchPdp(second);
+    expect(scene.state.watchedPage).toBeUndefined();
+    scene.state.lifecycle(false);
+    scene.takeAsked();
+    await scene.settle(600_000);
+    expect(scene.takeAsked()).toEqual([]);
+  });
+});
+
+test('the newest word on a photo in preparation counts', async () => {
+  const image = { src: 'https://m.example/1.webp', source_product_id: 1, file_identity: { photo_id: photo } };
+  const product = new Product({ ...scene.products.get(1), images: [image] });
+  const older = Promise.withResolvers<void>();
+  const path = '/app-api/products/1/photo-preparation';
+  scene.shop.on(path, async () => {
+    await older.promise;
+    return preparation('queued');
+  });
+  scene.state.watchPdp({}, product);
+  await scene.settle();
+  scene.shop.on(path, preparation('publishing'));
+  await scene.happen('media.preparation.changed', { product_id: 1 });
+  older.resolve();
+  await scene.settle();
+  expect(scene.state.photoStage(product, product.images[0])?.name).toBe('publishing');
+});
+
+test('a view that comes before the sign-in is known belongs to the shopper who is then signed in', async () => {
+  scene.capabilities['recently_viewed'] = true;
+  let views: unknown = [];
+  scene.shop.on('/app-api/account/recently-viewed', ({ body }) => {
+    if (body) views = JSON.parse(body).views;
+    return { body: { items: views } };
+  });
+  await scene.signIn();
+  scene.restart();
+  const started = scene.state.initialize();
+  scene.state.recordProductView(row(2));
+  await scene.settle(500);
+  await started;
+  expect(scene.state.auth.hasAccount).toBe(true);
+  expect(scene.state.recentlyViewedProducts.map(({ id }) => id)).toEqual([2]);
+});

@@ -1,0 +1,43 @@
+import type { AuthController } from '../../auth/auth-controller.ts';
+import type { Clock } from '../../base/clock.ts';
+import type { RecentlyViewedSync } from '../../data/collections/recently-viewed-sync.ts';
+import type { Product } from '../../domain/product.ts';
+import type { StartUp } from '../application/start-up.ts';
+import type { ProductMemory } from '../catalog/product-memory.ts';
+
+interface Surroundings {
+  readonly auth: Pick<AuthController, 'hasAccount'>;
+  readonly clock: Clock;
+  readonly foreground: boolean;
+  readonly memory: ProductMemory;
+  readonly history: Pick<RecentlyViewedSync, 'viewed' | 'products'>;
+  readonly startUp: Pick<StartUp, 'identityRestore'>;
+}
+
+/** The products that the shopper has looked at. */
+export class ProductViews {
+  private readonly _hub: Surroundings;
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+  }
+
+  /** The newest first, without those that the shop no longer has. */
+  get products(): readonly Product[] {
+    const { history, memory } = this._hub;
+    return history.products.filter(({ id }) => !memory.removed.has(id));
+  }
+
+  /** The shopper looks at a product. Until it is known who that is, the view waits with its own time. */
+  record(product: Product): void {
+    const { auth, clock, foreground, history, startUp } = this._hub;
+    if (!foreground) return;
+    const { identityRestore } = startUp;
+    if (!identityRestore || auth.hasAccount) {
+      history.viewed(product);
+      return;
+    }
+    const at = clock.now();
+    void identityRestore.then(() => history.viewed(product, { at }));
+  }
+}

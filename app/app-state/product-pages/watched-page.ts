@@ -1,0 +1,205 @@
+import type { Clock, Timer } from '../../base/clock.ts';
+import type { CatalogReadRetry, ProductPageTarget } from '../../data/catalog-read-retry.ts';
+import { ProductDetails } from '../../data/product-details.ts';
+import { isTransientCatalogFailure } from '../../data/transient-catalog-failure.ts';
+import { Product } from '../../domain/product.ts';
+import type { CatalogMarks } from '../catalog/catalog-marks.ts';
+import { familyIdOf } from '../catalog/product-memory.ts';
+import type { PhotoPreparations } from './photo-preparations.ts';
+import type { ProductDocuments } from './product-documents.ts';
+import type { ProductModels } from './product-models.ts';
+
+/** A product page on screen. Any object can stand for the page itself. */
+export interface PageView {
+  readonly page: object;
+  readonly product: Product;
+}
+
+interface Surroundings {
+  readonly details: ProductDetails;
+  readonly documents: Pick<ProductDocuments, 'load' | 'detail'>;
+  readonly models: ProductModels;
+  readonly photos: Pick<PhotoPreparations, 'refresh'>;
+  readonly marks: CatalogMarks;
+  readonly retry: Pick<CatalogReadRetry, 'request'>;
+  readonly clock: Clock;
+  readonly notify: () => void;
+}
+
+const refreshEvery = 300_000;
+
+/** Keeps the product page on screen fresh. A page that the shopper has left is no longer touched by late answers. */
+export class WatchedPage {
+  private readonly _hub: Surroundings;
+  private _view: PageView | undefined;
+  private _shownId: number | undefined;
+  private _timer: Timer | undefined;
+
+  constructor(hub: Surroundings) {
+    this._hub = hub;
+  }
+
+  get view(): PageView | undefined {
+    return this._view;
+  }
+
+  /** The chosen model, or the product itself. */
+  get shownId(): number | undefined {
+    return this._shownId;
+  }
+
+  /** The product to which everything on the page belongs. */
+  get familyId(): number | undefined {
+    return this._view && this._familyOf(this._view.product);
+  }
+
+  watch(page: object, product: Product, selected: number | undefined): void {
+    const isSame = this._shows(page, product.id);
+    const shownId = selected ?? product.id;
+    this._view = { page, product };
+    if (!isSame || shownId !== this._shownId) {
+      this._shownId = shownId;
+      void this._hub.photos.refresh(shownId);
+    }
+    this._timer ??= this._hub.clock.every(refreshEvery, () => void this.renew());
+    void this.renew();
+  }
+
+  /** A page that another one has replaced has no say. */
+  unwatch(page: object): void {
+    if (this._view?.page !== page) return;
+    this._view = undefined;
+    this._shownId = undefined;
+    this._timer?.cancel();
+    this._timer = undefined;
+  }
+
+  /** Reads everything on the page that is not fresh. Never fails. */
+  async refresh(): Promise<void> {
+    if (!this._view) return;
+    const { page, product } = this._view;
+    const reads: Promise<unknown>[] = [this._prepare(page, product)];
+    const shownId = this._shownId;
+    if (shownId !== undefined && shownId !== product.id && shownId !== this._familyOf(product)) {
+      // The page shows its own failures; the model comes with the next reading.
+      reads.push(this._hub.documents.load(shownId, { allowSummary: false }).catch(() => undefined));
+    }
+    await Promise.all(reads);
+  }
+
+  /** The shopper asks again for models that could not be read. */
+  retryModels(): void {
+    if (!this._view) return;
+    this._hub.details.invalidate([ProductDetails.modelsKey(this._familyOf(this._view.product))]);
+    void this.refresh();
+  }
+
+  /** Reads what is not fresh, and once more a little later when the shop could not answer. */
+  async renew(): Promise<void> {
+    const moment = this._hub.marks.now();
+    const view = this._view;
+    await this.refresh();
+    if (!view || !moment.isCurrent || !this._shows(view.page, view.product.id)) return;
+    const { details, retry } = this._hub;
+    const hasPassingFailure = this.keys.some((key) => isTransientCatalogFailure(details.readError(key)));
+    if (!hasPassingFailure) return;
+    retry.request(moment.context, { pdp: { page: view.page, productId: view.product.id } });
+  }
+
+  /** Whether something on the page belongs to these products, or to all when none are named. */
+  isAffectedBy(ids: ReadonlySet<number> | undefined): boolean {
+    if (!this._view) return false;
+    return !ids || this.relatedIds.some((id) => ids.has(id));
+  }
+
+  /** Everything that reading the page reads. */
+  get relatedIds(): readonly number[] {
+    if (!this._view) return [];
+    const { product } = this._view;
+    const familyId = this._familyOf(product);
+    const models = this._hub.models.of(familyId) ?? [];
+    return [product.id, familyId, this._shownId ?? product.id, ...models.map(({ id }) => id)];
+  }
+
+  /** The documents that the page shows. */
+  get keys(): readonly string[] {
+    if (!this._view) return [];
+    const { documents } = this._hub;
+    const { product } = this._view;
+    const familyId = this._familyOf(product);
+    const hasModels = (documents.detail(familyId) ?? product).type === 'variable';
+    return [
+      ProductDetails.productKey(product.id),
+      ProductDetails.productKey(familyId),
+      ProductDetails.productKey(this._shownId ?? product.id),
+      ...(hasModels ? [ProductDetails.modelsKey(familyId)] : []),
+    ];
+  }
+
+  /** No page is on screen, or everything on it was read from the shop a moment ago. */
+  get isFresh(): boolean {
+    const { details } = this._hub;
+    return this.keys.every((key) => {
+      const value = details.value(key);
+      return value !== undefined && details.isFreshValue(key, value);
+    });
+  }
+
+  /** The page is still on screen with the same product, or there still is none. */
+  isStill(view: PageView | undefined): boolean {
+    return view ? this._shows(view.page, view.product.id) : this._view === undefined;
+  }
+
+  isShowing({ page, productId }: ProductPageTarget): boolean {
+    return this._shows(page, productId);
+  }
+
+  private _shows(page: object, productId: number): boolean {
+    return this._view?.page === page && this._view.product.id === productId;
+  }
+
+  private _familyOf(product: Product): number {
+    return familyIdOf(this._hub.documents.detail(product.id) ?? product);
+  }
+
+  /** First what was known before, then what the shop says: the product, its family and all models. */
+  private async _prepare(page: object, product: Product): Promise<void> {
+    const { documents, models } = this._hub;
+    const { id } = product;
+    const familyId = familyIdOf(product);
+    const isShown = () => this._shows(page, id);
+    await this._restore(page, ProductDetails.productKey(id));
+    if (!isShown()) return;
+    if (product.type === 'variable' || product.parentId > 0) {
+      await this._restore(page, ProductDetails.modelsKey(familyId));
+      if (!isShown()) return;
+      if (models.hasRoute(product)) void models.load(this._familyMember(product, familyId));
+    }
+    try {
+      let current = await documents.load(id, { allowSummary: false });
+      if (!isShown()) return;
+      const family = familyIdOf(current);
+      if (family !== id) {
+        await this._restore(page, ProductDetails.modelsKey(family));
+        await this._restore(page, ProductDetails.productKey(family));
+        if (!isShown()) return;
+        current = await documents.load(family, { allowSummary: false });
+        if (!isShown()) return;
+      }
+      if (current.type === 'variable') await models.load(current);
+    } catch {
+      if (isShown()) models.markFailed(familyId); // the page shows it and offers another try
+    }
+  }
+
+  private async _restore(page: object, key: string): Promise<void> {
+    const value = await this._hub.details.restore(key);
+    if (value && this._view?.page === page) this._hub.notify();
+  }
+
+  /** The product whose models are wanted, as far as it is known. */
+  private _familyMember(product: Product, familyId: number): Product {
+    const known = this._hub.documents.detail(familyId);
+    return known ?? (familyId === product.id ? product : new Product({ id: familyId }));
+  }
+}
