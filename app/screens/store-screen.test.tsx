@@ -21,15 +21,15 @@ test('a letter never waits for the list, and the shopper finds every tab as she 
     });
   });
   // Gone again as soon as the shop has answered, so it is looked for at every change.
-  let announced = false;
+  let wasShown = false;
   const progress = new MutationObserver(() => {
-    announced ||= document.body.textContent.includes('در حال جست‌وجو برای esp32');
+    wasShown ||= document.body.textContent.includes('در حال جست‌وجوesp32');
   });
   progress.observe(document.body, { subtree: true, childList: true, characterData: true });
   await userEvent.keyboard('e');
   expect(shown).toEqual({ letter: 'e', hadResults: true });
   await userEvent.keyboard('sp32');
-  await expect.poll(() => announced).toBe(true);
+  await expect.poll(() => wasShown).toBe(true);
   progress.disconnect();
   await expect.element(screen.getByRole('heading', { name: 'نتایج جستجو' })).toBeVisible();
   await expect.element(results.getByRole('listitem').first()).toBeVisible();
