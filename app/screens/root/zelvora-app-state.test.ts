@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { settle } from '../../base/fake-clock.ts';
 import { HostError } from '../../platform/platform.ts';
-import { lastLookKey } from '../store/last-look.ts';
+import { lastLookKey } from '../store/last-look/last-look.ts';
 import { RootScene } from './root-scene.ts';
 
 test('the search key leaves what is open and goes to the search, unless a page stays or a gate is there', async () => {

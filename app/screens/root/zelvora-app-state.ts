@@ -15,7 +15,7 @@ import { PageStackController } from '../../toolkit/page-stack.ts';
 import { BackgroundUpdateController } from '../../updates/background-update-controller.ts';
 import { DistributionPolicy } from '../../updates/distribution-policy.ts';
 import { UpdateEventSync } from '../../updates/update-event-sync.ts';
-import { forgetLastLook } from '../store/last-look.ts';
+import { forgetLastLook } from '../store/last-look/last-look.ts';
 import { AccountNotices } from './account-notices.ts';
 import { DirectUpdates } from './direct-updates.ts';
 import { Gates } from './gates.ts';

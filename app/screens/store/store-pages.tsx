@@ -1,8 +1,8 @@
 import type { AppState } from '../../app-state/app-state.ts';
 import { sheetRoute } from '../../toolkit/sheet.tsx';
 import { ProductScreen, StoreLinkScreen, StoreRatesScreen } from '../pages.tsx';
-import { CategoriesSheet } from './categories-sheet.tsx';
-import { FiltersSheet } from './filters-sheet.tsx';
+import { CategoriesSheet } from './catalog/categories-sheet.tsx';
+import { FiltersSheet } from './catalog/filters-sheet.tsx';
 import type { StorePages, StoreScreenState } from './store-screen-state.ts';
 
 /** The pages and sheets that the store opens. */

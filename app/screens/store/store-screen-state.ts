@@ -17,8 +17,8 @@ import { ListPosition } from '../../toolkit/list-position.ts';
 import { ScrollPosition } from '../../toolkit/scroll-position.ts';
 import type { RouteOptions } from '../../toolkit/stack-route.ts';
 import type { ProductContext } from '../product-actions/product-context.ts';
-import { CatalogSearch } from './catalog-search.ts';
-import { ProductSelection } from './product-selection.ts';
+import { CatalogSearch } from './catalog/catalog-search.ts';
+import { ProductSelection } from './product-list/product-selection.ts';
 
 /** What the product page is opened with. */
 export interface ProductPage {
@@ -69,7 +69,7 @@ export class StoreScreenState {
   readonly productsList = new ListPosition({ name: 'explore' });
   readonly favoritesList = new ListPosition();
   /** The products tab's categories, which a search takes away for a while. */
-  readonly productsRail = new ScrollPosition('horizontal');
+  readonly categoryRail = new ScrollPosition('horizontal');
   readonly homeReturn = new CatalogReturn(this.homeList);
   readonly productsReturn = new CatalogReturn(this.productsList);
   readonly favoritesReturn = new CatalogReturn(this.favoritesList);

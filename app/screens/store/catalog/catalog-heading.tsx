@@ -1,0 +1,49 @@
+import type { ReactNode } from 'react';
+import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { useHub, useStore } from '../store-context.tsx';
+import styles from './catalog-heading.module.css';
+import type { CatalogView } from './catalog-view.ts';
+
+/** Says what the products below are, and how they are chosen and shown. */
+export function CatalogHeading({
+  home = false,
+  view,
+  children,
+}: {
+  home?: boolean;
+  view: CatalogView;
+  children?: ReactNode;
+}) {
+  const store = useStore();
+  const { grid, total, warning } = useHub((hub) => ({
+    grid: hub.grid,
+    total: hub.partialPhotoCoverage || hub.filterUnavailable ? undefined : hub.total,
+    warning: hub.filterUnavailable
+      ? 'به‌روزرسانی فیلترها انجام نشد. نتایج قبلی هنوز نمایش داده می‌شوند.'
+      : hub.partialPhotoCoverage
+        ? 'بررسی عکس‌ها کامل نشده است. فقط کالاهای دارای عکس تأییدشده را می‌بینید.'
+        : undefined,
+  }));
+  const title = home ? 'پیشنهادهای فروشگاه' : view.searchMode ? 'نتایج جستجو' : 'همه محصولات';
+  const showsTotal = !home && !view.typing && view.body !== 'searching' && total !== undefined;
+  return (
+    <div className={styles['heading']}>
+      <div className={styles['row']}>
+        <h2 className={styles['title']}>{title}</h2>
+        {showsTotal && <span className={styles['total']}>{total}</span>}
+        <div className={styles['controls']}>
+          {!home && <IconButton icon="tune" label="فیلتر و مرتب‌سازی" onClick={() => store.openFilters()} />}
+          <IconButton
+            icon={grid ? 'view_agenda' : 'grid_view'}
+            label={grid ? 'نمای ردیفی' : 'نمای شبکه‌ای'}
+            onClick={() => store.hub.toggleGrid()}
+          />
+        </div>
+      </div>
+      {children}
+      {!home && !view.typing && view.products.length > 0 && warning && (
+        <p className={styles['warning']}>{warning}</p>
+      )}
+    </div>
+  );
+}

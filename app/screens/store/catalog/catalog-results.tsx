@@ -1,0 +1,119 @@
+import { useRef } from 'react';
+import { ZvCatalogSearch } from '../../../design/catalog-search.tsx';
+import { ZvEmpty } from '../../../design/layout.tsx';
+import type { CatalogReturn } from '../../../navigation/catalog-return.ts';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { ProductSection } from '../product-list/product-section.tsx';
+import { useHub, useStore } from '../store-context.tsx';
+import styles from './catalog-results.module.css';
+import type { CatalogView } from './catalog-view.ts';
+
+/** The products, or what there is to say in their place. */
+export function CatalogResults({
+  home = false,
+  view,
+  anchor,
+}: {
+  home?: boolean;
+  view: CatalogView;
+  anchor: CatalogReturn;
+}) {
+  const { hub } = useStore();
+  const { body } = view;
+  // Behind a search under way the old products keep their nodes, which the results then take over.
+  const listed = useRef(view);
+  if (body !== 'searching') listed.current = view;
+  const { products, loading, spotlight } = listed.current;
+  return (
+    <>
+      {!home && <Outcome view={view} />}
+      {body === 'searching' && <ZvCatalogSearch text={view.shownText} />}
+      {body === 'empty' && <NothingFound />}
+      {body === 'failed' && <ListingFailed />}
+      {listed.current.body === 'products' && (
+        <div className={body === 'searching' ? styles['behind'] : undefined}>
+          <ProductSection
+            products={products}
+            anchor={anchor}
+            loading={loading}
+            spotlight={spotlight}
+            label={home ? 'پیشنهادهای فروشگاه' : 'محصولات'}
+          />
+          <div className={styles['footer']}>
+            {view.offersMore && (
+              <Button variant="text" onClick={() => void hub.loadMore()}>
+                محصولات بیشتر
+              </Button>
+            )}
+          </div>
+        </div>
+      )}
+    </>
+  );
+}
+
+/** Says aloud how a search has ended, for who does not see the products come. */
+function Outcome({ view: { body, searchMode, products } }: { view: CatalogView }) {
+  const { total, message } = useHub((hub) => ({ total: hub.total, message: hub.catalogMessage }));
+  const outcomes = {
+    searching: undefined,
+    products: searchMode && products.length > 0 && `${total ?? products.length} محصول پیدا شد`,
+    empty: 'محصولی پیدا نشد',
+    failed: message,
+  };
+  return (
+    <p className={styles['outcome']} role="status">
+      {outcomes[body]}
+    </p>
+  );
+}
+
+function NothingFound() {
+  const { hub } = useStore();
+  const { isIncomplete, mayHaveMore, hasPages } = useHub((state) => ({
+    isIncomplete: state.partialPhotoCoverage,
+    mayHaveMore: state.query.requiresBrowsePhoto && state.hasMore,
+    hasPages: state.loadedPages > 0,
+  }));
+  return (
+    <div className={styles['rest']}>
+      <ZvEmpty
+        icon="search_off"
+        title={isIncomplete ? 'بررسی عکس‌ها هنوز کامل نشده است' : 'محصولی پیدا نشد'}
+        message={mayHaveMore ? 'برای بررسی عکس‌ها، صفحهٔ بعد را ببینید.' : 'جستجو یا فیلترها را تغییر بده.'}
+        {...(mayHaveMore &&
+          hasPages && { actionLabel: 'محصولات بیشتر', onAction: () => void hub.loadMore() })}
+      />
+    </div>
+  );
+}
+
+function ListingFailed() {
+  const store = useStore();
+  const { message, filterUnavailable, retrying } = useHub((state) => ({
+    message: state.catalogMessage ?? '',
+    filterUnavailable: state.filterUnavailable,
+    retrying: state.connectionRetrying,
+  }));
+  return (
+    <div className={styles['rest']}>
+      {filterUnavailable ? (
+        <ZvEmpty
+          icon="filter_list_off"
+          title="فیلتر در دسترس نیست"
+          message={message}
+          actionLabel="تغییر فیلترها"
+          onAction={() => store.openFilters()}
+        />
+      ) : (
+        <ZvEmpty
+          icon="cloud_off"
+          title="کمی بعد دوباره امتحان کن"
+          message={message}
+          actionLabel={retrying ? 'در حال بررسی اتصال…' : 'تلاش دوباره'}
+          onAction={() => void store.retryConnection()}
+        />
+      )}
+    </div>
+  );
+}

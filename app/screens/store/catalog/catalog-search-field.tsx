@@ -1,0 +1,77 @@
+import { useEffect, useRef } from 'react';
+import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { TextField } from '../../../toolkit/controls/text-field.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { useStore } from '../store-context.tsx';
+import type { StoreScreenState } from '../store-screen-state.ts';
+
+const hint = 'نام محصول، مدل یا کد کالا';
+const field = { type: 'search', 'aria-label': hint, placeholder: hint, prefix: 'search' } as const;
+
+/** Searches the products as the shopper types. */
+export function CatalogSearchField() {
+  const store = useStore();
+  const { search } = store;
+  const text = useListenable(search, (shown) => shown.text);
+  const input = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    search.input = input.current;
+    return () => {
+      search.input = null;
+    };
+  }, [search]);
+  const compose = (isComposing: boolean) => () => {
+    search.isComposing = isComposing;
+  };
+  const focus = (isFocused: boolean) => () => {
+    search.isFocused = isFocused;
+  };
+  const submit = () => {
+    search.submit();
+    input.current?.blur();
+  };
+  const clear = () => {
+    search.clear();
+    input.current?.focus();
+  };
+  // One button with two tasks: the first letter need not wait for another one.
+  const button =
+    text === '' ? scanOf(store) : { icon: 'close' as const, label: 'پاک کردن جستجو', onClick: clear };
+  return (
+    <div onCompositionStart={compose(true)} onCompositionEnd={compose(false)}>
+      <TextField
+        {...field}
+        ref={input}
+        enterKeyHint="search"
+        value={text}
+        onChange={(typed) => search.type(typed)}
+        onFocus={focus(true)}
+        onBlur={focus(false)}
+        onSubmit={submit}
+        suffix={<IconButton {...button} />}
+      />
+    </div>
+  );
+}
+
+/** Looks like the search field and leads to it. */
+export function SearchEntrance() {
+  const store = useStore();
+  const open = () => store.openSearch();
+  return (
+    <TextField
+      {...field}
+      readOnly
+      inputMode="none"
+      value=""
+      onChange={() => undefined}
+      onClick={open}
+      onSubmit={open}
+      suffix={<IconButton {...scanOf(store)} />}
+    />
+  );
+}
+
+function scanOf(store: StoreScreenState) {
+  return { icon: 'qr_code_scanner', label: 'اسکن کد QR کالا', onClick: () => void store.scan() } as const;
+}

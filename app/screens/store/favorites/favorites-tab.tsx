@@ -1,0 +1,92 @@
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { LazyScroller } from '../../../toolkit/lazy-scroller.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { requireSignedIn } from '../../product-actions/require-signed-in.ts';
+import { useProductContext } from '../../product-actions/use-product-context.tsx';
+import { StoreCollectionEmpty, StoreCollectionHeader } from '../../store-collection.tsx';
+import { HeaderMenu } from '../header-menu.tsx';
+import { ProductSection } from '../product-list/product-section.tsx';
+import { useHub, useStore } from '../store-context.tsx';
+import styles from './favorites-tab.module.css';
+import { LegacyFavorites } from './legacy-favorites.tsx';
+
+/** The products that the shopper has saved. */
+export function FavoritesTab() {
+  const store = useStore();
+  const products = useHub((hub) => hub.savedProducts);
+  return (
+    <div className={styles['tab']}>
+      <StoreCollectionHeader title="علاقه‌های من" actions={products.length > 0 && <HeaderMenu />} />
+      <LegacyFavorites />
+      {products.length === 0 ? (
+        <NoFavorites />
+      ) : (
+        <LazyScroller position={store.favoritesList} className={styles['list'] ?? ''}>
+          <p className={styles['purpose']}>محصولات دلخواه برای خرید و مقایسه</p>
+          <SelectedFavorites />
+          <ProductSection
+            products={products}
+            anchor={store.favoritesReturn}
+            margin={20}
+            label="علاقه‌های من"
+          />
+        </LazyScroller>
+      )}
+    </div>
+  );
+}
+
+function SelectedFavorites() {
+  const { hub, selection } = useStore();
+  const ids = useListenable(selection, (ticked) => ticked.ids);
+  if (ids.size === 0) return null;
+  const remove = () => {
+    hub.removeFavorites(ids);
+    selection.clear();
+  };
+  return (
+    <div className={styles['selection']}>
+      <span className={styles['count']} role="status">
+        {ids.size} انتخاب
+      </span>
+      <Button variant="text" onClick={remove}>
+        حذف از علاقه‌ها
+      </Button>
+      <IconButton icon="close" label="پایان انتخاب" onClick={() => selection.clear()} />
+    </div>
+  );
+}
+
+function NoFavorites() {
+  const store = useStore();
+  const context = useProductContext();
+  const { mayBuy, hasAccount } = useHub(({ auth }) => ({
+    mayBuy: auth.privateContextAllowed,
+    hasAccount: auth.hasAccount,
+  }));
+  if (mayBuy && !hasAccount) {
+    return (
+      <StoreCollectionEmpty
+        icon="favorite"
+        title="علاقه‌ها همراه حساب شما"
+        message="وارد حساب شوید تا علاقه‌هایتان در همه دستگاه‌ها در دسترس باشند."
+        actionLabel="ورود به حساب"
+        onAction={() => void requireSignedIn(context, store.hub)}
+      />
+    );
+  }
+  return (
+    <StoreCollectionEmpty
+      icon="favorite"
+      title={mayBuy ? 'فهرست علاقه‌ها خالی است' : 'محصولات دلخواهتان را پیدا کنید'}
+      message={
+        mayBuy
+          ? 'قلب کنار محصول را بزنید تا در حساب شما ذخیره شود.'
+          : 'فعلاً فروشگاه را مرور کنید؛ ورود و خرید در این محیط هنوز فعال نیست.'
+      }
+      actionLabel="دیدن محصولات"
+      onAction={() => store.browse()}
+    />
+  );
+}

@@ -1,0 +1,47 @@
+import { useState } from 'react';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { AlertDialog, showDialog } from '../../../toolkit/dialog.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { useProductContext } from '../../product-actions/use-product-context.tsx';
+import { useHub, useStore } from '../store-context.tsx';
+import { StoreNotice } from '../store-notice.tsx';
+import { LegacyFavoritesImport } from './legacy-favorites-import.ts';
+
+/** Offers to take in the favourites that this phone kept before the account had any. */
+export function LegacyFavorites() {
+  const { hub } = useStore();
+  const context = useProductContext();
+  const [legacy] = useState(() => new LegacyFavoritesImport(hub));
+  const isRunning = useListenable(legacy.isRunning, ({ value }) => value);
+  const isOffered = useHub(
+    (state) => state.auth.hasAccount && state.capability('cloud_favorites') && state.legacyFavoriteCount > 0,
+  );
+  if (!isOffered) return null;
+  const ask = () =>
+    showDialog<boolean>(context.stack, {
+      view: (route) => (
+        <AlertDialog
+          title="افزودن علاقه‌های قبلی؟"
+          actions={
+            <>
+              <Button variant="text" onClick={() => route.close(false)}>
+                فعلاً نه
+              </Button>
+              <Button onClick={() => route.close(true)}>افزودن به همین حساب</Button>
+            </>
+          }
+        >
+          علاقه‌های ذخیره‌شده قبلی این دستگاه به حساب فعلی اضافه می‌شوند. علاقه‌های فعلی حساب حفظ خواهند شد.
+        </AlertDialog>
+      ),
+    });
+  return (
+    <StoreNotice
+      icon="favorite"
+      actionLabel="بررسی و افزودن"
+      onAction={isRunning ? undefined : () => void legacy.run(context, ask)}
+    >
+      علاقه‌های قدیمی این دستگاه هنوز به حساب شما اضافه نشده‌اند.
+    </StoreNotice>
+  );
+}

@@ -1,0 +1,29 @@
+import { objectList, objectMap, textForm } from '../../../base/json.ts';
+import { Chip } from '../../../toolkit/controls/chip.tsx';
+import { Shelf } from '../../../toolkit/shelf.tsx';
+import { useHub, useStore } from '../store-context.tsx';
+import { collectionQuery } from './collection-query.ts';
+
+/** The shop's own selections: each is a way to sort the products. */
+export function HomeCollections() {
+  const store = useStore();
+  const collections = objectList(useHub((hub) => hub.bootstrap.collections));
+  if (collections.length === 0) return null;
+  return (
+    <Shelf label="مجموعه‌ها">
+      {collections.map((collection, index) => (
+        <Chip
+          // biome-ignore lint/suspicious/noArrayIndexKey: the shop's list has no names of its own
+          key={index}
+          icon="star_shine"
+          onPress={() => {
+            store.selectTab(1);
+            void store.hub.refresh(collectionQuery(objectMap(collection.query)));
+          }}
+        >
+          {textForm(collection.title)}
+        </Chip>
+      ))}
+    </Shelf>
+  );
+}

@@ -1,0 +1,21 @@
+import { useMemo } from 'react';
+import { systemClock } from '../../../base/clock.ts';
+import { ZvProductStories } from '../../../stories/product-stories.tsx';
+import { ProductStory } from '../../../stories/product-story.ts';
+import { useHub, useStore } from '../store-context.tsx';
+import { storyProductOpener } from './story-product.ts';
+
+const minute = 60_000;
+
+/** The shop's stories, a close look at one product each. */
+export function HomeStories() {
+  const store = useStore();
+  // A story whose time has come appears with the next news of the hub.
+  const feed = useHub((hub) => ({
+    carousels: hub.bootstrap['carousels'],
+    minutes: Math.floor(systemClock.now() / minute),
+  }));
+  const stories = useMemo(() => ProductStory.fromFeed(feed.carousels), [feed]);
+  const onOpen = useMemo(() => storyProductOpener(store), [store]);
+  return <ZvProductStories stories={stories} onOpen={onOpen} reconnect={store.hub.reconnectRevision} />;
+}

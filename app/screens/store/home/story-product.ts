@@ -1,0 +1,17 @@
+import { StateError } from '../../../base/errors.ts';
+import type { ProductOpener } from '../../../stories/story-viewer-state.ts';
+import type { StoreScreenState } from '../store-screen-state.ts';
+
+/** Gets the product of a story ready; it opens while the shopper is still on the home tab. */
+export function storyProductOpener(store: StoreScreenState): ProductOpener {
+  const { hub, context } = store;
+  return async (productId) => {
+    const product = await hub.loadProduct(productId, { allowSummary: false });
+    if (product.id !== productId || !product.isPublicCatalogItem) {
+      throw new StateError('Story product unavailable');
+    }
+    return () => {
+      if (context.mounted && hub.tab === 0) store.openProduct(product, [product]);
+    };
+  };
+}

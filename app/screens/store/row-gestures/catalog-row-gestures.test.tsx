@@ -1,0 +1,130 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
+import '../../../design/theme.css';
+import { WithValue } from '../../../toolkit/controls/test-value.tsx';
+import { TestDevice } from '../../../toolkit/test-device.ts';
+import { rest, TestFinger } from '../../../toolkit/test-finger.ts';
+import { renderPage } from '../../../toolkit/test-page.tsx';
+import { CatalogRowGestures } from './catalog-row-gestures.tsx';
+
+/** Rows as the store's list has them, in a page that scrolls. */
+async function showRows() {
+  const log: string[] = [];
+  const action = (label: string) => ({ label, icon: 'link', onSelected: () => void log.push(label) });
+  let show: (productId: number) => void = () => undefined;
+  const { screen, stack, device } = await renderPage(
+    <WithValue start={1}>
+      {(productId, change) => {
+        show = change;
+        return (
+          <div data-testid="list" style={{ blockSize: '100%', overflow: 'auto' }}>
+            <ZvObjectRegion
+              actions={[action('کپی'), action('اشتراک')]}
+              feedback={(cue) => log.push(cue)}
+              openOnLongPress={false}
+            >
+              <CatalogRowGestures
+                productId={productId}
+                enabled
+                actions={() => ['مشاهده', 'خرید', 'بیشتر'].map(action)}
+                preview={() => 'رله'}
+                startAction={() => action('مقایسه')}
+                endAction={() => action('انتخاب')}
+                feedback={(cue = 'select') => log.push(cue)}
+              >
+                <button
+                  type="button"
+                  style={{ blockSize: 200, inlineSize: '100%' }}
+                  onClick={() => log.push('کالا')}
+                >
+                  رله
+                </button>
+              </CatalogRowGestures>
+            </ZvObjectRegion>
+            <div style={{ blockSize: 3000 }} />
+          </div>
+        );
+      }}
+    </WithValue>,
+    new TestDevice({ reducedMotion: true }),
+  );
+  const told = () => log.splice(0);
+  return { screen, stack, device, told, finger: new TestFinger(), show: (id: number) => show(id) };
+}
+
+test('a row that slides aside uncovers its action; a touch on the row covers it again', async () => {
+  const { screen, finger, told, show } = await showRows();
+  const compare = screen.getByRole('button', { name: 'مقایسه' });
+  await finger.down(250, 100);
+  await finger.move(-120, 5);
+  await rest(150); // no fling
+  await finger.up();
+  await compare.click();
+  await expect.element(compare).not.toBeInTheDocument();
+  expect(told()).toEqual(['select', 'مقایسه']);
+
+  const choose = screen.getByRole('button', { name: 'انتخاب' });
+  const touchRow = async () => {
+    await finger.down(300, 100);
+    await finger.up();
+  };
+  // Another product takes the row over.
+  for (const cover of [touchRow, async () => show(2)]) {
+    await finger.down(100, 100);
+    await finger.move(120, 5);
+    await rest(150);
+    await finger.up();
+    await expect.element(choose).toBeVisible();
+    await cover();
+    await expect.element(choose).not.toBeInTheDocument();
+  }
+  expect(told()).toEqual(['select', 'select']);
+});
+
+test('a finger that rests slides onto an action and lets go; the list stays where it is', async () => {
+  const { screen, finger, told } = await showRows();
+  const list = screen.getByTestId('list').element();
+  const buy = () => {
+    const { x, y } = (
+      document.querySelector('[data-key=preview-action-1]') as HTMLElement
+    ).getBoundingClientRect();
+    return { x: x + 10, y: y + 10 };
+  };
+  await finger.down(180, 100);
+  await rest(700);
+  await expect.element(screen.getByText('برای انتخاب، روی گزینه رها کنید')).toBeVisible();
+  await finger.move(buy().x - 180, buy().y - 100);
+  await expect.element(screen.getByText('خرید', { exact: true })).toBeVisible();
+  await finger.up();
+  expect([told(), list.scrollTop]).toEqual([['select', 'select', 'خرید'], 0]);
+
+  // One that has only rested wanted nothing.
+  await finger.down(180, 100);
+  await rest(700);
+  await finger.up();
+  expect(told()).toEqual(['select']);
+});
+
+test('the screen that turns ends a hold; the menu keys open the menu of the row', async () => {
+  const { screen, finger, told, device } = await showRows();
+  const hint = screen.getByText('برای انتخاب، روی گزینه رها کنید');
+  const ends = [
+    () => window.dispatchEvent(new Event('resize')),
+    () => {
+      device.state = 'paused';
+    },
+  ];
+  for (const end of ends) {
+    await finger.down(180, 100);
+    await expect.element(hint).toBeVisible();
+    end();
+    await expect.element(hint).not.toBeInTheDocument();
+    await finger.up();
+  }
+  told();
+  screen.getByRole('button', { name: 'رله' }).element().focus();
+  await userEvent.keyboard('{ContextMenu}');
+  await screen.getByRole('menuitem', { name: 'کپی' }).click();
+  await expect.poll(told).toEqual(['select', 'کپی']);
+});

@@ -1,0 +1,76 @@
+import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
+import { ZvProductCardImage } from '../../../design/photos/product-card-image.tsx';
+import { ZvPartNumber } from '../../../design/product/part-number.tsx';
+import { ZvProductMetadata } from '../../../design/product/product-metadata.tsx';
+import { ZvProductName } from '../../../design/product/product-name.tsx';
+import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
+import { showSheet } from '../../../toolkit/sheet.tsx';
+import { addProductsToCart } from '../../product-actions/add-products-to-cart.ts';
+import {
+  productActions,
+  productComparisonAction,
+  productFavoriteAction,
+} from '../../product-actions/product-actions.tsx';
+import type { ProductContext } from '../../product-actions/product-context.ts';
+import type { ProductTileProps } from '../tiles/product-tile.tsx';
+import { TilePrice } from '../tiles/tile-price.tsx';
+import styles from './row-actions.module.css';
+
+type Row = Pick<ProductTileProps, 'product' | 'state' | 'onOpen' | 'onSelect' | 'onModels'>;
+
+/** What a resting finger can choose for a row. */
+export function heldActions(context: ProductContext, row: Row): ZvObjectAction[] {
+  const { product, state, onOpen, onModels } = row;
+  const actions: readonly (ZvObjectAction | false)[] = [
+    { label: 'مشاهدهٔ کالا', icon: 'open_in_new', onSelected: onOpen },
+    state.auth.privateContextAllowed && productFavoriteAction(context, state, product),
+    product.type === 'variable' && product.inStock
+      ? { label: 'انتخاب مدل', icon: 'layers', onSelected: onModels }
+      : product.purchasable &&
+        state.canAddToCart && {
+          label: 'افزودن به سبد خرید',
+          icon: 'add_shopping_cart',
+          onSelected: () => void addProductsToCart(context, state, [product]),
+        },
+    productComparisonAction(context, state, product),
+    { label: 'گزینه‌های بیشتر', icon: 'more_horiz', onSelected: () => void showMore(context, row) },
+  ];
+  return actions.filter((action) => typeof action === 'object');
+}
+
+async function showMore(context: ProductContext, { product, state, onOpen, onSelect }: Row): Promise<void> {
+  const actions = productActions(context, state, product, { onOpen, onSelect });
+  const chosen = await showSheet<ZvObjectAction>(context.stack, {
+    label: 'گزینه‌های بیشتر',
+    view: (route) =>
+      actions.map((action) => (
+        <ListTile
+          key={action.label}
+          leading={action.icon}
+          title={action.label}
+          onPress={() => route.close(action)}
+        />
+      )),
+  });
+  if (context.mounted) chosen?.onSelected();
+}
+
+/** The product of a row as it is shown beside the finger that holds it. */
+export function RowPreview({ product, state }: Pick<Row, 'product' | 'state'>) {
+  const hasPhoto = !product.confirmedMissingPhoto && product.images.length > 0;
+  return (
+    <div className={styles['preview']}>
+      {hasPhoto && (
+        <div className={styles['photo']}>
+          <ZvProductCardImage product={product} photoStage={state.photoStage} maxHeight="fill" radius={14} />
+        </div>
+      )}
+      <div className={styles['texts']}>
+        <ZvProductName text={product.cardCaption} maxLines={3} className={styles['name']} />
+        <ZvPartNumber product={product} />
+        <ZvProductMetadata product={product} compact />
+        <TilePrice product={product} />
+      </div>
+    </div>
+  );
+}

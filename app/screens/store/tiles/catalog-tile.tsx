@@ -1,0 +1,52 @@
+import { memo, useMemo } from 'react';
+import type { Product } from '../../../domain/product.ts';
+import type { CatalogReturn } from '../../../navigation/catalog-return.ts';
+import { CatalogReturnTile } from '../../../navigation/catalog-return-tile.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { useStore } from '../store-context.tsx';
+import { ProductTile } from './product-tile.tsx';
+
+export interface CatalogTileProps {
+  readonly product: Product;
+  /** The list in which it stands, as it is when the shopper touches the tile. */
+  readonly list: { readonly current: readonly Product[] };
+  readonly anchor: CatalogReturn;
+  readonly rowView: boolean;
+  readonly photos: boolean;
+  readonly models: boolean;
+  readonly spotlight?: boolean;
+}
+
+/** A tile with what its list does with it. */
+export const CatalogTile = memo(function CatalogTile({ list, anchor, ...shown }: CatalogTileProps) {
+  const store = useStore();
+  const { hub, selection } = store;
+  const { product } = shown;
+  const { selected, selecting } = useListenable(selection, (ticked) => ({
+    selected: ticked.has(product.id),
+    selecting: ticked.size > 0,
+  }));
+  const actions = useMemo(
+    () => ({
+      onOpen: () => {
+        if (selection.size > 0) selection.toggle(product.id);
+        else store.openProduct(product, list.current, { origin: anchor });
+      },
+      onSelect: () => {
+        hub.feedback();
+        selection.toggle(product.id);
+      },
+      onModels: () => store.openProduct(product, list.current, { dialog: 'models', origin: anchor }),
+      onOpenCode: (model: Product) => {
+        const products = list.current.map((other) => (other.id === product.id ? model : other));
+        store.openProduct(model, products, { origin: anchor, sourceCards: list.current });
+      },
+    }),
+    [store, hub, selection, product, list, anchor],
+  );
+  return (
+    <CatalogReturnTile origin={anchor} productId={product.id}>
+      <ProductTile {...shown} {...actions} state={hub} selected={selected} selecting={selecting} />
+    </CatalogReturnTile>
+  );
+});

@@ -1,0 +1,47 @@
+import { type ReactNode, useState } from 'react';
+import type { PlayFeedback } from '../../../design/haptic.ts';
+import { ZvRaisedSurface } from '../../../design/layout.tsx';
+import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
+import { ZvObjectMenuButton } from '../../../design/objects/object-menu-button.tsx';
+import type { Product } from '../../../domain/product.ts';
+import { meansObject } from '../../../toolkit/object-press.ts';
+import styles from './tile-surface.module.css';
+
+/** What a tile stands on: touched anywhere but on a control it opens; a mouse over it finds the menu's button. */
+export function TileSurface({
+  product,
+  selected,
+  onOpen,
+  actions,
+  feedback,
+  children,
+}: {
+  product: Product;
+  selected: boolean;
+  onOpen: () => void;
+  /** What the menu offers at this moment. */
+  actions: () => readonly ZvObjectAction[];
+  feedback: PlayFeedback;
+  children: ReactNode;
+}) {
+  const [isHovered, setHovered] = useState(false);
+  return (
+    <ZvRaisedSurface
+      selected={selected}
+      className={styles['surface']}
+      data-product={product.id}
+      onClick={(event) => {
+        if (meansObject(event)) onOpen();
+      }}
+      onPointerEnter={({ pointerType }) => setHovered(pointerType === 'mouse')}
+      onPointerLeave={() => setHovered(false)}
+    >
+      {children}
+      {isHovered && (
+        <div className={styles['menu']}>
+          <ZvObjectMenuButton actions={actions()} tooltip="گزینه‌های محصول" onOpened={feedback} />
+        </div>
+      )}
+    </ZvRaisedSurface>
+  );
+}

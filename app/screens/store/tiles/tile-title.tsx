@@ -1,0 +1,46 @@
+import type { AppState } from '../../../app-state/app-state.ts';
+import { ZvProductName } from '../../../design/product/product-name.tsx';
+import type { Product } from '../../../domain/product.ts';
+import { objectButton } from '../../../toolkit/object-press.ts';
+import { usePress } from '../../../toolkit/use-press.tsx';
+import { copyProductTitle } from '../../product-actions/product-actions.tsx';
+import { useProductContext } from '../../product-actions/use-product-context.tsx';
+import styles from './tile-title.module.css';
+
+const holdMs = 500;
+
+/** The name on a tile. It stands for the whole tile, and a resting finger copies it. */
+export function TileTitle({
+  product,
+  state,
+  selected,
+  large = false,
+  maxLines,
+}: {
+  product: Product;
+  state: AppState;
+  /** Nothing while nobody selects. */
+  selected: boolean | undefined;
+  large?: boolean;
+  maxLines?: number;
+}) {
+  const context = useProductContext();
+  const press = usePress<HTMLButtonElement>({ longPressMs: holdMs, fingersOnly: true }, ({ type }) => {
+    if (type !== 'long press') return;
+    state.feedback('select');
+    void copyProductTitle(context, product);
+  });
+  return (
+    <button
+      ref={press}
+      type="button"
+      {...objectButton}
+      className={styles['title']}
+      data-large={large || undefined}
+      aria-label={product.name}
+      aria-pressed={selected}
+    >
+      <ZvProductName text={product.cardCaption} {...(maxLines !== undefined && { maxLines })} />
+    </button>
+  );
+}
