@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { AppBar } from '../toolkit/controls/app-bar.tsx';
 import { ZvEmpty } from './layout.tsx';
-import styles from './notice-page.module.css';
+import styles from './page.module.css';
 
 /** A page that has one thing to say, in place of what the shopper came for. */
 export function ZvNoticePage({
@@ -9,7 +9,7 @@ export function ZvNoticePage({
   ...notice
 }: { barTitle?: ReactNode } & ComponentProps<typeof ZvEmpty>) {
   return (
-    <div className={styles['page']}>
+    <div className={styles['scrolling']}>
       <AppBar title={barTitle} />
       <ZvEmpty {...notice} />
     </div>

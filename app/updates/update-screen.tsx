@@ -1,7 +1,5 @@
-import { ZvEmpty } from '../design/layout.tsx';
-import { AppBar } from '../toolkit/controls/app-bar.tsx';
+import { ZvNoticePage } from '../design/notice-page.tsx';
 import type { BackgroundUpdateController } from './background-update-controller.ts';
-import styles from './update-screen.module.css';
 
 /** The page on which the application is updated. Not available yet, and says so. */
 export function UpdateScreen(_: {
@@ -13,9 +11,6 @@ export function UpdateScreen(_: {
   selectedSha?: string;
 }) {
   return (
-    <div className={styles['page']}>
-      <AppBar title="به‌روزرسانی برنامه" />
-      <ZvEmpty icon="system_update_alt" title="این بخش هنوز فعال نیست" />
-    </div>
+    <ZvNoticePage barTitle="به‌روزرسانی برنامه" icon="system_update_alt" title="این بخش هنوز فعال نیست" />
   );
 }
