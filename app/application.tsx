@@ -4,7 +4,7 @@ import { reportError } from './base/report-error.ts';
 import { WorkerPictureDecoder } from './data/images/picture-decoder.ts';
 import { PublicImages } from './data/images/public-images.ts';
 import { StoreRepository } from './data/store-repository.ts';
-import type { ZvAppearance } from './design/appearance.ts';
+import type { ZvAppearance } from './design/theme/appearance.ts';
 import type { Platform } from './platform/platform.ts';
 import {
   AccountNotificationsScreen,

@@ -1,6 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { Gallery } from './design/gallery/gallery.tsx';
-import './design/theme.css';
+import './design/theme/theme.css';
 import './toolkit/base.css';
 
 const root = document.getElementById('root');

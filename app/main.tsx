@@ -1,10 +1,10 @@
-import './design/theme.css';
+import './design/theme/theme.css';
 import './toolkit/base.css';
 import { logFailures } from './base/failure-log.ts';
 import { reportError } from './base/report-error.ts';
-import { ZvAppearance } from './design/appearance.ts';
-import { showTheme } from './design/show-theme.ts';
-import { ZelvoraTheme } from './design/theme.ts';
+import { ZvAppearance } from './design/theme/appearance.ts';
+import { showTheme } from './design/theme/show-theme.ts';
+import { ZelvoraTheme } from './design/theme/theme.ts';
 import { createPagePlatform } from './platform/page-platform.ts';
 import type { Platform } from './platform/platform.ts';
 import { StartFailure } from './screens/start-failure.tsx';

@@ -3,8 +3,8 @@ import { TestDevice } from '../toolkit/test-device.ts';
 import { renderPage } from '../toolkit/test-page.tsx';
 import { CurrencyFlag } from './currency-flag.tsx';
 import { ZvEmpty, ZvSectionTitle } from './layout.tsx';
-import { ZvMoneyText } from './money-text.tsx';
-import './theme.css';
+import { ZvMoneyText } from './text/money-text.tsx';
+import './theme/theme.css';
 
 test('a Toman price is drawn with the sign, and read and copied with the word', async () => {
   const { screen } = await renderPage(

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { renderPage } from '../toolkit/test-page.tsx';
 import { ZvCatalogSearch } from './catalog-search.tsx';
-import './theme.css';
+import './theme/theme.css';
 
 test('a long search is cut for the eye, and told whole', async () => {
   const text = 'سنسور دما و رطوبت '.repeat(12).trim();

@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { createTestPlatform, type TestPlatform } from '../../host/test-platform.ts';
 import { HostError, type HostValue } from '../platform/platform.ts';
 import { ZvNativeFeedback } from './native-feedback.ts';
-import type { PageLook } from './page-look.ts';
+import type { PageLook } from './theme/page-look.ts';
 import type { ViewContext } from './view-context.ts';
 
 const channel = 'zelvora/native_feedback';

@@ -1,5 +1,5 @@
 import { type Channels, HostError, type HostValue, NoHandlerError } from '../platform/platform.ts';
-import { type PageLook, pageLook } from './page-look.ts';
+import { type PageLook, pageLook } from './theme/page-look.ts';
 import type { ViewContext } from './view-context.ts';
 
 export type ZvNativeIcon =

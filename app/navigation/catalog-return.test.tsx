@@ -6,7 +6,7 @@ import { renderPage } from '../toolkit/test-page.tsx';
 import { catalogProductTransition } from './catalog-product-transition.ts';
 import { CatalogReturn } from './catalog-return.ts';
 import { CatalogReturnTile } from './catalog-return-tile.tsx';
-import '../design/theme.css';
+import '../design/theme/theme.css';
 
 const ids = Array.from({ length: 500 }, (_, index) => index + 1);
 

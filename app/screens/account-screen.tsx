@@ -1,7 +1,7 @@
 import type { AppState } from '../app-state/app-state.ts';
 import { objectMap, textForm } from '../base/json.ts';
 import { ZvEmpty } from '../design/layout.tsx';
-import { persianPhoneDisplay } from '../design/phone-numbers.ts';
+import { persianPhoneDisplay } from '../design/text/phone-numbers.ts';
 import { Card } from '../toolkit/controls/card.tsx';
 import { ListTile } from '../toolkit/controls/list-tile.tsx';
 import { useListenable } from '../toolkit/use-listenable.tsx';

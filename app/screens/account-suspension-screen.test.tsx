@@ -6,7 +6,7 @@ import { SessionGuard } from '../auth/session-guard.tsx';
 import { ChangeNotifier } from '../base/change-notifier.ts';
 import { renderPage } from '../toolkit/test-page.tsx';
 import { AccountSuspensionScreen } from './account-suspension-screen.tsx';
-import '../design/theme.css';
+import '../design/theme/theme.css';
 
 /** An account that the shop has suspended. */
 class Account extends ChangeNotifier {

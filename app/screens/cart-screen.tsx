@@ -1,12 +1,12 @@
 import type { AppState } from '../app-state/app-state.ts';
 import type { ValueNotifier } from '../base/change-notifier.ts';
 import type { CartLine } from '../data/cart-line.ts';
-import { ZvMoneyText } from '../design/money-text.tsx';
 import { ZvProductCardImage } from '../design/photos/product-card-image.tsx';
 import { ZvPrice } from '../design/product/price.tsx';
 import { ZvProductName } from '../design/product/product-name.tsx';
 import { ZvQuantity } from '../design/product/quantity.tsx';
 import { ZvStockBadge } from '../design/product/stock-badge.tsx';
+import { ZvMoneyText } from '../design/text/money-text.tsx';
 import type { Product } from '../domain/product.ts';
 import { Card } from '../toolkit/controls/card.tsx';
 import { Ink } from '../toolkit/controls/ink.tsx';

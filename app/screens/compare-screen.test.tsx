@@ -7,7 +7,7 @@ import { ZvPhotoScope } from '../design/photos/photo-scope.tsx';
 import { createBrowserTestPlatform } from '../platform/browser-test-platform.ts';
 import { renderPage } from '../toolkit/test-page.tsx';
 import { CompareScreen } from './compare-screen.tsx';
-import '../design/theme.css';
+import '../design/theme/theme.css';
 
 test('products are compared by all that any of them tells; one that the shop has not can only be taken away', async () => {
   const { platform, dispose } = await createBrowserTestPlatform({ shop: true });

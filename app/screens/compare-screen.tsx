@@ -5,7 +5,7 @@ import { ZvPrice } from '../design/product/price.tsx';
 import { ZvProductName } from '../design/product/product-name.tsx';
 import { ZvSku } from '../design/product/sku.tsx';
 import { ZvStockBadge } from '../design/product/stock-badge.tsx';
-import { zvWholeCodes } from '../design/whole-codes.tsx';
+import { zvWholeCodes } from '../design/text/whole-codes.tsx';
 import type { Product } from '../domain/product.ts';
 import { PwaNavigation } from '../navigation/pwa-navigation.ts';
 import { PwaRoute } from '../navigation/pwa-route.ts';

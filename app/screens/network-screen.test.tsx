@@ -7,7 +7,7 @@ import { SettingsCapabilitiesScope, useSettingsCapabilities } from '../settings/
 import { TestDevice } from '../toolkit/test-device.ts';
 import { renderPage } from '../toolkit/test-page.tsx';
 import { NetworkScreen } from './network-screen.tsx';
-import '../design/theme.css';
+import '../design/theme/theme.css';
 
 async function open({ reachable = true } = {}) {
   const { platform, dispose } = await createBrowserTestPlatform();

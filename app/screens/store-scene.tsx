@@ -10,7 +10,7 @@ import { createBrowserTestPlatform } from '../platform/browser-test-platform.ts'
 import { TestDevice } from '../toolkit/test-device.ts';
 import { renderPage } from '../toolkit/test-page.tsx';
 import { StoreScreen } from './store-screen.tsx';
-import '../design/theme.css';
+import '../design/theme/theme.css';
 
 /** Milliseconds that a test of the whole store may take when many others run beside it. */
 export const busyMachine = 60_000;

@@ -10,7 +10,7 @@ import { renderPage } from '../toolkit/test-page.tsx';
 import { ZvProductStories } from './product-stories.tsx';
 import { ProductStory } from './product-story.ts';
 import { minute, noon, storyEntry, storyId } from './story-scene.ts';
-import '../design/theme.css';
+import '../design/theme/theme.css';
 
 async function show(feed: readonly JsonObject[], device = new TestDevice()) {
   const clock = new FakeClock(noon);

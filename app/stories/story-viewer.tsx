@@ -2,7 +2,7 @@ import { type CSSProperties, use, useEffect, useEffectEvent, useRef, useState } 
 import { ZvSpinner } from '../design/loading.tsx';
 import { ZvImage } from '../design/photos/image.tsx';
 import { ZvProductName } from '../design/product/product-name.tsx';
-import { zvWholeCodes } from '../design/whole-codes.tsx';
+import { zvWholeCodes } from '../design/text/whole-codes.tsx';
 import { Button } from '../toolkit/controls/button.tsx';
 import { IconButton } from '../toolkit/controls/icon-button.tsx';
 import { AlertDialog } from '../toolkit/dialog.tsx';

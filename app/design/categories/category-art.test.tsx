@@ -8,7 +8,7 @@ import { renderPage } from '../../toolkit/test-page.tsx';
 import { ZvPhotoScope } from '../photos/photo-scope.tsx';
 import { PhotoStudio } from '../photos/photo-studio.ts';
 import { ZvCategoryArt } from './category-art.tsx';
-import '../theme.css';
+import '../theme/theme.css';
 
 test("the application's own picture needs no download; the shop's takes the place of what stood in", async () => {
   const media = 'https://media.zelvora.example/2024/05';

@@ -2,7 +2,7 @@ import { type ReactNode, useLayoutEffect, useState } from 'react';
 import type { DecodedPicture } from '../../data/images/decoded-picture.ts';
 import type { Category } from '../../domain/category.ts';
 import { Icon } from '../../toolkit/controls/icon.tsx';
-import { ImageLayer } from '../photos/image-layer.ts';
+import { ImageLayer } from '../photos/loading/image-layer.ts';
 import { usePhotoServices } from '../photos/photo-scope.tsx';
 import { PictureCanvas } from '../photos/picture-canvas.tsx';
 import styles from './category-art.module.css';

@@ -3,7 +3,7 @@ import { SearchField } from '../../toolkit/controls/search-field.tsx';
 import { Select } from '../../toolkit/controls/select.tsx';
 import { TextArea, TextField } from '../../toolkit/controls/text-field.tsx';
 import { latinDigitsInput } from '../../toolkit/text-formatter.ts';
-import { persianPhoneInput } from '../phone-numbers.ts';
+import { persianPhoneInput } from '../text/phone-numbers.ts';
 import { Specimen } from './section.tsx';
 
 export function FieldsSection() {

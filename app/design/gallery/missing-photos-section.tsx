@@ -4,8 +4,11 @@ import { FakeClock } from '../../base/fake-clock.ts';
 import { PhotoCaptureException } from '../../data/photo-capture-request.ts';
 import { StoreException } from '../../data/store-exception.ts';
 import { Product } from '../../domain/product.ts';
-import { MissingProductPhoto, type MissingProductPhotoProps } from '../photos/missing-product-photo.tsx';
-import { ZvPhotoAvailability } from '../photos/photo-availability.tsx';
+import {
+  MissingProductPhoto,
+  type MissingProductPhotoProps,
+} from '../photos/missing/missing-product-photo.tsx';
+import { ZvPhotoAvailability } from '../photos/missing/photo-availability.tsx';
 import { Specimen } from './section.tsx';
 
 /** Takes a request for every product but 3, and has one for 2 from the start. */

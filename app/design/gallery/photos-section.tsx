@@ -1,10 +1,10 @@
 import { Suspense, use } from 'react';
 import { ProductPhotoStage } from '../../domain/product-photo-stage.ts';
 import { SwitchTile } from '../../toolkit/controls/list-tile.tsx';
-import { useAppearance } from '../appearance-scope.tsx';
 import { ZvImage, type ZvImageProps } from '../photos/image.tsx';
-import { ZvMissingPhotoMark } from '../photos/missing-photo-mark.tsx';
+import { ZvMissingPhotoMark } from '../photos/missing/missing-photo-mark.tsx';
 import { ZvPhotoScope } from '../photos/photo-scope.tsx';
+import { useAppearance } from '../theme/appearance-scope.tsx';
 import { paintedPhotos } from './painted-photos.ts';
 import { Specimen } from './section.tsx';
 

@@ -1,8 +1,8 @@
 import { persianDate, persianDateTime } from '../../base/persian-dates.ts';
 import { persianDecimal } from '../../base/persian-decimal.ts';
-import { ZvMoneyText } from '../money-text.tsx';
-import { persianPhoneDisplay } from '../phone-numbers.ts';
 import { ZvProductName } from '../product/product-name.tsx';
+import { ZvMoneyText } from '../text/money-text.tsx';
+import { persianPhoneDisplay } from '../text/phone-numbers.ts';
 import { Specimen } from './section.tsx';
 
 const names = ['ماژول ESP32 DevKit برد توسعه', 'ESP32-WROOM-32 ماژول وای‌فای', 'ترانزیستور 2N2222 بسته‌ای'];

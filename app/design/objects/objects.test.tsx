@@ -9,7 +9,7 @@ import { copyObjectText } from './copy-object-text.ts';
 import { objectLinkActions, type ZvObjectAction } from './object-action.tsx';
 import { ZvObjectMenuButton } from './object-menu-button.tsx';
 import { ZvObjectRegion } from './object-region.tsx';
-import '../theme.css';
+import '../theme/theme.css';
 
 type RegionProps = Partial<Parameters<typeof ZvObjectRegion>[0]>;
 

@@ -1,12 +1,12 @@
 import type { CSSProperties, ReactNode } from 'react';
 import type { DecodedPicture } from '../../data/images/decoded-picture.ts';
 import { classNames } from '../../toolkit/class-names.ts';
-import { DiagonalPhotoMark, useDiagonalMark } from './diagonal-photo-mark.tsx';
 import type { PhotoFit } from './draw-picture.ts';
 import styles from './image-raster.module.css';
-import type { ZvImageState } from './image-state.ts';
+import type { ZvImageState } from './loading/image-state.ts';
 import { PictureCanvas } from './picture-canvas.tsx';
-import { SecureProductPhoto } from './secure-product-photo.tsx';
+import { DiagonalPhotoMark, useDiagonalMark } from './protection/diagonal-photo-mark.tsx';
+import { SecureProductPhoto } from './protection/secure-product-photo.tsx';
 
 interface RasterProps {
   readonly state: ZvImageState;

@@ -13,12 +13,12 @@ import { createBrowserTestPlatform } from '../../platform/browser-test-platform.
 import { PortPreferences } from '../../platform/port-stores.ts';
 import { renderPage } from '../../toolkit/test-page.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
-import { ZvAppearance } from '../appearance.ts';
-import { ZvAppearanceScope } from '../appearance-scope.tsx';
+import { ZvAppearance } from '../theme/appearance.ts';
+import { ZvAppearanceScope } from '../theme/appearance-scope.tsx';
 import { ZvImage, type ZvImageProps } from './image.tsx';
 import { ZvPhotoScope } from './photo-scope.tsx';
 import { ZvProductCardImage } from './product-card-image.tsx';
-import '../theme.css';
+import '../theme/theme.css';
 
 const ends: (() => void)[] = [];
 afterEach(() => {

@@ -5,13 +5,13 @@ import { classNames } from '../../toolkit/class-names.ts';
 import { PlaceContext } from '../../toolkit/place.tsx';
 import { ZvImageSkeleton } from '../loading.tsx';
 import type { PhotoFit } from './draw-picture.ts';
-import { GalleryFeedback } from './gallery-feedback.tsx';
-import type { GalleryImageHandle } from './gallery-image-handle.ts';
+import { GalleryFeedback } from './feedback/gallery-feedback.tsx';
+import { ImageFeedback } from './feedback/image-feedback.tsx';
 import styles from './image.module.css';
-import { ImageFeedback } from './image-feedback.tsx';
 import { ImageRaster, ProtectedImageRaster } from './image-raster.tsx';
-import { ZvImageState } from './image-state.ts';
-import { ZvMissingPhotoMark } from './missing-photo-mark.tsx';
+import type { GalleryImageHandle } from './loading/gallery-image-handle.ts';
+import { ZvImageState } from './loading/image-state.ts';
+import { ZvMissingPhotoMark } from './missing/missing-photo-mark.tsx';
 import { usePhotoServices } from './photo-scope.tsx';
 import { ZvProductPhotoStatus } from './product-photo-status.tsx';
 

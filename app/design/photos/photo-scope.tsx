@@ -3,9 +3,9 @@ import { type Clock, systemClock } from '../../base/clock.ts';
 import { StateError } from '../../base/errors.ts';
 import type { Channels } from '../../platform/platform.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
-import type { ImageSource } from './image-layer.ts';
-import type { ImageServices } from './image-state.ts';
-import { PhotoSecurity } from './photo-security.ts';
+import type { ImageSource } from './loading/image-layer.ts';
+import type { ImageServices } from './loading/image-state.ts';
+import { PhotoSecurity } from './protection/photo-security.ts';
 
 export interface PhotoServices extends ImageServices {
   readonly security: PhotoSecurity;

@@ -10,7 +10,7 @@ import { ZvPartNumber } from './part-number.tsx';
 import { ZvPrice } from './price.tsx';
 import { ZvProductMetadata } from './product-metadata.tsx';
 import { ZvProductName } from './product-name.tsx';
-import '../theme.css';
+import '../theme/theme.css';
 
 test('a name is laid out by its first letter, at the side where all names begin', async () => {
   const { screen } = await renderPage(

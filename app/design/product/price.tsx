@@ -1,6 +1,6 @@
 import { type CSSProperties, memo } from 'react';
 import type { Product } from '../../domain/product.ts';
-import { ZvMoneyText } from '../money-text.tsx';
+import { ZvMoneyText } from '../text/money-text.tsx';
 import styles from './price.module.css';
 
 /** What a product costs, below what it cost before. Nothing for one that cannot be had. */

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { Product } from '../../domain/product.ts';
 import { classNames } from '../../toolkit/class-names.ts';
-import { ShrunkLine } from '../shrunk.tsx';
+import { ShrunkLine } from '../text/shrunk.tsx';
 import { ZvConditionBadge } from './condition-badge.tsx';
 import styles from './product-metadata.module.css';
 import { ZvSku } from './sku.tsx';

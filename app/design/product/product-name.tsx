@@ -1,7 +1,7 @@
 import { type CSSProperties, memo } from 'react';
 import { classNames } from '../../toolkit/class-names.ts';
-import { zvMixedTextSpan } from '../mixed-text.tsx';
-import { productNameDirection } from '../product-name-direction.ts';
+import { zvMixedTextSpan } from '../text/mixed-text.tsx';
+import { productNameDirection } from '../text/product-name-direction.ts';
 import styles from './product-name.module.css';
 
 /** A product's name, or any text like it, in the direction of its first letter. The font comes from `className`. */

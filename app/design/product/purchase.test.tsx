@@ -4,12 +4,12 @@ import type { CollectionSaveState } from '../../data/collections/collection-save
 import { WithValue } from '../../toolkit/controls/test-value.tsx';
 import { TestDevice } from '../../toolkit/test-device.ts';
 import { renderPage } from '../../toolkit/test-page.tsx';
-import { showTheme } from '../show-theme.ts';
-import { ZelvoraTheme } from '../theme.ts';
+import { showTheme } from '../theme/show-theme.ts';
+import { ZelvoraTheme } from '../theme/theme.ts';
 import { ZvBuyButton } from './buy-button.tsx';
 import { ZvCartActionTransition } from './cart-action-transition.tsx';
 import { ZvQuantity } from './quantity.tsx';
-import '../theme.css';
+import '../theme/theme.css';
 
 async function showQuantity(start: number, max?: number) {
   const asked: number[] = [];

@@ -8,12 +8,12 @@ import { ZvPartNumber } from '../product/part-number.tsx';
 import { ZvPrice } from '../product/price.tsx';
 import { ZvProductMetadata } from '../product/product-metadata.tsx';
 import { ZvProductName } from '../product/product-name.tsx';
-import { showTheme } from '../show-theme.ts';
-import { ZelvoraTheme } from '../theme.ts';
+import { showTheme } from '../theme/show-theme.ts';
+import { ZelvoraTheme } from '../theme/theme.ts';
 import { CatalogGridBody } from './catalog-grid-body.tsx';
 import { CatalogLoadingTile } from './catalog-loading-tile.tsx';
 import { CatalogTileMetrics as metrics } from './catalog-tile-metrics.ts';
-import '../theme.css';
+import '../theme/theme.css';
 
 const product = sampleProduct(
   {

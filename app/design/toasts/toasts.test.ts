@@ -4,7 +4,7 @@ import { FakeClock } from '../../base/fake-clock.ts';
 import type { HostValue } from '../../platform/platform.ts';
 import { TestDevice } from '../../toolkit/test-device.ts';
 import { ZvNativeFeedback } from '../native-feedback.ts';
-import type { PageLook } from '../page-look.ts';
+import type { PageLook } from '../theme/page-look.ts';
 import type { ViewContext } from '../view-context.ts';
 import { ZvToast } from './toast.ts';
 import { ToastPresenter } from './toast-presenter.ts';

@@ -5,14 +5,14 @@ import { FakeClock } from '../../base/fake-clock.ts';
 import { PortPreferences } from '../../platform/port-stores.ts';
 import { TestDevice } from '../../toolkit/test-device.ts';
 import { renderPage } from '../../toolkit/test-page.tsx';
-import { ZvAppearance } from '../appearance.ts';
-import { ZvAppearanceScope } from '../appearance-scope.tsx';
 import { ZvNativeFeedback } from '../native-feedback.ts';
+import { ZvAppearance } from '../theme/appearance.ts';
+import { ZvAppearanceScope } from '../theme/appearance-scope.tsx';
 import { NativeFeedbackContext, useViewContext } from '../use-view-context.tsx';
 import type { ViewContext } from '../view-context.ts';
 import { ZvToast } from './toast.ts';
 import { ZvToastHost } from './toast-host.tsx';
-import '../theme.css';
+import '../theme/theme.css';
 
 type Options = Parameters<typeof ZvToast.show>[2];
 

@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import type { Listenable } from '../../base/change-notifier.ts';
-import { ZvMissingPhotoMark } from '../../design/photos/missing-photo-mark.tsx';
+import { ZvMissingPhotoMark } from '../../design/photos/missing/missing-photo-mark.tsx';
 import { ZvProductCardImage } from '../../design/photos/product-card-image.tsx';
 import { ZvConditionBadge } from '../../design/product/condition-badge.tsx';
 import { ZvPrice } from '../../design/product/price.tsx';

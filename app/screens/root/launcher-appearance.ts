@@ -1,4 +1,4 @@
-import type { ThemeMode, ZvAppearance } from '../../design/appearance.ts';
+import type { ThemeMode, ZvAppearance } from '../../design/theme/appearance.ts';
 import { type Channels, HostError, NoHandlerError } from '../../platform/platform.ts';
 
 /** Lets the application's icon on the phone follow the look that the shopper chose. */

@@ -4,7 +4,7 @@ import { type Listenable, type Listener, ValueNotifier } from '../../base/change
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { ImageWarmup } from '../../data/images/image-warmup.ts';
 import type { PublicImages } from '../../data/images/public-images.ts';
-import type { ZvAppearance } from '../../design/appearance.ts';
+import type { ZvAppearance } from '../../design/theme/appearance.ts';
 import type { ViewContext } from '../../design/view-context.ts';
 import type { Product } from '../../domain/product.ts';
 import { LandingShopPresence } from '../../integration/landing-shop-presence.ts';

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
-import { ZvAppearanceScope } from '../../design/appearance-scope.tsx';
 import { ZvNativeFeedback } from '../../design/native-feedback.ts';
 import { ZvPhotoScope } from '../../design/photos/photo-scope.tsx';
+import { ZvAppearanceScope } from '../../design/theme/appearance-scope.tsx';
 import { ZvToastHost } from '../../design/toasts/toast-host.tsx';
 import { NativeFeedbackContext, useViewContext } from '../../design/use-view-context.tsx';
 import { ZvCatalogInbox } from '../../integration/catalog-inbox.tsx';

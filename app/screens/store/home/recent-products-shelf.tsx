@@ -1,6 +1,6 @@
 import type { AppState } from '../../../app-state/app-state.ts';
-import { MissingProductPhoto } from '../../../design/photos/missing-product-photo.tsx';
-import type { PhotoRequests } from '../../../design/photos/photo-request-state.ts';
+import { MissingProductPhoto } from '../../../design/photos/missing/missing-product-photo.tsx';
+import type { PhotoRequests } from '../../../design/photos/missing/photo-request-state.ts';
 import { ZvProductCardImage } from '../../../design/photos/product-card-image.tsx';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
 import type { Product } from '../../../domain/product.ts';

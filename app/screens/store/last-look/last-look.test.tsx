@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { showTheme } from '../../../design/show-theme.ts';
-import { ZelvoraTheme } from '../../../design/theme.ts';
+import { showTheme } from '../../../design/theme/show-theme.ts';
+import { ZelvoraTheme } from '../../../design/theme/theme.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { TextField } from '../../../toolkit/controls/text-field.tsx';
@@ -10,7 +10,7 @@ import { renderPage } from '../../../toolkit/test-page.tsx';
 import { FirstLook } from './first-look.tsx';
 import { keepLastLook } from './keep-last-look.ts';
 import { forgetLastLook, readLastLook } from './last-look.ts';
-import '../../../design/theme.css';
+import '../../../design/theme/theme.css';
 
 const long = 'برد توسعه با درگاه Type-C، سی پایه و آنتن بیرونی برای خانهٔ هوشمند';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
-import '../../../design/theme.css';
+import '../../../design/theme/theme.css';
 import { WithValue } from '../../../toolkit/controls/test-value.tsx';
 import { TestDevice } from '../../../toolkit/test-device.ts';
 import { rest, TestFinger } from '../../../toolkit/test-finger.ts';

@@ -1,6 +1,6 @@
 import { type CSSProperties, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
-import { ShrunkBox } from '../../../design/shrunk.tsx';
+import { ShrunkBox } from '../../../design/text/shrunk.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import { TopLayer } from '../../../toolkit/page-stack-view.tsx';

@@ -6,9 +6,9 @@ import { PublicImages } from '../../../data/images/public-images.ts';
 import { StoreRepository } from '../../../data/store-repository.ts';
 import { sampleProduct } from '../../../design/gallery/sample-products.ts';
 import { ZvPhotoScope } from '../../../design/photos/photo-scope.tsx';
-import { showTheme } from '../../../design/show-theme.ts';
-import { ZelvoraTheme } from '../../../design/theme.ts';
-import '../../../design/theme.css';
+import { showTheme } from '../../../design/theme/show-theme.ts';
+import { ZelvoraTheme } from '../../../design/theme/theme.ts';
+import '../../../design/theme/theme.css';
 import { ZvToastHost } from '../../../design/toasts/toast-host.tsx';
 import { ProductCondition } from '../../../domain/product-condition.ts';
 import {

@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import type { AppState } from '../../../app-state/app-state.ts';
-import { MissingProductPhoto } from '../../../design/photos/missing-product-photo.tsx';
-import { ZvPhotoAvailability } from '../../../design/photos/photo-availability.tsx';
+import { MissingProductPhoto } from '../../../design/photos/missing/missing-product-photo.tsx';
+import { ZvPhotoAvailability } from '../../../design/photos/missing/photo-availability.tsx';
 import { ZvProductCardImage } from '../../../design/photos/product-card-image.tsx';
 import type { Product } from '../../../domain/product.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';

@@ -1,5 +1,5 @@
 import { type CSSProperties, memo } from 'react';
-import { ZvTomanUnit } from '../../../design/money-text.tsx';
+import { ZvTomanUnit } from '../../../design/text/money-text.tsx';
 import type { Product } from '../../../domain/product.ts';
 import styles from './tile-price.module.css';
 import { widthOfLabel } from './width-of-label.ts';

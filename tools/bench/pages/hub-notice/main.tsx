@@ -1,10 +1,10 @@
 import { Profiler } from 'react';
 import { createRoot } from 'react-dom/client';
 import { createRootState } from '../../../../app/application.tsx';
-import { ZvAppearance } from '../../../../app/design/appearance.ts';
+import { ZvAppearance } from '../../../../app/design/theme/appearance.ts';
 import { createPagePlatform } from '../../../../app/platform/page-platform.ts';
 import { ZelvoraApp } from '../../../../app/screens/root/zelvora-app.tsx';
-import '../../../../app/design/theme.css';
+import '../../../../app/design/theme/theme.css';
 import '../../../../app/toolkit/base.css';
 
 let renders = 0;

@@ -1,0 +1,35 @@
+import { type Clock, systemClock } from '../../../base/clock.ts';
+import { within } from '../../../base/time-limit.ts';
+import type { Channels } from '../../../platform/platform.ts';
+
+const channel = 'zelvora/product-photo-security';
+const answerLimitMs = 5000;
+
+/** Asks the phone to keep the window from being captured. Each caller has a token of its own. */
+export class PhotoSecurity {
+  private readonly _channels: Pick<Channels, 'invoke'>;
+  private readonly _clock: Clock;
+
+  constructor(channels: Pick<Channels, 'invoke'>, clock: Clock = systemClock) {
+    this._channels = channels;
+    this._clock = clock;
+  }
+
+  /** True once the window is protected for this token; a phone that says nothing protects nothing. */
+  async acquire(token: string): Promise<boolean> {
+    return (await this._invoke('acquire', token)) === true;
+  }
+
+  async release(token: string): Promise<void> {
+    await this._invoke('release', token);
+  }
+
+  private async _invoke(method: string, token: string): Promise<unknown> {
+    try {
+      const answer = this._channels.invoke(channel, method, token);
+      return await within(this._clock, answerLimitMs, answer, 'The phone does not answer');
+    } catch {
+      return false; // no answer is no protection
+    }
+  }
+}
