@@ -1,8 +1,8 @@
 import { afterFrame } from './frames.ts';
 
 /**
- * A button that goes away with what it did, such as the cross on a filter, takes the focus with it.
- * The nearest control that is left gets it then. Gives the way to end.
+ * A button that goes away with what it did, such as the cross on a filter, takes the focus with it, and so does
+ * a tab that gives way to another. The nearest control that is left gets it then. Gives the way to end.
  */
 export function catchFocus(stack: HTMLElement): () => void {
   // A finger needs no focus. Screen readers press without one.
@@ -19,7 +19,7 @@ export function catchFocus(stack: HTMLElement): () => void {
     // Views that know a better place are asked after the next frame.
     afterFrame(() =>
       afterFrame(() => {
-        if (target.isConnected || document.activeElement !== document.body) return;
+        if (target.checkVisibility() || document.activeElement !== document.body) return;
         nearestControl(around)?.focus({ preventScroll: true });
       }),
     );

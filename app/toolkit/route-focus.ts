@@ -29,7 +29,9 @@ export class RouteFocus {
     if (!isNew && focused !== document.body && !layer.parentElement?.contains(focused)) return;
     const before = this._left.get(route);
     const target =
-      before && layer.contains(before) ? before : layer.querySelector<HTMLElement>('[data-autofocus]');
+      before && layer.contains(before) && before.checkVisibility()
+        ? before
+        : layer.querySelector<HTMLElement>('[data-autofocus]');
     const inside = target ?? layer.querySelector<HTMLElement>('[data-part=surface]');
     if (inside) inside.focus({ preventScroll: true });
     else focusPage(layer);
@@ -41,11 +43,11 @@ export class RouteFocus {
  * later. The page bears it only as long as it has the focus, for it may show something else afterwards.
  */
 function focusPage(page: HTMLElement): void {
-  const title = page.querySelector('h1')?.textContent;
+  const title = titleOf(page);
   page.ariaLabel = title ?? null;
   page.focus({ preventScroll: true });
   const late = new MutationObserver(() => {
-    if (!page.querySelector('h1')) return;
+    if (titleOf(page) === undefined) return;
     page.blur(); // a name is only said with the focus
     focusPage(page);
   });
@@ -55,4 +57,8 @@ function focusPage(page: HTMLElement): void {
     page.ariaLabel = null;
   };
   page.addEventListener('blur', onBlur, { once: true });
+}
+
+function titleOf(page: HTMLElement): string | undefined {
+  return [...page.querySelectorAll('h1')].find((title) => title.checkVisibility())?.textContent;
 }
