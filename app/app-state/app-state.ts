@@ -20,7 +20,7 @@ import type { DirectReleasePush } from '../push/direct-release-push.ts';
 import type { PushController } from '../push/push-controller.ts';
 import type { StoryPush } from '../push/story-push.ts';
 import type { TransferManager } from '../transfers/transfer-manager.ts';
-import type { ClientSupportController } from '../updates/client-support-controller.ts';
+import type { ClientSupportController } from '../updates/client-support/client-support-controller.ts';
 import type { DirectUpdateConfiguration } from '../updates/direct-update-configuration.ts';
 import type { NavigationMode } from './application/shopper-preferences.ts';
 import type { StoreTab } from './application/store-tabs.ts';

@@ -21,7 +21,7 @@ import type { Product } from '../domain/product.ts';
 import { NetworkConfiguration } from '../network/network-configuration.ts';
 import type { Platform, Preferences } from '../platform/platform.ts';
 import { TransferManager } from '../transfers/transfer-manager.ts';
-import { ClientSupportController } from '../updates/client-support-controller.ts';
+import { ClientSupportController } from '../updates/client-support/client-support-controller.ts';
 import { DirectUpdateConfiguration } from '../updates/direct-update-configuration.ts';
 import { DistributionPolicy } from '../updates/distribution-policy.ts';
 import { Bootstrap } from './application/bootstrap.ts';

@@ -4,7 +4,7 @@ import type { Clock } from '../../base/clock.ts';
 import type { RecentlyViewedSync } from '../../data/collections/recently-viewed-sync.ts';
 import { CatalogChange } from '../../domain/catalog-change.ts';
 import type { TransferManager } from '../../transfers/transfer-manager.ts';
-import type { ClientSupportController } from '../../updates/client-support-controller.ts';
+import type { ClientSupportController } from '../../updates/client-support/client-support-controller.ts';
 import { DistributionPolicy } from '../../updates/distribution-policy.ts';
 import type { CatalogChanges } from '../catalog/catalog-changes.ts';
 import type { CatalogListing } from '../catalog/catalog-listing.ts';

@@ -4,7 +4,7 @@ import { FormatError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject, type JsonValue, objectMap } from '../../base/json.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import type { StoryPush } from '../../push/story-push.ts';
-import type { ClientSupportController } from '../../updates/client-support-controller.ts';
+import type { ClientSupportController } from '../../updates/client-support/client-support-controller.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 
 interface Surroundings {

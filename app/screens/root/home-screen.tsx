@@ -3,7 +3,7 @@ import { DirectUpdateOffer } from '../../updates/direct-update-offer.tsx';
 import { useDistributionPolicy } from '../../updates/distribution-scope.tsx';
 import { MarketUpdateLaunchGate } from '../../updates/market-update-launch-gate.tsx';
 import { StoreScreen } from '../store-screen.tsx';
-import { WelcomeScreen } from '../welcome/welcome-screen.tsx';
+import { WelcomeScreen } from '../welcome-screen.tsx';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';
 
 /** The first page: the store, or the welcome for who has not seen it yet. */

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
+import { UnsupportedVersionScreen } from '../../updates/client-support/unsupported-version-screen.tsx';
 import { useDistributionPolicy } from '../../updates/distribution-scope.tsx';
-import { UnsupportedVersionScreen } from '../../updates/unsupported-version-screen.tsx';
 import { AccountSuspensionScreen } from '../account-suspension-screen.tsx';
 import { UpdateVisitCheckScreen } from '../update-visit-check-screen.tsx';
 import { CoveredLayer } from './covered-layer.tsx';

@@ -12,7 +12,7 @@ import { DeviceProvider } from '../../toolkit/device.tsx';
 import { type RouteFailure, RouteFailureContext } from '../../toolkit/failure-boundary.tsx';
 import { PageStack } from '../../toolkit/page-stack-view.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
-import { PageFailure } from '../page-failure.tsx';
+import { PageFailure } from './page-failure.tsx';
 import { SupportLayer } from './support-layer.tsx';
 import { UpdateLayer } from './update-layer.tsx';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';

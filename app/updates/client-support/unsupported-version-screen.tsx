@@ -1,8 +1,8 @@
-import { Icon } from '../toolkit/controls/icon.tsx';
-import type { BackgroundUpdateController } from './background-update-controller.ts';
+import { Icon } from '../../toolkit/controls/icon.tsx';
+import type { BackgroundUpdateController } from '../background-update-controller.ts';
+import type { DistributionPolicy } from '../distribution-policy.ts';
 import type { ClientSupportController } from './client-support-controller.ts';
 import { ClientSupportPanel } from './client-support-panel.tsx';
-import type { DistributionPolicy } from './distribution-policy.ts';
 import styles from './unsupported-version-screen.module.css';
 
 /**

@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { expect, test } from 'vitest';
-import { ZvToastHost } from '../design/toasts/toast-host.tsx';
-import { dialogRoute } from '../toolkit/dialog.tsx';
-import { RouteFailureContext } from '../toolkit/failure-boundary.tsx';
-import { renderPage } from '../toolkit/test-page.tsx';
-import { lazyScreen } from './lazy-screen.tsx';
+import { ZvToastHost } from '../../design/toasts/toast-host.tsx';
+import { dialogRoute } from '../../toolkit/dialog.tsx';
+import { RouteFailureContext } from '../../toolkit/failure-boundary.tsx';
+import { renderPage } from '../../toolkit/test-page.tsx';
+import { lazyScreen } from '../lazy-screen.tsx';
 import { PageFailure } from './page-failure.tsx';
 
 const around = (pages: ReactNode) => (

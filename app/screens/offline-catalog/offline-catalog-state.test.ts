@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
-import { ValueNotifier } from '../base/change-notifier.ts';
-import { FakeClock } from '../base/fake-clock.ts';
-import type { VerifiedCatalogStatus } from '../data/replica/catalog-replica.ts';
-import type { CatalogReplicaOutcome, CatalogValidationIssue } from '../data/replica/replica-outcome.ts';
+import { ValueNotifier } from '../../base/change-notifier.ts';
+import { FakeClock } from '../../base/fake-clock.ts';
+import type { VerifiedCatalogStatus } from '../../data/replica/catalog-replica.ts';
+import type { CatalogReplicaOutcome, CatalogValidationIssue } from '../../data/replica/replica-outcome.ts';
 import { OfflineCatalogState } from './offline-catalog-state.ts';
 
 const minute = 60_000;

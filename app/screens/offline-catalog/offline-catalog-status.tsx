@@ -1,12 +1,12 @@
 import { useEffect, useMemo } from 'react';
-import type { AppState } from '../app-state/app-state.ts';
-import { type Clock, systemClock } from '../base/clock.ts';
-import { persianDateTime, persianTime } from '../base/persian-dates.ts';
-import { persianDecimal } from '../base/persian-decimal.ts';
-import { Button } from '../toolkit/controls/button.tsx';
-import { Card } from '../toolkit/controls/card.tsx';
-import { Icon } from '../toolkit/controls/icon.tsx';
-import { useListenable } from '../toolkit/use-listenable.tsx';
+import type { AppState } from '../../app-state/app-state.ts';
+import { type Clock, systemClock } from '../../base/clock.ts';
+import { persianDateTime, persianTime } from '../../base/persian-dates.ts';
+import { persianDecimal } from '../../base/persian-decimal.ts';
+import { Button } from '../../toolkit/controls/button.tsx';
+import { Card } from '../../toolkit/controls/card.tsx';
+import { Icon } from '../../toolkit/controls/icon.tsx';
+import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { OfflineCatalogState } from './offline-catalog-state.ts';
 import styles from './offline-catalog-status.module.css';
 

@@ -1,14 +1,14 @@
 import { useLayoutEffect, useRef, useState } from 'react';
-import type { AppState } from '../../app-state/app-state.ts';
-import { persianDigits } from '../../base/digits.ts';
-import { ZvLogo } from '../../design/logo.tsx';
-import { ZvToast } from '../../design/toasts/toast.ts';
-import { useViewContext } from '../../design/use-view-context.tsx';
-import { Button } from '../../toolkit/controls/button.tsx';
-import { useBackGuard } from '../../toolkit/page-stack-view.tsx';
-import { ScrollPosition } from '../../toolkit/scroll-position.ts';
-import { useListenable } from '../../toolkit/use-listenable.tsx';
-import { WelcomeArt } from './welcome-art.tsx';
+import type { AppState } from '../app-state/app-state.ts';
+import { persianDigits } from '../base/digits.ts';
+import { ZvLogo } from '../design/logo.tsx';
+import { ZvToast } from '../design/toasts/toast.ts';
+import { useViewContext } from '../design/use-view-context.tsx';
+import { Button } from '../toolkit/controls/button.tsx';
+import { useBackGuard } from '../toolkit/page-stack-view.tsx';
+import { ScrollPosition } from '../toolkit/scroll-position.ts';
+import { useListenable } from '../toolkit/use-listenable.tsx';
+import { WelcomeArt } from './welcome/welcome-art.tsx';
 import styles from './welcome-screen.module.css';
 
 const pages = [

@@ -1,11 +1,11 @@
 import { afterEach, expect, test } from 'vitest';
-import { createTestPlatform, type TestPlatform } from '../../host/test-platform.ts';
-import { setSupportedVersions } from '../../sample-shop/routes/client-support.ts';
-import { startSampleShop } from '../../sample-shop/server.ts';
-import { buildSettings } from '../base/build-settings.ts';
-import { FakeClock, settle } from '../base/fake-clock.ts';
-import type { ClientSupportResponse } from '../data/readers/bootstrap-reader.ts';
-import { StoreRepository } from '../data/store-repository.ts';
+import { createTestPlatform, type TestPlatform } from '../../../host/test-platform.ts';
+import { setSupportedVersions } from '../../../sample-shop/routes/client-support.ts';
+import { startSampleShop } from '../../../sample-shop/server.ts';
+import { buildSettings } from '../../base/build-settings.ts';
+import { FakeClock, settle } from '../../base/fake-clock.ts';
+import type { ClientSupportResponse } from '../../data/readers/bootstrap-reader.ts';
+import { StoreRepository } from '../../data/store-repository.ts';
 import { ClientSupportController } from './client-support-controller.ts';
 
 const day = 86_400_000;

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react';
-import { ZvSpinner } from '../design/loading.tsx';
-import { Button } from '../toolkit/controls/button.tsx';
-import { Card } from '../toolkit/controls/card.tsx';
-import { useListenable } from '../toolkit/use-listenable.tsx';
+import { ZvSpinner } from '../../design/loading.tsx';
+import { Button } from '../../toolkit/controls/button.tsx';
+import { Card } from '../../toolkit/controls/card.tsx';
+import { useListenable } from '../../toolkit/use-listenable.tsx';
 import type { ClientSupportController } from './client-support-controller.ts';
 import styles from './client-support-panel.module.css';
 import { clientSupportText } from './client-support-text.ts';

@@ -1,7 +1,7 @@
-import { buildSettings } from '../base/build-settings.ts';
-import { isJsonObject } from '../base/json.ts';
-import type { UpdateCandidate } from './background-update-status.ts';
-import { isVersionCode } from './installed-app-version.ts';
+import { buildSettings } from '../../base/build-settings.ts';
+import { isJsonObject } from '../../base/json.ts';
+import type { UpdateCandidate } from '../background-update-status.ts';
+import { isVersionCode } from '../installed-app-version.ts';
 
 const statuses = {
   supported: 'supported',

@@ -1,14 +1,14 @@
-import { buildSettings } from '../base/build-settings.ts';
-import { ChangeNotifier } from '../base/change-notifier.ts';
-import type { Clock } from '../base/clock.ts';
-import { FormatError } from '../base/errors.ts';
-import { Generation, type Run } from '../base/generation.ts';
-import { objectMap, parseJson } from '../base/json.ts';
-import { within } from '../base/time-limit.ts';
-import type { ClientSupportResponse } from '../data/readers/bootstrap-reader.ts';
-import { type Channels, HostError, NoHandlerError, type Preferences } from '../platform/platform.ts';
+import { buildSettings } from '../../base/build-settings.ts';
+import { ChangeNotifier } from '../../base/change-notifier.ts';
+import type { Clock } from '../../base/clock.ts';
+import { FormatError } from '../../base/errors.ts';
+import { Generation, type Run } from '../../base/generation.ts';
+import { objectMap, parseJson } from '../../base/json.ts';
+import { within } from '../../base/time-limit.ts';
+import type { ClientSupportResponse } from '../../data/readers/bootstrap-reader.ts';
+import { type Channels, HostError, NoHandlerError, type Preferences } from '../../platform/platform.ts';
+import { InstalledAppVersion, isVersionCode } from '../installed-app-version.ts';
 import { ClientSupportProjection, hasClientSupport } from './client-support-projection.ts';
-import { InstalledAppVersion, isVersionCode } from './installed-app-version.ts';
 
 export type ClientSupportFailure = 'connection' | 'authentication' | 'service' | 'invalidResponse';
 

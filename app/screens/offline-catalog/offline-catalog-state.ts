@@ -1,10 +1,10 @@
-import { ChangeNotifier } from '../base/change-notifier.ts';
-import type { Clock, Timer } from '../base/clock.ts';
-import { nextTask } from '../base/next-task.ts';
-import type { VerifiedCatalogStatus } from '../data/replica/catalog-replica.ts';
-import type { CatalogReplicaOutcome, CatalogValidationIssue } from '../data/replica/replica-outcome.ts';
-import type { StoreRepository } from '../data/store-repository.ts';
-import type { IconName } from '../toolkit/controls/icon-names.ts';
+import { ChangeNotifier } from '../../base/change-notifier.ts';
+import type { Clock, Timer } from '../../base/clock.ts';
+import { nextTask } from '../../base/next-task.ts';
+import type { VerifiedCatalogStatus } from '../../data/replica/catalog-replica.ts';
+import type { CatalogReplicaOutcome, CatalogValidationIssue } from '../../data/replica/replica-outcome.ts';
+import type { StoreRepository } from '../../data/store-repository.ts';
+import type { IconName } from '../../toolkit/controls/icon-names.ts';
 
 /** What the shopper can do about the offline catalog: begin a download now, or only from a moment on. */
 export type OfflineCatalogAction = { readonly label: string } | { readonly possibleAt: number };
