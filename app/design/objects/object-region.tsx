@@ -46,7 +46,7 @@ export function ZvObjectRegion({
       return;
     }
     feedback('select');
-    const chosen = await showMenu(stack, { anchor, items: menuItemsOf(available) });
+    const chosen = await showMenu(stack, { anchor, label: 'گزینه‌ها', items: menuItemsOf(available) });
     if (region.current) chosen?.onSelected();
   };
 
