@@ -7,15 +7,11 @@ import { objectMap, parseJson } from '../../base/json.ts';
 import { within } from '../../base/time-limit.ts';
 import type { ClientSupportResponse } from '../../data/readers/bootstrap-reader.ts';
 import { type Channels, HostError, NoHandlerError, type Preferences } from '../../platform/platform.ts';
-import { InstalledAppVersion, isVersionCode } from '../installed-app-version.ts';
+import { InstalledAppVersion } from '../installed-app-version.ts';
 import { ClientSupportProjection, hasClientSupport } from './client-support-projection.ts';
+import { ClientSupportRecord } from './client-support-record.ts';
 
 export type ClientSupportFailure = 'connection' | 'authentication' | 'service' | 'invalidResponse';
-
-const minimumKey = `client_support.${buildSettings.flavour}.required_minimum`;
-const verifiedKey = `client_support.${buildSettings.flavour}.verified_ms`;
-const signedInKey = 'client_support.signed_in_before';
-const week = 7 * 86_400_000;
 
 interface ClientSupportOptions {
   /** The phone has confirmed how this installation was distributed. */
@@ -33,7 +29,7 @@ interface ClientSupportOptions {
 export class ClientSupportController extends ChangeNotifier {
   readonly enabled: boolean;
   private readonly _active: boolean;
-  private readonly _preferences: Preferences;
+  private readonly _record: ClientSupportRecord;
   private readonly _channels: Channels;
   private readonly _request: ClientSupportOptions['request'];
   private readonly _clock: Clock;
@@ -43,34 +39,25 @@ export class ClientSupportController extends ChangeNotifier {
   private _failure: ClientSupportFailure | undefined;
   private _installed: InstalledAppVersion | undefined;
   private _loading = false;
-  /** The lock: the lowest version that must be installed. */
-  private _requiredMinimum: number | undefined;
-  /** When the shop last confirmed this installation. */
-  private _verifiedAt: number | undefined;
-  private _signedInBefore = false;
   private _suspended = false;
   private _foreground = true;
   /** The next check is the first since the start or since the application came back. */
   private _firstCheck = true;
+  /** The shopper need not wait for the check. */
   private _visitRecent = false;
   /** The store waits for the first check. */
   private _hold = false;
+  /** A check has come to its end in this run. */
   private _checked = false;
 
   constructor({ enabled, preferences, channels, request, clock }: ClientSupportOptions) {
     super();
     this.enabled = enabled;
     this._active = enabled && hasClientSupport;
-    this._preferences = preferences;
+    this._record = new ClientSupportRecord(preferences);
     this._channels = channels;
     this._request = request;
     this._clock = clock;
-    if (!this._active) return;
-    const minimum = preferences.getInt(minimumKey);
-    const verified = preferences.getInt(verifiedKey) ?? 0;
-    this._requiredMinimum = isVersionCode(minimum) ? minimum : undefined;
-    this._verifiedAt = verified > 0 ? verified : undefined;
-    this._signedInBefore = preferences.getBool(signedInKey) === true;
   }
 
   /** The shop's last valid answer since the application came to the front. */
@@ -92,7 +79,7 @@ export class ClientSupportController extends ChangeNotifier {
   }
 
   get requiresUpdate(): boolean {
-    return this._requiredMinimum !== undefined;
+    return this._active && this._record.requiredMinimum !== undefined;
   }
 
   get accountSuspended(): boolean {
@@ -114,9 +101,7 @@ export class ClientSupportController extends ChangeNotifier {
 
   /** An account signs in, or is signed in. */
   noteSignIn(): void {
-    if (!this._active || this._signedInBefore) return;
-    this._signedInBefore = true;
-    void this._preferences.setBool(signedInKey, true);
+    if (this._active) this._record.noteSignIn();
   }
 
   setAccountSuspended(suspended: boolean): void {
@@ -166,9 +151,7 @@ export class ClientSupportController extends ChangeNotifier {
       if (run.stale) return;
       if (!installed) throw new FormatError('Unreadable application version');
       this._installed = installed;
-      if (installed.versionCode >= (this._requiredMinimum ?? Number.POSITIVE_INFINITY)) {
-        this._setMinimum(undefined);
-      }
+      if (installed.versionCode >= (this._record.requiredMinimum ?? 0)) this._record.unlock();
       if (first) this._decideHold();
       this.notifyListeners();
       if (run.stale) return;
@@ -200,35 +183,22 @@ export class ClientSupportController extends ChangeNotifier {
     const projection = ClientSupportProjection.parse(answer, installed.versionCode, now);
     if (!isFresh || !isUncached || !projection) throw new FormatError('Unreadable client support');
     this._projection = projection;
-    if (projection.status === 'unknown') return;
-    const isLocked = projection.status === 'unsupportedVersion';
-    this._setMinimum(isLocked ? projection.minimumSupportedVersionCode : undefined);
-    this._verifiedAt = isLocked ? undefined : now;
-    this._remember(verifiedKey, this._verifiedAt);
-  }
-
-  private _setMinimum(minimum: number | undefined): void {
-    if (minimum === this._requiredMinimum) return;
-    this._requiredMinimum = minimum;
-    this._remember(minimumKey, minimum);
-  }
-
-  /** What can't be stored still holds until the application ends. */
-  private _remember(key: string, value: number | undefined): void {
-    void (value === undefined ? this._preferences.remove(key) : this._preferences.setInt(key, value));
+    const { status, minimumSupportedVersionCode: minimum } = projection;
+    if (status === 'unknown') return;
+    if (status === 'unsupportedVersion' && minimum !== undefined) this._record.lock(minimum);
+    else this._record.confirm(now);
   }
 
   /** Whoever was here this week, with a version installed soon after its release, need not wait for the check. */
   private _decideHold(): void {
     const now = this._clock.now();
-    const age = this._verifiedAt === undefined ? -1 : now - this._verifiedAt;
+    const { signedInBefore } = this._record;
     this._visitRecent =
-      this._signedInBefore &&
+      signedInBefore &&
       !this.requiresUpdate &&
-      age >= 0 &&
-      age <= week &&
+      this._record.isConfirmedThisWeek(now) &&
       (this._installed?.promptlyInstalled(now) ?? true);
-    this._hold = !this._visitRecent && (!this._checked || this._signedInBefore);
+    this._hold = !this._visitRecent && (!this._checked || signedInBefore);
   }
 }
 
