@@ -57,6 +57,9 @@ export class ChangeNotifier implements Listenable {
   }
 }
 
+/** For a view to watch in place of a source that is not there: it never gives notice. */
+export const silence: Listenable = new ChangeNotifier();
+
 /** One value that can be watched; setting an equal value tells nobody. */
 export class ValueNotifier<T> extends ChangeNotifier {
   private _value: T;

@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, use, useMemo } from 'react';
-import { ChangeNotifier } from '../base/change-notifier.ts';
+import { silence } from '../base/change-notifier.ts';
 import { StateError } from '../base/errors.ts';
 import type { Device, DeviceSettings } from '../platform/platform.ts';
 import { PlaceContext } from './place.tsx';
@@ -12,8 +12,6 @@ interface DeviceInUse {
 }
 
 const DeviceContext = createContext<DeviceInUse>({ device: undefined, reducedMotion: false });
-
-const nobody = new ChangeNotifier();
 
 /** What holds for a view that stands outside a `DeviceProvider`, as in the tests of small views. */
 const plainSettings: DeviceSettings = {
@@ -59,7 +57,7 @@ export function useDeviceSettings(): DeviceSettings;
 export function useDeviceSettings<S>(select: (settings: DeviceSettings) => S): S;
 export function useDeviceSettings(select?: (settings: DeviceSettings) => unknown): unknown {
   const { device, reducedMotion } = use(DeviceContext);
-  return useListenable(device ?? nobody, () => {
+  return useListenable(device ?? silence, () => {
     const settings = device?.settings ?? plainSettings;
     const wished = reducedMotion && !settings.reducedMotion ? { ...settings, reducedMotion } : settings;
     return select ? select(wished) : wished;

@@ -1,10 +1,9 @@
 import { createContext, type ReactNode, use } from 'react';
-import { ChangeNotifier } from '../base/change-notifier.ts';
+import { silence } from '../base/change-notifier.ts';
 import { useListenable } from '../toolkit/use-listenable.tsx';
 import type { BackgroundUpdateController } from './background-update-controller.ts';
 
 const UpdatesContext = createContext<BackgroundUpdateController | undefined>(undefined);
-const nobody = new ChangeNotifier();
 
 /** Lends the phone's update service to the views inside. */
 export function BackgroundUpdateScope({
@@ -20,6 +19,6 @@ export function BackgroundUpdateScope({
 /** The update service, or none outside its scope. Redraws the view when it changes. */
 export function useBackgroundUpdates(): BackgroundUpdateController | undefined {
   const updates = use(UpdatesContext);
-  useListenable(updates ?? nobody);
+  useListenable(updates ?? silence);
   return updates;
 }

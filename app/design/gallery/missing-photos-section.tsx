@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { ChangeNotifier } from '../../base/change-notifier.ts';
+import { ChangeNotifier, silence } from '../../base/change-notifier.ts';
 import { FakeClock } from '../../base/fake-clock.ts';
 import { PhotoCaptureException } from '../../data/photo-capture-request.ts';
 import { StoreException } from '../../data/store-exception.ts';
@@ -28,7 +28,6 @@ class Requests extends ChangeNotifier {
 }
 
 const requests = new Requests();
-const nobody = new ChangeNotifier();
 const waiting = new Product({ id: 1, photo_status: 'temporarily_unavailable' });
 
 const answers: readonly [string, () => Promise<Product>][] = [
@@ -93,7 +92,7 @@ function Availability({
     <ZvPhotoAvailability
       product={new Product({ ...waiting.json, id })}
       reload={reload ?? (async () => waiting)}
-      reconnect={nobody}
+      reconnect={silence}
       compact={compact}
       enabled
       clock={clock}

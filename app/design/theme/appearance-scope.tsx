@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, use, useEffectEvent, useLayoutEffect, useRef } from 'react';
-import { ChangeNotifier } from '../../base/change-notifier.ts';
+import { silence } from '../../base/change-notifier.ts';
 import { useDeviceSettings } from '../../toolkit/device.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import type { ZvAppearance } from './appearance.ts';
@@ -7,7 +7,6 @@ import { showTheme } from './show-theme.ts';
 import type { ZelvoraTheme } from './theme.ts';
 
 const AppearanceContext = createContext<ZvAppearance | undefined>(undefined);
-const nobody = new ChangeNotifier();
 
 /** Shows the page in the look that the shopper chose, and lets the views inside ask for it. */
 export function ZvAppearanceScope({ notifier, children }: { notifier: ZvAppearance; children: ReactNode }) {
@@ -34,6 +33,6 @@ function fade(change: () => void): void {
 /** The appearance of the application, or none in views that stand alone. Redraws the view when it changes. */
 export function useAppearance(): ZvAppearance | undefined {
   const appearance = use(AppearanceContext);
-  useListenable(appearance ?? nobody);
+  useListenable(appearance ?? silence);
   return appearance;
 }

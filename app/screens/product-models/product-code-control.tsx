@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { AppState } from '../../app-state/app-state.ts';
-import { ChangeNotifier } from '../../base/change-notifier.ts';
+import { silence } from '../../base/change-notifier.ts';
 import { ZvSku } from '../../design/product/sku.tsx';
 import type { Product } from '../../domain/product.ts';
 import { Button } from '../../toolkit/controls/button.tsx';
@@ -25,13 +25,11 @@ interface ProductCodeControlProps {
   readonly onOpen: (model: Product) => void;
 }
 
-/** A product without models has one code that never changes. */
-const nothing = new ChangeNotifier();
-
 /** The item code of a product; one with models offers theirs too. */
 export function ProductCodeControl({ state, product, onOpen }: ProductCodeControlProps) {
   const stack = useRootPageStack();
-  const codes = useListenable(product.type === 'variable' ? state : nothing, () => codesFor(product, state));
+  // A product without models has one code that never changes.
+  const codes = useListenable(product.type === 'variable' ? state : silence, () => codesFor(product, state));
   const [first, second] = codes;
   if (first === undefined) return null;
   const open = async (anchor: HTMLElement) => {
