@@ -1,5 +1,6 @@
 import { type CSSProperties, type ReactNode, useEffect, useMemo, useState } from 'react';
 import type { AppState } from '../app-state/app-state.ts';
+import { StoreTab } from '../app-state/application/store-tabs.ts';
 import { ZvProductCardImage } from '../design/photos/product-card-image.tsx';
 import { ZvPrice } from '../design/product/price.tsx';
 import { ZvProductName } from '../design/product/product-name.tsx';
@@ -28,8 +29,8 @@ export function CompareScreen({ state }: { state: AppState }) {
   const ids = useListenable(state, (hub) => hub.comparisonIds);
   const loading = useDetails(state, ids);
   const browse = () => {
-    state.selectTab(1);
-    PwaNavigation.of()?.showTab(1);
+    state.selectTab(StoreTab.products);
+    PwaNavigation.of()?.showTab(StoreTab.products);
     stack.popToFirst();
   };
   return (

@@ -1,6 +1,6 @@
 import { type ReactNode, type RefObject, useEffect, useMemo, useRef, useState } from 'react';
 import type { AppState } from '../app-state/app-state.ts';
-import type { StoreTab } from '../app-state/application/store-tabs.ts';
+import { StoreTab } from '../app-state/application/store-tabs.ts';
 import type { ValueNotifier } from '../base/change-notifier.ts';
 import { scanProductQr } from '../integration/scan-product-qr.ts';
 import { useBackGuard } from '../toolkit/page-stack-view.tsx';
@@ -10,8 +10,9 @@ import { AccountScreen } from './account-screen.tsx';
 import { CartScreen } from './cart-screen.tsx';
 import { CheckoutScreen } from './pages.tsx';
 import { useProductContext } from './product-actions/use-product-context.tsx';
-import { HomeTab, ProductsTab } from './store/catalog/catalog-tab.tsx';
+import { ProductsTab } from './store/catalog/products-tab.tsx';
 import { FavoritesTab } from './store/favorites/favorites-tab.tsx';
+import { HomeTab } from './store/home/home-tab.tsx';
 import { keepLastLook } from './store/last-look/keep-last-look.ts';
 import { MergeNotice } from './store/merge-notice.tsx';
 import { StoreContext } from './store/store-context.tsx';
@@ -34,7 +35,7 @@ export function StoreScreen({ state, catalogDialog }: StoreScreenProps) {
   const [seen] = useState(() => new Set<StoreTab>());
   seen.add(tab);
   useBackGuard(() => {
-    if (state.tab === 0) return false;
+    if (state.tab === StoreTab.home) return false;
     state.backToPreviousTab();
     return true;
   });
@@ -76,7 +77,8 @@ function keepLooks(store: StoreScreenState, screen: RefObject<HTMLElement | null
   const keep = () => {
     const { hub, homeList, context } = store;
     const page = screen.current;
-    const isFrontPage = hub.tab === 0 && homeList.offset <= 0 && context.isCurrent && hub.bootstrapKnown;
+    const isFrontPage =
+      hub.tab === StoreTab.home && homeList.offset <= 0 && context.isCurrent && hub.bootstrapKnown;
     if (page && isFrontPage)
       keepLastLook(hub.repository.preferences, page, page.querySelector(':scope > nav'));
   };
@@ -129,7 +131,7 @@ function Cart({
           [...hub.cartLines.values()].map((line) => line.product),
         )
       }
-      onContinueShopping={() => store.selectTab(1)}
+      onContinueShopping={() => store.selectTab(StoreTab.products)}
       onCheckout={() =>
         void context.stack.push({ name: '/checkout/', view: () => <CheckoutScreen state={hub} /> })
       }

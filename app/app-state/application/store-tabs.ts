@@ -1,8 +1,9 @@
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { FavoritesSync } from '../../data/collections/favorites-sync.ts';
 
-/** The store's tabs by their places: home, explore, favourites, cart, account. */
-export type StoreTab = 0 | 1 | 2 | 3 | 4;
+/** The store's tabs by their places. */
+export const StoreTab = { home: 0, products: 1, favorites: 2, cart: 3, account: 4 } as const;
+export type StoreTab = (typeof StoreTab)[keyof typeof StoreTab];
 
 interface Surroundings {
   readonly cart: Pick<CloudCart, 'sync'>;
@@ -13,7 +14,7 @@ interface Surroundings {
 /** Which tab is shown, and the way back through those before it. */
 export class StoreTabs {
   private readonly _hub: Surroundings;
-  private _current: StoreTab = 0;
+  private _current: StoreTab = StoreTab.home;
   private _history: readonly StoreTab[] = [];
 
   constructor(hub: Surroundings) {
@@ -25,7 +26,7 @@ export class StoreTabs {
   }
 
   select(tab: StoreTab): void {
-    if (tab === 0) this._history = [];
+    if (tab === StoreTab.home) this._history = [];
     else if (tab !== this._current) {
       this._history = [...this._history.filter((other) => other !== tab), this._current];
     }
@@ -33,16 +34,16 @@ export class StoreTabs {
   }
 
   back(): void {
-    if (this._current === 0) return;
-    const previous = this._history.at(-1) ?? 0;
+    if (this._current === StoreTab.home) return;
+    const previous = this._history.at(-1) ?? StoreTab.home;
     this._history = this._history.slice(0, -1);
     this._show(previous);
   }
 
   private _show(tab: StoreTab): void {
     this._current = tab;
-    if (tab === 3) void this._hub.cart.sync();
-    if (tab === 2) void this._hub.favorites.sync();
+    if (tab === StoreTab.cart) void this._hub.cart.sync();
+    if (tab === StoreTab.favorites) void this._hub.favorites.sync();
     this._hub.notify();
   }
 }

@@ -1,4 +1,5 @@
 import type { AppState } from '../../app-state/app-state.ts';
+import { StoreTab } from '../../app-state/application/store-tabs.ts';
 import { buildSettings } from '../../base/build-settings.ts';
 import { Uri } from '../../base/uri.ts';
 import type { ZvToastAction, ZvToastKind } from '../../design/toasts/notices.ts';
@@ -72,8 +73,8 @@ function viewCart(root: ProductContext, state: AppState): ZvToastAction {
 function openCart({ mounted, stack }: ProductContext, state: AppState): void {
   if (!mounted) return;
   stack.popToFirst();
-  state.selectTab(3);
-  PwaNavigation.of()?.showTab(3);
+  state.selectTab(StoreTab.cart);
+  PwaNavigation.of()?.showTab(StoreTab.cart);
 }
 
 function goToCheckout(root: ProductContext, state: AppState): ZvToastAction {

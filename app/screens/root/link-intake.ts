@@ -1,4 +1,5 @@
 import type { AppState } from '../../app-state/app-state.ts';
+import { StoreTab } from '../../app-state/application/store-tabs.ts';
 import { buildSettings } from '../../base/build-settings.ts';
 import type { ValueNotifier } from '../../base/change-notifier.ts';
 import type { Clock } from '../../base/clock.ts';
@@ -97,22 +98,22 @@ export class LinkIntake {
     const { hub, navigator, views, catalogDialog } = this._root;
     switch (target.kind) {
       case 'home':
-        hub.selectTab(0);
+        hub.selectTab(StoreTab.home);
         if (link === ratesLink) void navigator.push({ view: () => views.rates() });
         break;
       case 'shop':
-        hub.selectTab(1);
+        hub.selectTab(StoreTab.products);
         if (link === searchLink) catalogDialog.value = 'focus-search';
         void hub.refresh(query ?? new CatalogQuery({ search: target.query }));
         break;
       case 'favorites':
-        hub.selectTab(2);
+        hub.selectTab(StoreTab.favorites);
         break;
       case 'cart':
-        hub.selectTab(3);
+        hub.selectTab(StoreTab.cart);
         break;
       case 'account':
-        hub.selectTab(4);
+        hub.selectTab(StoreTab.account);
         break;
       default:
         void navigator.push({ view: () => views.storeLink(target) });

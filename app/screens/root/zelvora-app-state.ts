@@ -1,4 +1,5 @@
 import type { AppState } from '../../app-state/app-state.ts';
+import { StoreTab } from '../../app-state/application/store-tabs.ts';
 import { AutomationServer } from '../../automation/automation-server.ts';
 import { type Listenable, type Listener, ValueNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';
@@ -97,7 +98,7 @@ export class ZelvoraAppState {
   /** The shopper is at rest on the front page: a moment to offer an update. */
   get isAtRest(): boolean {
     const { hub, automation, catalogDialog } = this;
-    const isOnFrontPage = hub.welcomed && hub.tab === 0 && catalogDialog.value === undefined;
+    const isOnFrontPage = hub.welcomed && hub.tab === StoreTab.home && catalogDialog.value === undefined;
     return isOnFrontPage && !hub.loading && !hub.clientSupport.blocksStore && !automation.active;
   }
 
@@ -142,7 +143,7 @@ export class ZelvoraAppState {
   readonly search = (): void => {
     if (this.gates.isLocked || !closePages(this.navigator)) return;
     this.gates.revealStore();
-    this.hub.selectTab(1);
+    this.hub.selectTab(StoreTab.products);
     this.catalogDialog.value = 'focus-search';
   };
 

@@ -1,4 +1,5 @@
 import type { AppState } from '../../app-state/app-state.ts';
+import { StoreTab } from '../../app-state/application/store-tabs.ts';
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { StateError } from '../../base/errors.ts';
 import { Generation } from '../../base/generation.ts';
@@ -83,7 +84,7 @@ export class StoreLinkOpening extends ChangeNotifier {
 
   /** Leaves for the product list. */
   browse(): void {
-    this._hub.selectTab(1);
+    this._hub.selectTab(StoreTab.products);
     this._page.close();
   }
 
@@ -130,7 +131,7 @@ export class StoreLinkOpening extends ChangeNotifier {
     const { _hub: hub, _link: link } = this;
     const answer = await hub.repository.resolveLink(link);
     if (!isCurrent()) return;
-    hub.selectTab(1);
+    hub.selectTab(StoreTab.products);
     await hub.refresh(new CatalogQuery({ search: link.query, category: intValue(answer['id']) }));
   }
 
@@ -162,7 +163,7 @@ export class StoreLinkOpening extends ChangeNotifier {
       }
       case 'login':
         if (!hub.capability('native_auth')) throw new StateError('Login unavailable');
-        hub.selectTab(4);
+        hub.selectTab(StoreTab.account);
         return auth.hasAccount || auth.isMiniApp ? undefined : { kind };
       default:
         return { kind };
@@ -190,7 +191,7 @@ export class StoreLinkOpening extends ChangeNotifier {
     const isSameSession = hub.auth.hasAccount && hub.auth.sessionIdentity === session;
     if (!isSameSession) throw new StateError('Checkout session changed');
     if (hub.cartCheckoutReady) return { kind: 'checkout' };
-    hub.selectTab(3);
+    hub.selectTab(StoreTab.cart);
     page.openCart?.();
     return undefined;
   }

@@ -1,3 +1,4 @@
+import { StoreTab } from '../../app-state/application/store-tabs.ts';
 import { NavigationBar } from '../../toolkit/controls/navigation-bar.tsx';
 import { useHub, useStore } from './store-context.tsx';
 import { barTabs, storeTabLooks } from './store-tab-looks.ts';
@@ -18,7 +19,7 @@ export function StoreNavigation() {
     .map((look) => ({
       ...look,
       value: look.tab,
-      ...(look.tab === 3 && cartCount > 0 && { badge: String(cartCount) }),
+      ...(look.tab === StoreTab.cart && cartCount > 0 && { badge: String(cartCount) }),
     }));
   return (
     <NavigationBar

@@ -1,5 +1,5 @@
 import type { AppState } from '../../app-state/app-state.ts';
-import type { StoreTab } from '../../app-state/application/store-tabs.ts';
+import { StoreTab } from '../../app-state/application/store-tabs.ts';
 import type { ValueNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { ZvToast } from '../../design/toasts/toast.ts';
@@ -116,8 +116,8 @@ export class StoreScreenState {
   browse({ category, term = '' }: { category?: Category; term?: string } = {}): void {
     const { hub } = this;
     this.search.put(term);
-    const wasThere = hub.tab === 1;
-    hub.selectTab(1);
+    const wasThere = hub.tab === StoreTab.products;
+    hub.selectTab(StoreTab.products);
     hub.feedback();
     this.selection.clear();
     const place = { search: term, ...(category && { category: category.id }) };
@@ -162,7 +162,7 @@ export class StoreScreenState {
   /** Leads into the search field of the products tab. */
   openSearch(): void {
     this.search.put(this.hub.query.search);
-    this.selectTab(1);
+    this.selectTab(StoreTab.products);
     afterFrame(() => {
       if (!this.context.mounted) return;
       this.productsList.jumpTo(0);
@@ -182,7 +182,7 @@ export class StoreScreenState {
 
   /** Shows the products as the shopper has chosen them, from whatever tab. */
   showFiltered(query: CatalogQuery): void {
-    this.selectTab(1);
+    this.selectTab(StoreTab.products);
     void this.hub.applyCatalogFilters(query);
   }
 

@@ -1,5 +1,5 @@
 import type { NavigationMode } from '../../app-state/application/shopper-preferences.ts';
-import type { StoreTab } from '../../app-state/application/store-tabs.ts';
+import { StoreTab } from '../../app-state/application/store-tabs.ts';
 import type { IconName } from '../../toolkit/controls/icon-names.ts';
 
 interface StoreTabLook {
@@ -13,28 +13,40 @@ interface StoreTabLook {
 
 /** The store's tabs as the shopper sees them, by their places. */
 export const storeTabLooks: readonly StoreTabLook[] = [
-  { tab: 0, label: 'خانه', drawerLabel: 'خانه', icon: 'home', selectedIcon: 'home-fill' },
-  { tab: 1, label: 'جستجو', drawerLabel: 'جستجوی محصولات', icon: 'search', selectedIcon: 'search' },
+  { tab: StoreTab.home, label: 'خانه', drawerLabel: 'خانه', icon: 'home', selectedIcon: 'home-fill' },
   {
-    tab: 2,
+    tab: StoreTab.products,
+    label: 'جستجو',
+    drawerLabel: 'جستجوی محصولات',
+    icon: 'search',
+    selectedIcon: 'search',
+  },
+  {
+    tab: StoreTab.favorites,
     label: 'علاقه‌ها',
     drawerLabel: 'علاقه‌های من',
     icon: 'favorite',
     selectedIcon: 'favorite-fill',
   },
   {
-    tab: 3,
+    tab: StoreTab.cart,
     label: 'سبد خرید',
     drawerLabel: 'سبد خرید',
     icon: 'shopping_bag',
     selectedIcon: 'shopping_bag-fill',
   },
-  { tab: 4, label: 'حساب من', drawerLabel: 'حساب من', icon: 'person', selectedIcon: 'person-fill' },
+  {
+    tab: StoreTab.account,
+    label: 'حساب من',
+    drawerLabel: 'حساب من',
+    icon: 'person',
+    selectedIcon: 'person-fill',
+  },
 ];
 
 /** Which tabs stand on the bar. */
 export const barTabs: Readonly<Record<NavigationMode, readonly StoreTab[]>> = {
-  full: [0, 1, 2, 3, 4],
-  compact: [0, 1, 3],
+  full: Object.values(StoreTab),
+  compact: [StoreTab.home, StoreTab.products, StoreTab.cart],
   hidden: [],
 };

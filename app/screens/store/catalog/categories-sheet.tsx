@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { StoreTab } from '../../../app-state/application/store-tabs.ts';
 import { ZvCategoryArt } from '../../../design/categories/category-art.tsx';
 import type { Category } from '../../../domain/category.ts';
 import { Card } from '../../../toolkit/controls/card.tsx';
@@ -21,7 +22,7 @@ export function CategoriesSheet({ store, route }: { store: StoreScreenState; rou
   const browse = (category: Category) => {
     route.close();
     // A search goes on in the category.
-    store.browse({ category, ...(hub.tab === 1 && { term: hub.query.search }) });
+    store.browse({ category, ...(hub.tab === StoreTab.products && { term: hub.query.search }) });
   };
   return (
     <div className={styles['sheet']}>

@@ -1,3 +1,4 @@
+import { StoreTab } from '../../../app-state/application/store-tabs.ts';
 import { objectList, objectMap, textForm } from '../../../base/json.ts';
 import { Chip } from '../../../toolkit/controls/chip.tsx';
 import { Shelf } from '../../../toolkit/shelf.tsx';
@@ -17,7 +18,7 @@ export function HomeCollections() {
           key={index}
           icon="star_shine"
           onPress={() => {
-            store.selectTab(1);
+            store.selectTab(StoreTab.products);
             void store.hub.refresh(collectionQuery(objectMap(collection.query)));
           }}
         >

@@ -1,3 +1,4 @@
+import { StoreTab } from '../../../app-state/application/store-tabs.ts';
 import { StateError } from '../../../base/errors.ts';
 import type { ProductOpener } from '../../../stories/story-viewer-state.ts';
 import type { StoreScreenState } from '../store-screen-state.ts';
@@ -11,7 +12,7 @@ export function storyProductOpener(store: StoreScreenState): ProductOpener {
       throw new StateError('Story product unavailable');
     }
     return () => {
-      if (context.mounted && hub.tab === 0) store.openProduct(product, [product]);
+      if (context.mounted && hub.tab === StoreTab.home) store.openProduct(product, [product]);
     };
   };
 }

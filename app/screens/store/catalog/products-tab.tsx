@@ -1,0 +1,71 @@
+import { useCallback } from 'react';
+import { StoreTab } from '../../../app-state/application/store-tabs.ts';
+import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
+import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { ConnectionButton } from '../connection-button.tsx';
+import { DrawerButton } from '../drawer-button.tsx';
+import { HeaderMenu } from '../header-menu.tsx';
+import { useHub, useStore } from '../store-context.tsx';
+import { ActiveFilters } from './active-filters.tsx';
+import { CatalogHeading } from './catalog-heading.tsx';
+import { CatalogResults } from './catalog-results.tsx';
+import { CatalogSearchField } from './catalog-search-field.tsx';
+import { CatalogTab } from './catalog-tab.tsx';
+import { viewCatalog } from './catalog-view.ts';
+import { CategoryRail } from './category-rail.tsx';
+import { CategoryTitle } from './category-title.tsx';
+
+/** All products, searched, sorted and filtered. */
+export function ProductsTab() {
+  const { hub, search, productsList, productsReturn } = useStore();
+  const typed = useListenable(search.awaited, ({ value }) => value);
+  const view = useHub((state) => viewCatalog(state, false, typed));
+  // What goes with a search comes and goes with its first letter, not once it is asked.
+  const asked = useHub(({ query }) => query);
+  const query = view.typing ? asked.copyWith({ search: view.shownText }) : asked;
+  const loadMore = useCallback(() => {
+    if (search.awaited.value === undefined) void hub.loadMore();
+  }, [hub, search]);
+  return (
+    <CatalogTab
+      tab={StoreTab.products}
+      view={view}
+      header={<Header />}
+      search={<CatalogSearchField />}
+      position={productsList}
+      onRefresh={() => hub.refresh()}
+      onNearEnd={loadMore}
+    >
+      <CategoryRail query={query} />
+      <CatalogHeading view={view}>
+        <ActiveFilters query={query} />
+      </CatalogHeading>
+      <CatalogResults view={view} anchor={productsReturn} />
+    </CatalogTab>
+  );
+}
+
+function Header() {
+  const store = useStore();
+  const category = useHub(({ query, categories }) =>
+    query.category === undefined
+      ? undefined
+      : (categories.find(({ id }) => id === query.category)?.name ?? 'محصولات'),
+  );
+  return (
+    <AppBar
+      leading={<DrawerButton />}
+      title={category === undefined ? 'جستجوی محصولات' : <CategoryTitle name={category} />}
+      actions={
+        <>
+          <ConnectionButton />
+          {category !== undefined && (
+            <IconButton icon="close" label="همه دسته‌ها" onClick={() => store.browse()} />
+          )}
+          <HeaderMenu />
+        </>
+      }
+    />
+  );
+}
