@@ -1,4 +1,4 @@
-import { type ReactNode, use, useLayoutEffect, useReducer, useRef, useState } from 'react';
+import { type ReactNode, use, useLayoutEffect, useRef } from 'react';
 import type { Listenable } from '../../base/change-notifier.ts';
 import type { ProductPhotoStage } from '../../domain/product-photo-stage.ts';
 import { classNames } from '../../toolkit/class-names.ts';
@@ -14,6 +14,7 @@ import { ZvImageState } from './loading/image-state.ts';
 import { ZvMissingPhotoMark } from './missing/missing-photo-mark.tsx';
 import { usePhotoServices } from './photo-scope.tsx';
 import { ZvProductPhotoStatus } from './product-photo-status.tsx';
+import { usePhotoState } from './use-photo-state.tsx';
 
 export interface ZvImageProps {
   /** The preview, or the only picture. */
@@ -84,17 +85,7 @@ export function ZvImage({
   const services = usePhotoServices();
   const place = use(PlaceContext);
   const box = useRef<HTMLDivElement>(null);
-  const [state] = useState(() => new ZvImageState(services, [url, fullUrl]));
-  const [, redraw] = useReducer((drawings: number) => drawings + 1, 0);
-
-  useLayoutEffect(() => {
-    state.addListener(redraw);
-    return () => {
-      state.removeListener(redraw);
-      state.release();
-    };
-  }, [state]);
-  // Before the frame is drawn, so that a picture that is decoded already is in it.
+  const state = usePhotoState(() => new ZvImageState(services, [url, fullUrl]));
   useLayoutEffect(() =>
     state.update({
       url,

@@ -3,7 +3,7 @@ import styles from './mixed-text.module.css';
 import { mixedTextRuns } from './mixed-text-runs.ts';
 import { hyphenatedCode } from './whole-codes.tsx';
 
-/** Codes up to this length are shorter than any line. */
+/** Codes up to this length are shorter than any line; `ZvProductName` lets longer ones break where it counts lines. */
 const shortCode = 10;
 
 /** A Persian text whose Latin words are drawn in a Latin face, without any say in the height of the lines. */

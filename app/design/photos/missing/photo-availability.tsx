@@ -1,4 +1,4 @@
-import { use, useLayoutEffect, useReducer, useRef, useState } from 'react';
+import { use, useLayoutEffect, useRef, useState } from 'react';
 import type { Listenable } from '../../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../../base/clock.ts';
 import { persianDecimal } from '../../../base/persian-decimal.ts';
@@ -9,6 +9,7 @@ import { useScaledText } from '../../../toolkit/device.tsx';
 import { PlaceContext } from '../../../toolkit/place.tsx';
 import { ZvSpinner } from '../../loading.tsx';
 import { ShrunkLine } from '../../text/shrunk.tsx';
+import { usePhotoState } from '../use-photo-state.tsx';
 import { isInView } from './is-in-view.ts';
 import styles from './photo-availability.module.css';
 import { PhotoAvailabilityState } from './photo-availability-state.ts';
@@ -34,17 +35,9 @@ export function ZvPhotoAvailability({
 }) {
   const place = use(PlaceContext);
   const box = useRef<HTMLDivElement>(null);
-  const [state] = useState(() => new PhotoAvailabilityState(clock));
-  const [, redraw] = useReducer((drawings: number) => drawings + 1, 0);
+  const state = usePhotoState(() => new PhotoAvailabilityState(clock));
   const line = useScaledText(12);
   const [isTiny, setTiny] = useState(false);
-  useLayoutEffect(() => {
-    state.addListener(redraw);
-    return () => {
-      state.removeListener(redraw);
-      state.release();
-    };
-  }, [state]);
   useLayoutEffect(() =>
     state.update({ product, reload, reconnect, enabled, place, isInView: () => isInView(box.current) }),
   );
