@@ -4,7 +4,7 @@ import { FakeClock } from '../base/fake-clock.ts';
 import type { JsonObject } from '../base/json.ts';
 import { PublicImages } from '../data/images/public-images.ts';
 import { ZvPhotoScope } from '../design/photos/photo-scope.tsx';
-import { PhotoStudio, TextPictureDecoder } from '../design/photos/photo-studio.ts';
+import { ScriptedPhotoServer, TextPictureDecoder } from '../design/photos/scripted-photo-server.ts';
 import { TestDevice } from '../toolkit/test-device.ts';
 import { renderPage } from '../toolkit/test-page.tsx';
 import { ZvProductStories } from './product-stories.tsx';
@@ -14,7 +14,7 @@ import '../design/theme/theme.css';
 
 async function show(feed: readonly JsonObject[], device = new TestDevice()) {
   const clock = new FakeClock(noon);
-  const images = new PublicImages(new PhotoStudio(clock).platform, new TextPictureDecoder(), clock);
+  const images = new PublicImages(new ScriptedPhotoServer(clock).platform, new TextPictureDecoder(), clock);
   const stories = ProductStory.fromFeed(feed, { now: noon });
   const onOpen = async () => () => undefined;
   const page = await renderPage(

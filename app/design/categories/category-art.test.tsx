@@ -6,17 +6,17 @@ import { PublicImages } from '../../data/images/public-images.ts';
 import { Category } from '../../domain/category.ts';
 import { renderPage } from '../../toolkit/test-page.tsx';
 import { ZvPhotoScope } from '../photos/photo-scope.tsx';
-import { PhotoStudio } from '../photos/photo-studio.ts';
+import { ScriptedPhotoServer } from '../photos/scripted-photo-server.ts';
 import { ZvCategoryArt } from './category-art.tsx';
 import '../theme/theme.css';
 
 test("the application's own picture needs no download; the shop's takes the place of what stood in", async () => {
   const media = 'https://media.zelvora.example/2024/05';
-  const studio = new PhotoStudio(systemClock);
+  const server = new ScriptedPhotoServer(systemClock);
   const drawing = await new OffscreenCanvas(300, 300).getContext('2d')?.canvas.convertToBlob();
-  studio.answer(`${media}/new.webp`, { chunks: [new Uint8Array((await drawing?.arrayBuffer()) ?? [])] });
-  studio.answer(`${media}/lost.webp`, { status: 404 });
-  const images = new PublicImages(studio.platform, new WorkerPictureDecoder());
+  server.answer(`${media}/new.webp`, { chunks: [new Uint8Array((await drawing?.arrayBuffer()) ?? [])] });
+  server.answer(`${media}/lost.webp`, { status: 404 });
+  const images = new PublicImages(server.platform, new WorkerPictureDecoder());
   const boards = { id: 186, slug: 'arduino-boards' };
   const looks: readonly JsonObject[] = [
     { ...boards, image: { src: `${media}/zelvora-category-186-f0ed1510e688.webp` } },
@@ -39,7 +39,7 @@ test("the application's own picture needs no download; the shop's takes the plac
     [...screen.getByTestId('art').element().children].map((box) => box.firstElementChild?.localName);
   expect(shown()).toEqual(['img', 'img', 'img', 'svg', 'svg', 'svg']);
   await vi.waitFor(() => expect(shown()).toEqual(['img', 'canvas', 'img', 'canvas', 'svg', 'svg']), 10_000);
-  expect(new Set(studio.asked)).toEqual(new Set([`${media}/new.webp`, `${media}/lost.webp`]));
+  expect(new Set(server.asked)).toEqual(new Set([`${media}/new.webp`, `${media}/lost.webp`]));
   const [own] = screen.getByTestId('art').element().querySelectorAll('img');
   await vi.waitFor(() => expect(own?.naturalWidth).toBe(180));
 });

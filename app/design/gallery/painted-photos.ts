@@ -2,7 +2,7 @@ import { FakeClock } from '../../base/fake-clock.ts';
 import { WorkerPictureDecoder } from '../../data/images/picture-decoder.ts';
 import { PublicImages } from '../../data/images/public-images.ts';
 import type { ScriptedAnswer } from '../../data/images/scripted-http.ts';
-import { PhotoStudio } from '../photos/photo-studio.ts';
+import { ScriptedPhotoServer } from '../photos/scripted-photo-server.ts';
 
 /** A small board on white, as a shop would photograph it. */
 async function paint(width: number, height: number): Promise<Uint8Array> {
@@ -29,7 +29,7 @@ async function paint(width: number, height: number): Promise<Uint8Array> {
 /** Photos in every state that a shopper can meet, each of which lasts: their time stands still. */
 export async function paintedPhotos(): Promise<PublicImages> {
   const clock = new FakeClock();
-  const studio = new PhotoStudio(clock);
+  const server = new ScriptedPhotoServer(clock);
   const [small, large] = await Promise.all([paint(300, 225), paint(1200, 900)]);
   const half = large.subarray(0, large.length / 2);
   const lengthOf = (photo: Uint8Array) => ({ 'content-length': String(photo.length) });
@@ -49,6 +49,6 @@ export async function paintedPhotos(): Promise<PublicImages> {
     'refused-404': { status: 404 },
     'refused-503': { status: 503, reason: 'Picture store is being repaired', headers: { server: 'nginx' } },
   };
-  for (const [name, answer] of Object.entries(answers)) studio.answer(`https://photos/${name}`, answer);
-  return new PublicImages(studio.platform, new WorkerPictureDecoder(), clock);
+  for (const [name, answer] of Object.entries(answers)) server.answer(`https://photos/${name}`, answer);
+  return new PublicImages(server.platform, new WorkerPictureDecoder(), clock);
 }

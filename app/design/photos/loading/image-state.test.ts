@@ -6,7 +6,7 @@ import { PublicImages } from '../../../data/images/public-images.ts';
 import type { ScriptedAnswer } from '../../../data/images/scripted-http.ts';
 import { TestDevice } from '../../../toolkit/test-device.ts';
 import { ViewPlace } from '../../../toolkit/view-place.ts';
-import { PhotoStudio, TextPictureDecoder } from '../photo-studio.ts';
+import { ScriptedPhotoServer, TextPictureDecoder } from '../scripted-photo-server.ts';
 import { GalleryImageHandle } from './gallery-image-handle.ts';
 import { type ImageInputs, ZvImageState } from './image-state.ts';
 
@@ -16,10 +16,10 @@ const ok = (size: string): ScriptedAnswer => ({ chunks: [size] });
 
 function setUp(answers: Readonly<Record<string, ScriptedAnswer | readonly ScriptedAnswer[]>> = {}) {
   const clock = new FakeClock();
-  const studio = new PhotoStudio(clock);
-  for (const [url, answer] of Object.entries(answers)) studio.answer(url, ...[answer].flat());
+  const server = new ScriptedPhotoServer(clock);
+  for (const [url, answer] of Object.entries(answers)) server.answer(url, ...[answer].flat());
   const decoder = new TextPictureDecoder();
-  const images = new PublicImages(studio.platform, decoder, clock);
+  const images = new PublicImages(server.platform, decoder, clock);
   const device = new TestDevice();
   const place = new ViewPlace({ application: device });
   let steps: (() => void)[] = [];
@@ -74,11 +74,11 @@ function setUp(answers: Readonly<Record<string, ScriptedAnswer | readonly Script
       },
     };
   };
-  return { clock, studio, images, decoder, device, place, pass, view };
+  return { clock, server, images, decoder, device, place, pass, view };
 }
 
 test('the preview shows first, the full picture appears over it and then stands alone', async () => {
-  const { view, pass, studio, images } = setUp({
+  const { view, pass, server, images } = setUp({
     [small]: ok('300x200'),
     [large]: { ...ok('1500x1000'), headAfter: 500 },
   });
@@ -93,7 +93,7 @@ test('the preview shows first, the full picture appears over it and then stands 
   await pass(300);
   expect(photo.drawn).toEqual([undefined, 1000]);
   expect(photo.state.isRevealing).toBe(false);
-  expect(studio.asked).toEqual([small, large]);
+  expect(server.asked).toEqual([small, large]);
   expect(images.transfers.state(large)?.phase).toBe('ready');
 
   // Whoever shows the photo next has it before the first frame, and asks for nothing.
@@ -101,11 +101,11 @@ test('the preview shows first, the full picture appears over it and then stands 
   expect(again.drawn).toEqual([undefined, 1000]);
   const smaller = view({ url: 'https://media/other-size.webp', extraUrls: [small] });
   expect(smaller.drawn).toEqual([300, undefined]);
-  expect(studio.asked).toEqual([small, large]);
+  expect(server.asked).toEqual([small, large]);
 });
 
 test('one address is one picture, and an address that cannot lead to one is none', async () => {
-  const { view, pass, studio } = setUp({ [small]: ok('300x200') });
+  const { view, pass, server } = setUp({ [small]: ok('300x200') });
   const same = view({ fullUrl: small });
   const fullAlone = view({ url: ' ', fullUrl: small });
   const nothing = view({ url: 'file:///etc/passwd', fullUrl: 'small.webp' });
@@ -115,7 +115,7 @@ test('one address is one picture, and an address that cannot lead to one is none
     [undefined, 300],
   ]);
   expect(nothing.state.hasAddress).toBe(false);
-  expect(studio.asked).toEqual([small]);
+  expect(server.asked).toEqual([small]);
 });
 
 test.each([
@@ -135,24 +135,24 @@ test.each([
 );
 
 test('a photo that fails is asked for again, ever later, until it comes', async () => {
-  const { view, pass, studio } = setUp({
+  const { view, pass, server } = setUp({
     [small]: [{ status: 503 }, { status: 503 }, { status: 503 }, ok('300x200')],
   });
   const photo = view();
   await pass(10);
   for (const wait of [3, 6, 12]) {
-    const asked = studio.asked.length;
+    const asked = server.asked.length;
     expect([photo.state.retrySeconds, photo.state.isLeftToShopper]).toEqual([wait, false]);
     await pass(wait * 1000 - 1000);
-    expect([photo.state.retrySeconds, studio.asked.length]).toEqual([1, asked]);
+    expect([photo.state.retrySeconds, server.asked.length]).toEqual([1, asked]);
     await pass(1000);
-    expect(studio.asked).toHaveLength(asked + 1);
+    expect(server.asked).toHaveLength(asked + 1);
   }
   expect([photo.drawn, photo.state.retrySeconds]).toEqual([[300, undefined], undefined]);
 });
 
 test.each([400, 401, 403, 404, 410, 422])('after a %i only the shopper tries again', async (status) => {
-  const { view, pass, studio } = setUp({ [small]: [{ status }, ok('300x200')] });
+  const { view, pass, server } = setUp({ [small]: [{ status }, ok('300x200')] });
   const reconnect = new ValueNotifier(0);
   const handle = new GalleryImageHandle();
   expect(handle.canRetry).toBe(false);
@@ -161,7 +161,7 @@ test.each([400, 401, 403, 404, 410, 422])('after a %i only the shopper tries aga
   reconnect.value++;
   await pass(3_600_000);
   expect(photo.state.status).toMatchObject({ phase: 'failed', status });
-  expect([photo.state.isLeftToShopper, studio.asked.length]).toEqual([true, 1]);
+  expect([photo.state.isLeftToShopper, server.asked.length]).toEqual([true, 1]);
   handle.retry();
   await pass(10);
   expect(photo.drawn).toEqual([300, undefined]);
@@ -171,11 +171,11 @@ test.each([400, 401, 403, 404, 410, 422])('after a %i only the shopper tries aga
 });
 
 test('nobody counts down for a photo that nobody sees; on return the count begins anew', async () => {
-  const { view, pass, studio, device } = setUp({ [small]: { status: 503 } });
+  const { view, pass, server, device } = setUp({ [small]: { status: 503 } });
   const photo = view();
   const { state } = photo;
   await pass(3010);
-  expect([state.retrySeconds, studio.asked.length]).toEqual([6, 2]);
+  expect([state.retrySeconds, server.asked.length]).toEqual([6, 2]);
   await pass(2000);
   const leaving: [() => void, () => void][] = [
     [() => photo.change({ active: false }), () => photo.change({ active: true })],
@@ -185,28 +185,28 @@ test('nobody counts down for a photo that nobody sees; on return the count begin
     leave();
     expect(state.retrySeconds).toBeUndefined();
     await pass(60_000);
-    expect(studio.asked).toHaveLength(2);
+    expect(server.asked).toHaveLength(2);
     comeBack();
     expect(state.retrySeconds).toBe(6);
   }
   state.release();
   await pass(60_000);
-  expect(studio.asked).toHaveLength(2);
+  expect(server.asked).toHaveLength(2);
 });
 
 test('a photo outside galleries waits for the shopper, or for the network to come back', async () => {
-  const { view, pass, studio } = setUp({ [small]: [{ status: 503 }, ok('300x200')] });
+  const { view, pass, server } = setUp({ [small]: [{ status: 503 }, ok('300x200')] });
   const reconnect = new ValueNotifier(0);
   const photo = view({ gallery: false, reconnect });
   await pass(60_000);
-  expect(studio.asked).toHaveLength(1);
+  expect(server.asked).toHaveLength(1);
   reconnect.value++;
   await pass(10);
   expect(photo.drawn).toEqual([300, undefined]);
 });
 
 test('the network comes back: at once, or when the shopper does', async () => {
-  const { view, pass, studio, device } = setUp({
+  const { view, pass, server, device } = setUp({
     [small]: [{ status: 503 }, { status: 503 }, ok('300x200')],
   });
   const reconnect = new ValueNotifier(0);
@@ -214,11 +214,11 @@ test('the network comes back: at once, or when the shopper does', async () => {
   await pass(10);
   reconnect.value++;
   await pass(10);
-  expect([studio.asked.length, photo.state.retrySeconds]).toEqual([2, 3]);
+  expect([server.asked.length, photo.state.retrySeconds]).toEqual([2, 3]);
   device.state = 'hidden';
   reconnect.value++;
   await pass(10);
-  expect(studio.asked).toHaveLength(2);
+  expect(server.asked).toHaveLength(2);
   device.state = 'resumed';
   await pass(10);
   expect(photo.drawn).toEqual([300, undefined]);
@@ -245,32 +245,32 @@ test('what is on the screen stays while the same photo is loaded from elsewhere 
 
 test('views of one address share their attempts', async () => {
   const refusal = { status: 503, headAfter: 50 };
-  const { view, pass, studio } = setUp({ [small]: [refusal, refusal, ok('300x200')] });
+  const { view, pass, server } = setUp({ [small]: [refusal, refusal, ok('300x200')] });
   const page = view();
   const thumbnail = view({ card: true });
   const plain = view({ gallery: false });
   await pass(50);
-  expect(studio.asked).toHaveLength(1);
+  expect(server.asked).toHaveLength(1);
   await pass(3000);
   expect(plain.state.status.phase).toBe('waitingHeaders');
   await pass(50);
-  expect([studio.asked.length, page.state.retrySeconds, thumbnail.state.retrySeconds]).toEqual([2, 6, 6]);
+  expect([server.asked.length, page.state.retrySeconds, thumbnail.state.retrySeconds]).toEqual([2, 6, 6]);
   page.state.retryNow();
   await pass(10);
-  expect(studio.asked).toHaveLength(3);
+  expect(server.asked).toHaveLength(3);
   expect([page.drawn, thumbnail.drawn, plain.drawn]).toEqual(Array(3).fill([300, undefined]));
   expect([page, thumbnail, plain].map(({ state }) => state.status.phase)).toEqual(Array(3).fill('ready'));
 });
 
 test('without a network the views of one address do not stir each other up', async () => {
-  const { view, pass, studio } = setUp();
+  const { view, pass, server } = setUp();
   for (let views = 0; views < 5; views++) view();
   for (let second = 0; second < 10; second++) await pass(1000);
-  expect(studio.asked.length).toBeLessThanOrEqual(3 * 5);
+  expect(server.asked.length).toBeLessThanOrEqual(3 * 5);
 });
 
 test('what is left in the books from an earlier load is no news about this one', async () => {
-  const { view, pass, images, studio } = setUp({
+  const { view, pass, images, server } = setUp({
     [small]: [{ status: 503 }, { ...ok('300x200'), headAfter: 900 }],
     [large]: ok('900x600'),
   });
@@ -281,7 +281,7 @@ test('what is left in the books from an earlier load is no news about this one',
   void images.publicImageProvider(large).load(); // another photo gives notice of itself
   await pass(10);
   expect(second.state.status.phase).toBe('waitingHeaders');
-  expect(studio.asked).toEqual([small, small, large]);
+  expect(server.asked).toEqual([small, small, large]);
 });
 
 test('every picture is let go once nobody shows it', async () => {

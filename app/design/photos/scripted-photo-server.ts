@@ -5,7 +5,7 @@ import { type ScriptedAnswer, ScriptedHttp } from '../../data/images/scripted-ht
 import type { Files, HttpClient, HttpRequest, Platform } from '../../platform/platform.ts';
 
 /** A picture server in memory, for tests and for the design gallery: every address has answers of its own. */
-export class PhotoStudio {
+export class ScriptedPhotoServer {
   /** The addresses in the order in which they were asked for. */
   readonly asked: string[] = [];
   private readonly _clock: Clock;
