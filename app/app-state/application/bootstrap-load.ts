@@ -7,6 +7,7 @@ import type { StoreRepository } from '../../data/store-repository.ts';
 import type { CatalogMarks } from '../catalog/catalog-marks.ts';
 import type { CatalogRevalidation } from '../catalog/catalog-revalidation.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
+import type { Collections } from '../collections/collections.ts';
 import type { LiveConnections } from '../events/live-connections.ts';
 import type { PushServices } from '../events/push-services.ts';
 import type { StoryFeed } from '../events/story-feed.ts';
@@ -28,7 +29,7 @@ interface Surroundings {
   readonly pushes: Pick<PushServices, 'synchronize'>;
   readonly report: Pick<DeviceReport, 'send'>;
   readonly live: Pick<LiveConnections, 'connect'>;
-  readonly collections: { invalidate(): void };
+  readonly collections: Pick<Collections, 'invalidate'>;
   readonly notify: () => void;
 }
 
@@ -78,7 +79,7 @@ export class BootstrapLoad {
     notify();
     if (!hadModels && bootstrap.capability('product_models')) this._readModels();
     if (moment.isCatalogCurrent) this._hub.memory.remember(bootstrap.featured);
-    else this._hub.revalidation.queue(true);
+    else this._hub.revalidation.queue({ listing: true });
     void report.send();
     if (objectList(bootstrap.document['categories']).length === 0) await this._findCategories();
     live.connect();

@@ -1,7 +1,6 @@
 import type { AuthController } from '../../auth/auth-controller.ts';
 import type { CatalogReadRetry } from '../../data/catalog-read-retry.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
-import { CatalogChange } from '../../domain/catalog-change.ts';
 import type { ClientSupportController } from '../../updates/client-support/client-support-controller.ts';
 import type { CatalogChanges } from '../catalog/catalog-changes.ts';
 import type { CatalogListing } from '../catalog/catalog-listing.ts';
@@ -26,7 +25,7 @@ interface Surroundings {
   readonly news: Pick<AccountNews, 'reset'>;
   readonly listing: Pick<CatalogListing, 'state'>;
   readonly watchedPage: Pick<WatchedPage, 'view'>;
-  readonly changes: Pick<CatalogChanges, 'apply'>;
+  readonly changes: Pick<CatalogChanges, 'suspectAll'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
   readonly report: Pick<DeviceReport, 'send'>;
   readonly live: Pick<LiveConnections, 'connect'>;
@@ -68,7 +67,7 @@ export class IdentityChanges {
     news.reset();
     repository.invalidateReplica();
     // Prices and assortment may be others for another shopper.
-    if (this._showsCatalog) changes.apply(CatalogChange.full, { replica: false });
+    if (this._showsCatalog) changes.suspectAll();
     replica.schedule();
     if (identity === undefined) return;
     void report.send();

@@ -1,7 +1,6 @@
 import type { AuthController } from '../../auth/auth-controller.ts';
 import type { CatalogReadRetry } from '../../data/catalog-read-retry.ts';
 import type { PdpViewerPresence } from '../../data/live/pdp-viewer-presence.ts';
-import { CatalogChange } from '../../domain/catalog-change.ts';
 import type { ClientSupportController } from '../../updates/client-support/client-support-controller.ts';
 import { DistributionPolicy } from '../../updates/distribution-policy.ts';
 import type { CatalogChanges } from '../catalog/catalog-changes.ts';
@@ -28,7 +27,7 @@ interface Surroundings {
   readonly pushes: PushServices;
   readonly news: Pick<AccountNews, 'refreshInbox'>;
   readonly report: Pick<DeviceReport, 'send'>;
-  readonly changes: Pick<CatalogChanges, 'apply'>;
+  readonly changes: Pick<CatalogChanges, 'suspectAll'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
 }
 
@@ -89,7 +88,7 @@ export class Lifecycle {
     else void bootstrapLoad.run();
     void report.send();
     collections.invalidate();
-    changes.apply(CatalogChange.full, { replica: false });
+    changes.suspectAll();
     replica.schedule();
     if (auth.hasAccount) auth.refreshProfile().catch(() => undefined); // then the last known profile stays
   }

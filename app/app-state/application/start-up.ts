@@ -2,7 +2,6 @@ import type { AuthController } from '../../auth/auth-controller.ts';
 import { BackOff } from '../../base/back-off.ts';
 import type { Clock } from '../../base/clock.ts';
 import type { RecentlyViewedSync } from '../../data/collections/recently-viewed-sync.ts';
-import { CatalogChange } from '../../domain/catalog-change.ts';
 import type { TransferManager } from '../../transfers/transfer-manager.ts';
 import type { ClientSupportController } from '../../updates/client-support/client-support-controller.ts';
 import { DistributionPolicy } from '../../updates/distribution-policy.ts';
@@ -35,7 +34,7 @@ interface Surroundings {
   readonly history: Pick<RecentlyViewedSync, 'initialize'>;
   readonly collections: Pick<Collections, 'invalidate'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
-  readonly changes: Pick<CatalogChanges, 'apply'>;
+  readonly changes: Pick<CatalogChanges, 'suspectAll'>;
 }
 
 const lookAfterEvery = 120_000;
@@ -120,7 +119,7 @@ export class StartUp {
     clock.after(this._waits.next(), async () => {
       if (this._hub.foreground && !bootstrap.heardInThisRun) {
         await bootstrapLoad.run();
-        if (bootstrap.heardInThisRun) changes.apply(CatalogChange.full, { replica: false });
+        if (bootstrap.heardInThisRun) changes.suspectAll();
       }
       this._lookForShop();
     });

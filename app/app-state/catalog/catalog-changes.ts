@@ -3,12 +3,13 @@ import type { CatalogReadRetry } from '../../data/catalog-read-retry.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import { ProductDetails } from '../../data/product-details.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
-import type { CatalogChange } from '../../domain/catalog-change.ts';
+import { CatalogChange } from '../../domain/catalog-change.ts';
 import type { PhotoPreparations } from '../product-pages/photo-preparations.ts';
 import type { ProductDocuments } from '../product-pages/product-documents.ts';
 import type { WatchedPage } from '../product-pages/watched-page.ts';
 import type { CatalogListing } from './catalog-listing.ts';
 import type { CatalogMarks } from './catalog-marks.ts';
+import type { CatalogRevalidation } from './catalog-revalidation.ts';
 import type { ProductMemory } from './product-memory.ts';
 import type { ReplicaSchedule } from './replica-schedule.ts';
 import type { StaleCatalog } from './stale-catalog.ts';
@@ -26,7 +27,7 @@ interface Surroundings {
   readonly watchedPage: Pick<WatchedPage, 'shownId' | 'isAffectedBy' | 'familyId'>;
   readonly photos: Pick<PhotoPreparations, 'refresh' | 'tracks'>;
   readonly cart: Pick<CloudCart, 'catalogInvalidated' | 'invalidate' | 'lines'>;
-  readonly revalidation: { queue(listing: boolean): void };
+  readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
   /** Every product on screen outside the listing. */
   readonly idsOnScreen: ReadonlySet<number>;
   readonly notify: () => void;
@@ -42,8 +43,20 @@ export class CatalogChanges {
     this._hub = hub;
   }
 
-  /** With `replica` the change concerns the offline catalog too. */
-  apply(change: CatalogChange, { replica = true } = {}): void {
+  /** The shop has told of a change. */
+  apply(change: CatalogChange): void {
+    this._apply(change, { replica: true });
+  }
+
+  /**
+   * Nobody has listened for a while, so that anything may have changed. The offline catalog is not thrown over
+   * on a suspicion: the revision of the next answer shows whether it is behind.
+   */
+  suspectAll(): void {
+    this._apply(CatalogChange.full, { replica: false });
+  }
+
+  private _apply(change: CatalogChange, { replica }: { replica: boolean }): void {
     const { photos, watchedPage, marks, memory, repository, cart } = this._hub;
     if (change.photoActivity) {
       const { productId, activities } = change.photoActivity;
@@ -66,7 +79,7 @@ export class CatalogChanges {
     if (!affected || affected.size > 0) this._dropDetails(change, affected);
     this._markOnScreen(affected);
     if (!affected || [...affected].some((id) => cart.lines.has(id))) cart.invalidate();
-    this._hub.revalidation.queue(this._concernsListing(change));
+    this._hub.revalidation.queue({ listing: this._concernsListing(change) });
   }
 
   /** Products with their models, and models with their products. */

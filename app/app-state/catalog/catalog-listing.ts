@@ -3,23 +3,25 @@ import type { StoreRepository } from '../../data/store-repository.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
 import type { Product } from '../../domain/product.ts';
+import type { Collections } from '../collections/collections.ts';
 import type { BrowseChoices } from './browse-choices.ts';
 import type { CatalogMarks, CatalogMoment } from './catalog-marks.ts';
+import type { CatalogRevalidation } from './catalog-revalidation.ts';
 import { type FirstPage, readFirstPage } from './first-page.ts';
 import { appendRows, keepRows, listingOrder, updatedRows, withoutPhotoFilter } from './listing-rows.ts';
 import { type ListingState, openedListing } from './listing-state.ts';
 import type { ProductMemory } from './product-memory.ts';
+import type { ReplicaSchedule } from './replica-schedule.ts';
 
 interface Surroundings {
   readonly repository: Pick<StoreRepository, 'products' | 'cachedProducts' | 'cachedBrowserPage'>;
   readonly marks: CatalogMarks;
   readonly memory: ProductMemory;
   readonly choices: BrowseChoices;
-  /** Reads the listing again soon. */
-  readonly revalidation: { queue(listing: boolean): void };
+  readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
   /** Hears the revision of every answer, or that there was none. */
-  readonly replica: { observe(revision: string | undefined, moment: CatalogMoment): void };
-  readonly collections: { invalidate(): void };
+  readonly replica: Pick<ReplicaSchedule, 'observe'>;
+  readonly collections: Pick<Collections, 'invalidate'>;
   readonly notify: () => void;
 }
 
@@ -88,7 +90,7 @@ export class CatalogListing {
     if (!moment.isAccountCurrent && isEmpty) return this.refresh();
     if (moment.isAccountCurrent) {
       if (!answer) this._firstPageFailed(failure, moment);
-      else if (this.accepts(moment) || isEmpty) this._showFirstPage(answer, moment);
+      else if (this.admit(moment) || isEmpty) this._showFirstPage(answer, moment);
       if (answer && !moment.isCatalogCurrent) this._readAgain();
     }
     this._set({ loading: false });
@@ -115,7 +117,7 @@ export class CatalogListing {
     if (!moment.isRequestCurrent) return;
     if (moment.isAccountCurrent) {
       if (!page) this._nextPageFailed(failure, moment);
-      else if (this.accepts(moment)) this._append(page, number, moment);
+      else if (this.admit(moment)) this._append(page, number, moment);
       if (page && !moment.isCatalogCurrent) this._readAgain();
     }
     this._set({ loadingMore: false, previewProducts: undefined });
@@ -126,7 +128,7 @@ export class CatalogListing {
    * Asked once for each answer: whether it counts, when the catalog may have changed since the question. It is
    * dropped then, but not twice in a row: in a shop that changes faster than it answers nobody could turn a page.
    */
-  accepts(moment: CatalogMoment): boolean {
+  admit(moment: CatalogMoment): boolean {
     this._overtaken = moment.isCatalogCurrent ? 0 : this._overtaken + 1;
     return this._overtaken !== 1;
   }
@@ -284,7 +286,7 @@ export class CatalogListing {
 
   /** The catalog has changed since the question: the answer is worth nothing, unless everything is fresh already. */
   private _readAgain(): void {
-    if (!this.hasSnapshotFor(this._hub.marks.request)) this._hub.revalidation.queue(true);
+    if (!this.hasSnapshotFor(this._hub.marks.request)) this._hub.revalidation.queue({ listing: true });
   }
 
   private _observe(page: CatalogPage, moment: CatalogMoment): void {

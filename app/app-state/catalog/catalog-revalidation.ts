@@ -20,7 +20,7 @@ interface Surroundings {
   readonly listing: Pick<CatalogListing, 'state'>;
   readonly snapshot: Pick<ListingSnapshot, 'fetch'>;
   readonly documents: Pick<ProductDocuments, 'load'>;
-  readonly watchedPage: Pick<WatchedPage, 'renew' | 'relatedIds' | 'isShowing'>;
+  readonly watchedPage: Pick<WatchedPage, 'refreshWithRetry' | 'relatedIds' | 'isShowing'>;
   readonly saved: Pick<SavedProducts, 'persist'>;
   readonly retry: Pick<CatalogReadRetry, 'request'>;
   readonly notify: () => void;
@@ -46,7 +46,7 @@ export class CatalogRevalidation {
   }
 
   /** Begins in a moment, so that changes that come together are read together. With `listing` the list is read as a whole. */
-  queue(listing: boolean): void {
+  queue({ listing }: { listing: boolean }): void {
     const { stale, clock } = this._hub;
     stale.listing ||= listing;
     this._gathering ??= clock.after(gatheringMs, () => {
@@ -116,7 +116,7 @@ export class CatalogRevalidation {
     for (const id of memory.removed) ids.delete(id);
     if (readsPage) {
       for (const id of watchedPage.relatedIds) ids.delete(id);
-      void watchedPage.renew();
+      void watchedPage.refreshWithRetry();
     }
     if (readsListing) {
       for (const { id } of listing.state.products) ids.delete(id);

@@ -72,7 +72,7 @@ export class ListingScene {
       marks: this.marks,
       memory: this.memory,
       choices: new BrowseChoices({ preferences, feedback: notify, notify }, photoExploration),
-      revalidation: { queue: (listing) => this.calls.push(listing ? 'read listing' : 'read products') },
+      revalidation: { queue: ({ listing }) => this.calls.push(listing ? 'read listing' : 'read products') },
       replica: { observe: (revision) => this.calls.push(`revision ${revision}`) },
       collections: { invalidate: () => this.calls.push('collections') },
       notify,

@@ -8,6 +8,7 @@ import type { CatalogListing } from './catalog-listing.ts';
 import type { CatalogMarks, CatalogMoment } from './catalog-marks.ts';
 import { isBlindToPhotos } from './first-page.ts';
 import { withoutPhotoFilter } from './listing-rows.ts';
+import type { ReplicaSchedule } from './replica-schedule.ts';
 import type { StaleCatalog } from './stale-catalog.ts';
 
 interface Surroundings {
@@ -16,7 +17,7 @@ interface Surroundings {
   readonly listing: CatalogListing;
   readonly stale: StaleCatalog;
   readonly retry: Pick<CatalogReadRetry, 'request'>;
-  readonly replica: { observe(revision: string | undefined, moment: CatalogMoment): void };
+  readonly replica: Pick<ReplicaSchedule, 'observe'>;
   readonly notify: () => void;
 }
 
@@ -93,7 +94,7 @@ export class ListingSnapshot {
       if (!moment.isRequestCurrent) return undefined;
       if (!moment.isCurrent || listing.state.loadedPages !== loadedPages) stale.listing = true;
       const isSameListing = moment.isAccountCurrent && listing.state.loadedPages === loadedPages;
-      if (!isSameListing || !listing.accepts(moment)) return undefined;
+      if (!isSameListing || !listing.admit(moment)) return undefined;
     }
     return pages;
   }

@@ -3,8 +3,9 @@ import type { JsonObject } from '../../base/json.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { FavoritesSync } from '../../data/collections/favorites-sync.ts';
 import type { RecentlyViewedSync } from '../../data/collections/recently-viewed-sync.ts';
-import type { PushController } from '../../push/push-controller.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
+import type { Collections } from '../collections/collections.ts';
+import type { PushServices } from './push-services.ts';
 
 interface Surroundings {
   readonly auth: Pick<AuthController, 'hasAccount' | 'accountInvalidated' | 'request'>;
@@ -12,8 +13,8 @@ interface Surroundings {
   readonly cart: Pick<CloudCart, 'invalidate'>;
   readonly favorites: Pick<FavoritesSync, 'invalidate'>;
   readonly history: Pick<RecentlyViewedSync, 'sync'>;
-  readonly collections: { invalidate(): void };
-  readonly pushes: { readonly controller: PushController | undefined };
+  readonly collections: Pick<Collections, 'invalidate'>;
+  readonly pushes: Pick<PushServices, 'controller'>;
   readonly notify: () => void;
 }
 

@@ -8,11 +8,11 @@ import type { CatalogListener } from '../../data/live/catalog-listener.ts';
 import type { PdpViewerPresence } from '../../data/live/pdp-viewer-presence.ts';
 import { ShopperEvents } from '../../data/live/shopper-events.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
-import { CatalogChange } from '../../domain/catalog-change.ts';
 import type { Platform, Preferences } from '../../platform/platform.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { CatalogChanges } from '../catalog/catalog-changes.ts';
 import type { ReplicaSchedule } from '../catalog/replica-schedule.ts';
+import type { Collections } from '../collections/collections.ts';
 import type { AccountNews } from './account-news.ts';
 import type { EventIntake } from './event-intake.ts';
 
@@ -24,12 +24,12 @@ interface Surroundings {
   readonly repository: Pick<StoreRepository, 'catalogQueryTransport' | 'catalogReplicaEligible'>;
   readonly bootstrap: Bootstrap;
   readonly foreground: boolean;
-  readonly changes: Pick<CatalogChanges, 'apply'>;
+  readonly changes: Pick<CatalogChanges, 'apply' | 'suspectAll'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
   readonly intake: EventIntake;
   readonly news: Pick<AccountNews, 'apply' | 'refreshInbox'>;
   readonly presence: Pick<PdpViewerPresence, 'observe' | 'reconcile'>;
-  readonly collections: { invalidate(): void };
+  readonly collections: Pick<Collections, 'invalidate'>;
 }
 
 const safetyEvery = 120_000;
@@ -122,7 +122,7 @@ export class LiveConnections {
     if (this._isWatchedOver) return;
     this._isWatchedOver = true;
     this._hub.clock.every(safetyEvery, () => {
-      if (this._hub.foreground) this._hub.changes.apply(CatalogChange.full, { replica: false });
+      if (this._hub.foreground) this._hub.changes.suspectAll();
     });
   }
 
@@ -132,7 +132,7 @@ export class LiveConnections {
       this._catalog.stop();
       if (this._mayHaveMissedNews) {
         this.reconnects.value++;
-        changes.apply(CatalogChange.full, { replica: false });
+        changes.suspectAll();
         replica.schedule();
         presence.reconcile();
         news.refreshInbox();

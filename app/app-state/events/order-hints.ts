@@ -6,10 +6,10 @@ import { parseInstant } from '../../base/instant.ts';
 import { type JsonObject, textForm } from '../../base/json.ts';
 import { EventDeliveryGate } from '../../data/live/event-delivery-gate.ts';
 import { OrderNotice } from '../../push/order-notice.ts';
-import type { PushController } from '../../push/push-controller.ts';
 import { recoverOrderNotices } from '../../push/recover-order-notices.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { AccountNews } from './account-news.ts';
+import type { PushServices } from './push-services.ts';
 
 /** A notice to show while the application is in front. */
 export interface ForegroundOrderNotice {
@@ -25,7 +25,7 @@ interface Surroundings {
   readonly foreground: boolean;
   readonly bootstrap: Pick<Bootstrap, 'capability'>;
   readonly news: Pick<AccountNews, 'refreshInbox' | 'readInbox'>;
-  readonly pushes: { readonly controller: PushController | undefined };
+  readonly pushes: Pick<PushServices, 'controller'>;
 }
 
 const mostEvents = 100;

@@ -3,9 +3,9 @@ import type { Clock } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject, type JsonValue, objectMap } from '../../base/json.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
-import type { StoryPush } from '../../push/story-push.ts';
 import type { ClientSupportController } from '../../updates/client-support/client-support-controller.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
+import type { PushServices } from './push-services.ts';
 
 interface Surroundings {
   readonly repository: Pick<StoreRepository, 'publishedStoryFeed'>;
@@ -14,7 +14,7 @@ interface Surroundings {
   readonly clock: Clock;
   readonly foreground: boolean;
   readonly bootstrap: Bootstrap;
-  readonly pushes: { readonly stories: StoryPush | undefined };
+  readonly pushes: Pick<PushServices, 'stories'>;
   readonly notify: () => void;
 }
 

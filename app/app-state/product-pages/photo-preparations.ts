@@ -5,11 +5,12 @@ import type { ProductImage } from '../../domain/product-image.ts';
 import type { PhotoActivities } from '../../domain/product-photo-activities.ts';
 import type { ProductPhotoStage } from '../../domain/product-photo-stage.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
+import type { WatchedPage } from './watched-page.ts';
 
 interface Surroundings {
   readonly repository: Pick<StoreRepository, 'productPhotoActivities'>;
   readonly memory: ProductMemory;
-  readonly watchedPage: { readonly shownId: number | undefined };
+  readonly watchedPage: Pick<WatchedPage, 'shownId'>;
   readonly notify: () => void;
 }
 

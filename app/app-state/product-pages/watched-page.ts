@@ -61,8 +61,8 @@ export class WatchedPage {
       this._shownId = shownId;
       void this._hub.photos.refresh(shownId);
     }
-    this._timer ??= this._hub.clock.every(refreshEvery, () => void this.renew());
-    void this.renew();
+    this._timer ??= this._hub.clock.every(refreshEvery, () => void this.refreshWithRetry());
+    void this.refreshWithRetry();
   }
 
   /** A page that another one has replaced has no say. */
@@ -87,15 +87,8 @@ export class WatchedPage {
     await Promise.all(reads);
   }
 
-  /** The shopper asks again for models that could not be read. */
-  retryModels(): void {
-    if (!this._view) return;
-    this._hub.details.invalidate([ProductDetails.modelsKey(this._familyOf(this._view.product))]);
-    void this.refresh();
-  }
-
-  /** Reads what is not fresh, and once more a little later when the shop could not answer. */
-  async renew(): Promise<void> {
+  /** Refreshes the page, and once more a little later when the shop could not answer. */
+  async refreshWithRetry(): Promise<void> {
     const moment = this._hub.marks.now();
     const view = this._view;
     await this.refresh();
@@ -104,6 +97,13 @@ export class WatchedPage {
     const hasPassingFailure = this.keys.some((key) => isTransientCatalogFailure(details.readError(key)));
     if (!hasPassingFailure) return;
     retry.request(moment.context, { pdp: { page: view.page, productId: view.product.id } });
+  }
+
+  /** The shopper asks again for models that could not be read. */
+  retryModels(): void {
+    if (!this._view) return;
+    this._hub.details.invalidate([ProductDetails.modelsKey(this._familyOf(this._view.product))]);
+    void this.refresh();
   }
 
   /** Whether something on the page belongs to these products, or to all when none are named. */
