@@ -16,6 +16,7 @@ function Store({ root }: { root: ZelvoraAppState }) {
   const { hub, gates, updates, catalogDialog, platform } = root;
   const { preferences } = platform;
   const policy = useDistributionPolicy();
+  // The gates pass on every notice of what this hangs on.
   const isAtRest = useListenable(gates, () => root.isAtRest);
   const isClear = useListenable(gates, (state) => state.isClear);
   const store = <StoreScreen state={hub} catalogDialog={catalogDialog} />;
