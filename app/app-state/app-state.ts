@@ -24,12 +24,12 @@ import type { ClientSupportController } from '../updates/client-support/client-s
 import type { DirectUpdateConfiguration } from '../updates/direct-update-configuration.ts';
 import type { NavigationMode } from './application/shopper-preferences.ts';
 import type { StoreTab } from './application/store-tabs.ts';
-import type { ConnectionRetryOutcome } from './catalog/connection-retry-outcome.ts';
+import type { ConnectionRetryOutcome } from './catalog/connection-retry.ts';
 import { Derived, sameItems, sameLines, sameSet } from './derived.ts';
 import type { ForegroundOrderNotice } from './events/order-hints.ts';
 import type { OpenedPush } from './events/push-services.ts';
 import { Hub, type HubOptions } from './hub.ts';
-import type { LoadOptions } from './product-pages/product-documents.ts';
+import type { LoadOptions } from './product-pages/product-loader.ts';
 import type { PageView } from './product-pages/watched-page.ts';
 
 /**
@@ -264,7 +264,7 @@ export class AppState extends ChangeNotifier {
 
   /** The product with its details. `allowSummary` takes what a list has shown when the shop is out of reach. */
   loadProduct(id: number, options?: LoadOptions): Promise<Product> {
-    return this._hub.documents.load(id, options);
+    return this._hub.loader.load(id, options);
   }
 
   /** The shop no longer has the product. */
@@ -274,7 +274,7 @@ export class AppState extends ChangeNotifier {
 
   /** The details that are known without asking the shop. */
   productDetail(id: number): Product | undefined {
-    return this._hub.documents.detail(id);
+    return this._hub.loader.detail(id);
   }
 
   /** The product page on screen and what it shows. */
@@ -314,7 +314,7 @@ export class AppState extends ChangeNotifier {
 
   /** Nothing when the product has no pinout. */
   loadProductPinout(id: number): Promise<BoardPinout | undefined> {
-    return this._hub.documents.loadPinout(id);
+    return this._hub.loader.loadPinout(id);
   }
 
   get pdpViewerPresenceAvailable(): boolean {

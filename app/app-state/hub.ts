@@ -1,7 +1,6 @@
 import { AuthController } from '../auth/auth-controller.ts';
 import { PlatformNativeOtpWitness } from '../auth/sign-in/native-otp-witness.ts';
 import { type Clock, systemClock } from '../base/clock.ts';
-import { parseInteger } from '../base/json.ts';
 import { SerialChain } from '../base/serial-chain.ts';
 import { ContentDemandApi } from '../content/content-demand-api.ts';
 import { ContentDemandController } from '../content/content-demand-controller.ts';
@@ -45,9 +44,10 @@ import { ReplicaSchedule } from './catalog/replica-schedule.ts';
 import { StaleCatalog } from './catalog/stale-catalog.ts';
 import { Collections } from './collections/collections.ts';
 import { Comparison } from './collections/comparison.ts';
+import { readFormerCart, readFormerFavorites } from './collections/former-collections.ts';
 import { SavedProducts } from './collections/saved-products.ts';
-import { readFormerCart, ShopperCart } from './collections/shopper-cart.ts';
-import { loadMissingProducts, ShopperFavorites } from './collections/shopper-favorites.ts';
+import { ShopperCart } from './collections/shopper-cart.ts';
+import { ShopperFavorites } from './collections/shopper-favorites.ts';
 import { AccountNews } from './events/account-news.ts';
 import { EventIntake } from './events/event-intake.ts';
 import { LiveConnections } from './events/live-connections.ts';
@@ -55,7 +55,7 @@ import { OrderHints } from './events/order-hints.ts';
 import { PushServices } from './events/push-services.ts';
 import { StoryFeed } from './events/story-feed.ts';
 import { PhotoPreparations } from './product-pages/photo-preparations.ts';
-import { ProductDocuments } from './product-pages/product-documents.ts';
+import { ProductLoader } from './product-pages/product-loader.ts';
 import { ProductModels } from './product-pages/product-models.ts';
 import { ProductViews } from './product-pages/product-views.ts';
 import { WatchedPage } from './product-pages/watched-page.ts';
@@ -93,7 +93,8 @@ export class Hub {
   readonly bootstrap: Bootstrap;
   readonly memory: ProductMemory;
   readonly stale = new StaleCatalog();
-  readonly retry: CatalogReadRetry;
+  /** Has reads that failed in passing tried again a little later. */
+  readonly readRetry: CatalogReadRetry;
   readonly choices: BrowseChoices;
   readonly listing: CatalogListing;
   readonly snapshot = new ListingSnapshot(this);
@@ -103,7 +104,7 @@ export class Hub {
   readonly connectionRetry = new ConnectionRetry(this);
 
   // Product pages
-  readonly documents = new ProductDocuments(this);
+  readonly loader = new ProductLoader(this);
   readonly models = new ProductModels(this);
   readonly photos = new PhotoPreparations(this);
   readonly watchedPage = new WatchedPage(this);
@@ -179,7 +180,7 @@ export class Hub {
     this.saved = new SavedProducts(this);
     this.choices = new BrowseChoices(this, photoExploration);
     this.listing = new CatalogListing(this);
-    this.retry = new CatalogReadRetry(
+    this.readRetry = new CatalogReadRetry(
       {
         currentContext: () => this.marks.now().context,
         allowed: () => this.foreground,
@@ -207,7 +208,7 @@ export class Hub {
       clock,
       enabled: () => bootstrap.capability('cloud_favorites'),
       favoriteIds: this.favoriteIds,
-      confirmed: (ids) => this._keepFavorites(ids),
+      confirmed: (ids) => this.saved.keepOnly(ids),
     });
     this.cart = new CloudCart({
       auth,
@@ -224,7 +225,7 @@ export class Hub {
       clock,
       enabled: () => bootstrap.capability('recently_viewed'),
       knownProducts: memory.known,
-      loadProduct: (id) => this.documents.load(id),
+      loadProduct: (id) => this.loader.load(id),
       vault: new SecureRecentlyViewedVault(platform.secureStore),
     });
     memory.onUpdate((updated) => this.cart.projectCatalogProducts(updated.values()));
@@ -288,16 +289,4 @@ export class Hub {
       otpWitness: new PlatformNativeOtpWitness(platform.channels),
     });
   }
-
-  private async _keepFavorites(ids: ReadonlySet<number>): Promise<void> {
-    this.saved.keepOnly(ids);
-    await loadMissingProducts(ids, this.memory.known, (id) => this.documents.load(id));
-    await this.saved.persist();
-  }
-}
-
-/** The favourites of the time before they belonged to accounts. */
-function readFormerFavorites(preferences: Preferences): Set<number> {
-  const ids = (preferences.getStringList('favorites') ?? []).map((text) => parseInteger(text));
-  return new Set(ids.filter((id) => id !== undefined));
 }

@@ -18,7 +18,7 @@ interface Surroundings {
   readonly repository: Pick<StoreRepository, 'catalogQueryTransport' | 'invalidateReplica'>;
   readonly clientSupport: ClientSupportController;
   readonly foreground: boolean;
-  readonly retry: Pick<CatalogReadRetry, 'reset'>;
+  readonly readRetry: Pick<CatalogReadRetry, 'reset'>;
   readonly intake: Pick<EventIntake, 'clear'>;
   readonly orderHints: Pick<OrderHints, 'clear'>;
   readonly pushes: Pick<PushServices, 'forgetOpened'>;
@@ -57,8 +57,8 @@ export class IdentityChanges {
   }
 
   private _begin(identity: string | undefined): void {
-    const { repository, retry, intake, orderHints, pushes, news, changes, replica, report } = this._hub;
-    retry.reset();
+    const { repository, readRetry, intake, orderHints, pushes, news, changes, replica, report } = this._hub;
+    readRetry.reset();
     repository.catalogQueryTransport.invalidateContext();
     this._last = identity;
     intake.clear();

@@ -20,7 +20,7 @@ interface Surroundings {
   readonly bootstrap: Bootstrap;
   readonly bootstrapLoad: BootstrapLoad;
   readonly presence: PdpViewerPresence;
-  readonly retry: Pick<CatalogReadRetry, 'reset'>;
+  readonly readRetry: Pick<CatalogReadRetry, 'reset'>;
   readonly collections: Collections;
   readonly live: Pick<LiveConnections, 'connect'>;
   readonly stories: StoryFeed;
@@ -46,12 +46,12 @@ export class Lifecycle {
 
   /** Every return renews what may have changed, also when the application had not quite left. */
   set(foreground: boolean): void {
-    const { auth, clientSupport, retry, collections, live } = this._hub;
+    const { auth, clientSupport, readRetry, collections, live } = this._hub;
     this._isForeground = foreground;
     auth.setNativeAccountForeground(foreground);
     clientSupport.setForeground(foreground);
     this.syncPresence();
-    if (!foreground) retry.reset();
+    if (!foreground) readRetry.reset();
     collections.foreground = foreground;
     live.connect();
     if (foreground) this._resume();

@@ -5,7 +5,7 @@ import { ProductDetails } from '../../data/product-details.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import { CatalogChange } from '../../domain/catalog-change.ts';
 import type { PhotoPreparations } from '../product-pages/photo-preparations.ts';
-import type { ProductDocuments } from '../product-pages/product-documents.ts';
+import type { ProductLoader } from '../product-pages/product-loader.ts';
 import type { WatchedPage } from '../product-pages/watched-page.ts';
 import type { CatalogListing } from './catalog-listing.ts';
 import type { CatalogMarks } from './catalog-marks.ts';
@@ -20,10 +20,10 @@ interface Surroundings {
   readonly marks: CatalogMarks;
   readonly memory: ProductMemory;
   readonly stale: StaleCatalog;
-  readonly retry: Pick<CatalogReadRetry, 'reset'>;
+  readonly readRetry: Pick<CatalogReadRetry, 'reset'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
   readonly listing: CatalogListing;
-  readonly documents: Pick<ProductDocuments, 'remove'>;
+  readonly loader: Pick<ProductLoader, 'remove'>;
   readonly watchedPage: Pick<WatchedPage, 'shownId' | 'isAffectedBy' | 'familyId'>;
   readonly photos: Pick<PhotoPreparations, 'refresh' | 'tracks'>;
   readonly cart: Pick<CloudCart, 'catalogInvalidated' | 'invalidate' | 'lines'>;
@@ -70,7 +70,7 @@ export class CatalogChanges {
       if (watchedPage.shownId !== undefined) void photos.refresh(watchedPage.shownId);
     }
     marks.catalogChanged();
-    this._hub.retry.reset();
+    this._hub.readRetry.reset();
     repository.invalidateCatalog({ replica });
     if (replica) this._hub.replica.schedule();
     cart.catalogInvalidated();
@@ -95,7 +95,7 @@ export class CatalogChanges {
   }
 
   private _dropDetails(change: CatalogChange, affected: ReadonlySet<number> | undefined): void {
-    const { details, documents, photos, watchedPage, stale, notify } = this._hub;
+    const { details, loader, photos, watchedPage, stale, notify } = this._hub;
     const keysOf = (id: number) => [
       ProductDetails.productKey(id),
       ProductDetails.modelsKey(id),
@@ -103,7 +103,7 @@ export class CatalogChanges {
     ];
     details.invalidate(affected && [...affected].flatMap(keysOf));
     if (change.deletedId !== undefined) {
-      documents.remove(change.deletedId);
+      loader.remove(change.deletedId);
       notify();
     }
     if (change.media) {

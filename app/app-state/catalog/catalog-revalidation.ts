@@ -3,7 +3,7 @@ import type { CatalogReadRetry, CatalogRetryWork } from '../../data/catalog-read
 import { ProductDetails } from '../../data/product-details.ts';
 import { isTransientCatalogFailure } from '../../data/transient-catalog-failure.ts';
 import type { SavedProducts } from '../collections/saved-products.ts';
-import type { ProductDocuments } from '../product-pages/product-documents.ts';
+import type { ProductLoader } from '../product-pages/product-loader.ts';
 import type { WatchedPage } from '../product-pages/watched-page.ts';
 import type { CatalogListing } from './catalog-listing.ts';
 import type { CatalogMarks, CatalogMoment } from './catalog-marks.ts';
@@ -19,10 +19,10 @@ interface Surroundings {
   readonly details: Pick<ProductDetails, 'readError'>;
   readonly listing: Pick<CatalogListing, 'state'>;
   readonly snapshot: Pick<ListingSnapshot, 'fetch'>;
-  readonly documents: Pick<ProductDocuments, 'load'>;
+  readonly loader: Pick<ProductLoader, 'load'>;
   readonly watchedPage: Pick<WatchedPage, 'refreshWithRetry' | 'relatedIds' | 'isShowing'>;
   readonly saved: Pick<SavedProducts, 'persist'>;
-  readonly retry: Pick<CatalogReadRetry, 'request'>;
+  readonly readRetry: Pick<CatalogReadRetry, 'request'>;
   readonly notify: () => void;
 }
 
@@ -145,16 +145,16 @@ export class CatalogRevalidation {
 
   /** Never fails: what could not be read now keeps its old data and is tried again a little later. */
   private async _readProduct(id: number, moment: CatalogMoment): Promise<void> {
-    const { documents, details, retry } = this._hub;
+    const { loader, details, readRetry } = this._hub;
     this._read.delete(id);
     this._read.add(id);
     let failure: unknown;
     try {
-      await documents.load(id, { allowSummary: false });
+      await loader.load(id, { allowSummary: false });
       failure = details.readError(ProductDetails.productKey(id));
     } catch (error) {
       failure = error;
     }
-    if (isTransientCatalogFailure(failure)) retry.request(moment.context, { ids: [id] });
+    if (isTransientCatalogFailure(failure)) readRetry.request(moment.context, { ids: [id] });
   }
 }

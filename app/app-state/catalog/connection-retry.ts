@@ -10,8 +10,13 @@ import type { WatchedPage } from '../product-pages/watched-page.ts';
 import type { CatalogListing } from './catalog-listing.ts';
 import type { CatalogMarks } from './catalog-marks.ts';
 import type { CatalogRevalidation } from './catalog-revalidation.ts';
-import type { ConnectionRetryOutcome } from './connection-retry-outcome.ts';
 import type { ReplicaSchedule } from './replica-schedule.ts';
+
+/**
+ * How a retry ended: the page on screen is fresh, something on it still is not, or the shopper has moved on
+ * meanwhile.
+ */
+export type ConnectionRetryOutcome = 'refreshed' | 'stillOffline' | 'superseded';
 
 interface Surroundings {
   readonly repository: Pick<StoreRepository, 'bootstrap' | 'invalidateCatalog'>;
@@ -19,7 +24,7 @@ interface Surroundings {
   readonly bootstrap: Pick<Bootstrap, 'beginRead'>;
   readonly bootstrapLoad: Pick<BootstrapLoad, 'take'>;
   readonly marks: CatalogMarks;
-  readonly retry: Pick<CatalogReadRetry, 'reset'>;
+  readonly readRetry: Pick<CatalogReadRetry, 'reset'>;
   readonly listing: CatalogListing;
   readonly revalidation: Pick<CatalogRevalidation, 'readListing'>;
   readonly watchedPage: WatchedPage;
@@ -68,10 +73,10 @@ export class ConnectionRetry {
   }
 
   private async _retry(isCurrent: () => boolean): Promise<ConnectionRetryOutcome> {
-    const { repository, details, marks, retry, listing, watchedPage, replica, live } = this._hub;
+    const { repository, details, marks, readRetry, listing, watchedPage, replica, live } = this._hub;
     await Promise.resolve();
     if (!isCurrent()) return 'superseded';
-    retry.reset();
+    readRetry.reset();
     marks.catalogChanged();
     repository.invalidateCatalog();
     details.invalidate(undefined);

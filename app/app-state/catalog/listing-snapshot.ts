@@ -16,7 +16,7 @@ interface Surroundings {
   readonly marks: CatalogMarks;
   readonly listing: CatalogListing;
   readonly stale: StaleCatalog;
-  readonly retry: Pick<CatalogReadRetry, 'request'>;
+  readonly readRetry: Pick<CatalogReadRetry, 'request'>;
   readonly replica: Pick<ReplicaSchedule, 'observe'>;
   readonly notify: () => void;
 }
@@ -66,7 +66,7 @@ export class ListingSnapshot {
 
   private _giveUp(moment: CatalogMoment, mayPass: boolean): void {
     this._hub.replica.observe(undefined, moment);
-    if (mayPass) this._hub.retry.request(moment.context, { listing: true });
+    if (mayPass) this._hub.readRetry.request(moment.context, { listing: true });
   }
 
   /** Nothing when the shopper, the catalog or the account has moved on meanwhile. */

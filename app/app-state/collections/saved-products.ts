@@ -5,6 +5,8 @@ import type { CloudCart } from '../../data/cloud-cart.ts';
 import { Product } from '../../domain/product.ts';
 import type { Preferences } from '../../platform/platform.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
+import type { ProductLoader } from '../product-pages/product-loader.ts';
+import { removeFormerCart } from './former-collections.ts';
 
 interface Surroundings {
   readonly preferences: Preferences;
@@ -13,11 +15,11 @@ interface Surroundings {
   readonly memory: ProductMemory;
   readonly favoriteIds: ReadonlySet<number>;
   readonly cart: Pick<CloudCart, 'initialized' | 'stored'>;
+  readonly loader: Pick<ProductLoader, 'load'>;
 }
 
 const key = 'savedProducts';
-/** The cart of the time before carts followed the account. */
-const formerCartKey = 'cart';
+const loadedAtOnce = 4;
 
 /** Copies of the favourites, so that they can be shown without the network. */
 export class SavedProducts {
@@ -50,9 +52,11 @@ export class SavedProducts {
     if (this._copies.delete(id)) this._hasNews = true;
   }
 
-  /** The account has confirmed its favourites: copies of anything else are of no use any more. */
-  keepOnly(favoriteIds: ReadonlySet<number>): void {
+  /** The account has confirmed its favourites: these are kept, and nothing else. */
+  async keepOnly(favoriteIds: ReadonlySet<number>): Promise<void> {
     for (const id of this._copies.keys()) if (!favoriteIds.has(id)) this.remove(id);
+    await this._loadMissing(favoriteIds);
+    await this.persist();
   }
 
   /** Stores the copies when something in them is new. Ends when everything that was asked for until now is stored. */
@@ -60,15 +64,23 @@ export class SavedProducts {
     for (const product of this.favorites) this._copy(product.id, product);
     return this._hub.writes.run(async () => {
       const { preferences, cart } = this._hub;
-      if (cart.initialized && cart.stored && preferences.has(formerCartKey)) {
-        await preferences.remove(formerCartKey);
-      }
+      // Its lines now have a safe place in the cart itself.
+      if (cart.initialized && cart.stored) await removeFormerCart(preferences);
       if (!this._hasNews) return;
       await nextTask(); // the touch that led here is answered on the screen first
       this._hasNews = false;
       const copies: JsonObject[] = [...this._copies.values()].map(({ json }) => json);
       if (!(await preferences.setString(key, JSON.stringify(copies)))) this._hasNews = true;
     });
+  }
+
+  /** A favourite that can't be loaded is missing until the next time. */
+  private async _loadMissing(favoriteIds: ReadonlySet<number>): Promise<void> {
+    const { memory, loader } = this._hub;
+    const missing = [...favoriteIds].filter((id) => !memory.known.has(id));
+    for (let from = 0; from < missing.length; from += loadedAtOnce) {
+      await Promise.allSettled(missing.slice(from, from + loadedAtOnce).map((id) => loader.load(id)));
+    }
   }
 
   private _copy(id: number, product: Product): void {

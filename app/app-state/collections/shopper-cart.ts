@@ -1,11 +1,9 @@
 import type { AuthController } from '../../auth/auth-controller.ts';
-import { objectList, objectMap, parseInteger, parseJson, textForm } from '../../base/json.ts';
 import { CartLine } from '../../data/cart-line.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
 import type { PlayFeedback } from '../../design/haptic.ts';
-import { Product } from '../../domain/product.ts';
-import type { Preferences } from '../../platform/platform.ts';
+import type { Product } from '../../domain/product.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
 import type { SavedProducts } from './saved-products.ts';
@@ -140,15 +138,6 @@ export class ShopperCart {
   private get _linesInStock(): readonly CartLine[] {
     return [...this._hub.cartLines.values()].filter(({ product }) => product.inStock);
   }
-}
-
-/** The cart that this device kept before carts followed the account. Lines that can't be read are left out. */
-export function readFormerCart(preferences: Preferences): readonly CartLine[] {
-  return objectList(parseJson(preferences.getString('cart') ?? '')).flatMap((line) => {
-    const product = new Product(objectMap(line['product']));
-    const quantity = parseInteger(textForm(line['quantity'])) ?? 0;
-    return product.id >= 1 && quantity >= 1 ? [new CartLine(product, quantity)] : [];
-  });
 }
 
 function stockOf(product: Product): number {

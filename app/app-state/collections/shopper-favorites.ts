@@ -18,9 +18,7 @@ interface Surroundings {
   readonly notify: () => void;
 }
 
-const loadedAtOnce = 4;
-
-/** Favourites belong to an account: who may change them, and that all of them can be shown. */
+/** What the shopper may do with the favourites, which belong to an account. */
 export class ShopperFavorites {
   private readonly _hub: Surroundings;
 
@@ -63,17 +61,5 @@ export class ShopperFavorites {
       bootstrap.capability('cloud_favorites') &&
       !auth.mergeNeedsRecovery
     );
-  }
-}
-
-/** Sees to it that every favourite can be shown. One that can't be loaded is missing until the next time. */
-export async function loadMissingProducts(
-  ids: Iterable<number>,
-  known: ReadonlyMap<number, Product>,
-  load: (id: number) => Promise<Product>,
-): Promise<void> {
-  const missing = [...ids].filter((id) => !known.has(id));
-  for (let from = 0; from < missing.length; from += loadedAtOnce) {
-    await Promise.allSettled(missing.slice(from, from + loadedAtOnce).map(load));
   }
 }

@@ -5,14 +5,14 @@ import { Product } from '../../domain/product.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
 import { sameItems } from '../derived.ts';
-import type { ProductDocuments } from './product-documents.ts';
+import type { ProductLoader } from './product-loader.ts';
 
 interface Surroundings {
   readonly repository: Pick<StoreRepository, 'productModels'>;
   readonly details: ProductDetails;
   readonly memory: ProductMemory;
   readonly bootstrap: Pick<Bootstrap, 'capability'>;
-  readonly documents: Pick<ProductDocuments, 'detail'>;
+  readonly loader: Pick<ProductLoader, 'detail'>;
   readonly notify: () => void;
 }
 
@@ -102,13 +102,13 @@ export class ProductModels {
   }
 
   private async _load(product: Product): Promise<void> {
-    const { details, memory, documents, repository, notify } = this._hub;
+    const { details, memory, loader, repository, notify } = this._hub;
     const { id } = product;
     const key = ProductDetails.modelsKey(id);
     const before = details.value(key);
     try {
       const document = await details.load(key, () => {
-        const newest = documents.detail(id) ?? product;
+        const newest = loader.detail(id) ?? product;
         return repository.productModels(newest, this.hasRoute(newest));
       });
       if (details.isFreshValue(key, document)) memory.remember(this._itemsOf(document), { detail: true });

@@ -6,7 +6,7 @@ import { Product } from '../../domain/product.ts';
 import type { CatalogMarks } from '../catalog/catalog-marks.ts';
 import { familyIdOf } from '../catalog/product-memory.ts';
 import type { PhotoPreparations } from './photo-preparations.ts';
-import type { ProductDocuments } from './product-documents.ts';
+import type { ProductLoader } from './product-loader.ts';
 import type { ProductModels } from './product-models.ts';
 
 /** A product page on screen. Any object can stand for the page itself. */
@@ -17,11 +17,11 @@ export interface PageView {
 
 interface Surroundings {
   readonly details: ProductDetails;
-  readonly documents: Pick<ProductDocuments, 'load' | 'detail'>;
+  readonly loader: Pick<ProductLoader, 'load' | 'detail'>;
   readonly models: ProductModels;
   readonly photos: Pick<PhotoPreparations, 'refresh'>;
   readonly marks: CatalogMarks;
-  readonly retry: Pick<CatalogReadRetry, 'request'>;
+  readonly readRetry: Pick<CatalogReadRetry, 'request'>;
   readonly clock: Clock;
   readonly notify: () => void;
 }
@@ -82,7 +82,7 @@ export class WatchedPage {
     const shownId = this._shownId;
     if (shownId !== undefined && shownId !== product.id && shownId !== this._familyOf(product)) {
       // The page shows its own failures; the model comes with the next reading.
-      reads.push(this._hub.documents.load(shownId, { allowSummary: false }).catch(() => undefined));
+      reads.push(this._hub.loader.load(shownId, { allowSummary: false }).catch(() => undefined));
     }
     await Promise.all(reads);
   }
@@ -93,10 +93,10 @@ export class WatchedPage {
     const view = this._view;
     await this.refresh();
     if (!view || !moment.isCurrent || !this._shows(view.page, view.product.id)) return;
-    const { details, retry } = this._hub;
+    const { details, readRetry } = this._hub;
     const hasPassingFailure = this.keys.some((key) => isTransientCatalogFailure(details.readError(key)));
     if (!hasPassingFailure) return;
-    retry.request(moment.context, { pdp: { page: view.page, productId: view.product.id } });
+    readRetry.request(moment.context, { pdp: { page: view.page, productId: view.product.id } });
   }
 
   /** The shopper asks again for models that could not be read. */
@@ -124,10 +124,10 @@ export class WatchedPage {
   /** The documents that the page shows. */
   get keys(): readonly string[] {
     if (!this._view) return [];
-    const { documents } = this._hub;
+    const { loader } = this._hub;
     const { product } = this._view;
     const familyId = this._familyOf(product);
-    const hasModels = (documents.detail(familyId) ?? product).type === 'variable';
+    const hasModels = (loader.detail(familyId) ?? product).type === 'variable';
     return [
       ProductDetails.productKey(product.id),
       ProductDetails.productKey(familyId),
@@ -159,12 +159,12 @@ export class WatchedPage {
   }
 
   private _familyOf(product: Product): number {
-    return familyIdOf(this._hub.documents.detail(product.id) ?? product);
+    return familyIdOf(this._hub.loader.detail(product.id) ?? product);
   }
 
   /** First what was known before, then what the shop says: the product, its family and all models. */
   private async _prepare(page: object, product: Product): Promise<void> {
-    const { documents, models } = this._hub;
+    const { loader, models } = this._hub;
     const { id } = product;
     const familyId = familyIdOf(product);
     const isShown = () => this._shows(page, id);
@@ -176,14 +176,14 @@ export class WatchedPage {
       if (models.hasRoute(product)) void models.load(this._familyMember(product, familyId));
     }
     try {
-      let current = await documents.load(id, { allowSummary: false });
+      let current = await loader.load(id, { allowSummary: false });
       if (!isShown()) return;
       const family = familyIdOf(current);
       if (family !== id) {
         await this._restore(page, ProductDetails.modelsKey(family));
         await this._restore(page, ProductDetails.productKey(family));
         if (!isShown()) return;
-        current = await documents.load(family, { allowSummary: false });
+        current = await loader.load(family, { allowSummary: false });
         if (!isShown()) return;
       }
       if (current.type === 'variable') await models.load(current);
@@ -199,7 +199,7 @@ export class WatchedPage {
 
   /** The product whose models are wanted, as far as it is known. */
   private _familyMember(product: Product, familyId: number): Product {
-    const known = this._hub.documents.detail(familyId);
+    const known = this._hub.loader.detail(familyId);
     return known ?? (familyId === product.id ? product : new Product({ id: familyId }));
   }
 }

@@ -38,7 +38,7 @@ interface Detail {
 const mostDetails = 32;
 
 /** Single products: their details, their pinouts, and what happens when the shop no longer has one. */
-export class ProductDocuments {
+export class ProductLoader {
   private readonly _hub: Surroundings;
   /** The details that were handed out last, so that an unchanged product stays the same object. */
   private readonly _shown = new Map<number, Detail>();
