@@ -23,7 +23,6 @@ import type { TransferManager } from '../transfers/transfer-manager.ts';
 import type { ClientSupportController } from '../updates/client-support/client-support-controller.ts';
 import type { DirectUpdateConfiguration } from '../updates/direct-update-configuration.ts';
 import type { NavigationMode } from './application/shopper-preferences.ts';
-import type { StoreTab } from './application/store-tabs.ts';
 import type { ConnectionRetryOutcome } from './catalog/connection-retry.ts';
 import { Derived, sameItems, sameLines, sameSet } from './derived.ts';
 import type { ForegroundOrderNotice } from './events/order-hints.ts';
@@ -31,6 +30,7 @@ import type { OpenedPush } from './events/push-services.ts';
 import { Hub, type HubOptions } from './hub.ts';
 import type { LoadOptions } from './product-pages/product-loader.ts';
 import type { PageView } from './product-pages/watched-page.ts';
+import type { StoreTab } from './store-tab.ts';
 
 /**
  * The hub of the application: what screens read, and through which they act. It lives as long as the process.

@@ -70,8 +70,9 @@ export interface HubOptions {
 }
 
 /**
- * The duties of the application's hub, tied together. Each takes the hub and names in its own file what it
- * uses of it. They stand in the order in which they are built: while it is built, a duty uses only earlier ones.
+ * The duties of the application's hub, tied together. Each takes the hub and names in its own file what it uses
+ * of it. One that uses it only later is built where it stands; the others are built in the constructor, each
+ * after those that it needs.
  */
 export class Hub {
   readonly repository: StoreRepository;
@@ -87,10 +88,9 @@ export class Hub {
   readonly transfers: TransferManager;
   readonly clientSupport: ClientSupportController;
 
-  // The catalog
+  // `catalog/`: the product list, and all that keeps the catalog up to date
   readonly details: ProductDetails;
   readonly marks: CatalogMarks;
-  readonly bootstrap: Bootstrap;
   readonly memory: ProductMemory;
   readonly stale = new StaleCatalog();
   /** Has reads that failed in passing tried again a little later. */
@@ -103,7 +103,7 @@ export class Hub {
   readonly changes = new CatalogChanges(this);
   readonly connectionRetry = new ConnectionRetry(this);
 
-  // Product pages
+  // `product-pages/`: single products
   readonly loader = new ProductLoader(this);
   readonly models = new ProductModels(this);
   readonly photos = new PhotoPreparations(this);
@@ -111,7 +111,8 @@ export class Hub {
   readonly presence: PdpViewerPresence;
   readonly views = new ProductViews(this);
 
-  // What follows the shopper
+  // `collections/`: what follows the shopper. First what everybody sees, then the engines that keep that in line
+  // with the account, then what the shopper can do with it.
   readonly cartLines = new Map<number, CartLine>();
   readonly favoriteIds: Set<number>;
   readonly cart: CloudCart;
@@ -123,7 +124,7 @@ export class Hub {
   readonly shopperFavorites = new ShopperFavorites(this);
   readonly comparison: Comparison;
 
-  // What happens in the shop and to the account
+  // `events/`: what happens in the shop and to the account
   readonly news = new AccountNews(this);
   readonly orderHints: OrderHints;
   readonly intake: EventIntake;
@@ -131,7 +132,8 @@ export class Hub {
   readonly stories = new StoryFeed(this);
   readonly pushes = new PushServices(this);
 
-  // The application's own life
+  // `application/`: settings, tabs, and the application's own life from its start on
+  readonly bootstrap: Bootstrap;
   readonly settings = new ShopperPreferences(this);
   readonly interaction = new InteractionFeedback(this);
   readonly tabs = new StoreTabs(this);

@@ -1,6 +1,6 @@
 import { type CSSProperties, type ReactNode, useEffect, useMemo, useState } from 'react';
 import type { AppState } from '../app-state/app-state.ts';
-import { StoreTab } from '../app-state/application/store-tabs.ts';
+import { StoreTab } from '../app-state/store-tab.ts';
 import { ZvProductCardImage } from '../design/photos/product-card-image.tsx';
 import { ZvPrice } from '../design/product/price.tsx';
 import { ZvProductName } from '../design/product/product-name.tsx';

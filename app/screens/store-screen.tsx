@@ -1,6 +1,6 @@
 import { type ReactNode, type RefObject, useEffect, useMemo, useRef, useState } from 'react';
 import type { AppState } from '../app-state/app-state.ts';
-import { StoreTab } from '../app-state/application/store-tabs.ts';
+import { StoreTab } from '../app-state/store-tab.ts';
 import type { ValueNotifier } from '../base/change-notifier.ts';
 import { scanProductQr } from '../integration/scan-product-qr.ts';
 import { useBackGuard } from '../toolkit/page-stack-view.tsx';

@@ -1,9 +1,6 @@
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { FavoritesSync } from '../../data/collections/favorites-sync.ts';
-
-/** The store's tabs by their places. */
-export const StoreTab = { home: 0, products: 1, favorites: 2, cart: 3, account: 4 } as const;
-export type StoreTab = (typeof StoreTab)[keyof typeof StoreTab];
+import { StoreTab } from '../store-tab.ts';
 
 interface Surroundings {
   readonly cart: Pick<CloudCart, 'sync'>;

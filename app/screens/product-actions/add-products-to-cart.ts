@@ -1,5 +1,5 @@
 import type { AppState } from '../../app-state/app-state.ts';
-import { StoreTab } from '../../app-state/application/store-tabs.ts';
+import { StoreTab } from '../../app-state/store-tab.ts';
 import { buildSettings } from '../../base/build-settings.ts';
 import { Uri } from '../../base/uri.ts';
 import type { ZvToastAction, ZvToastKind } from '../../design/toasts/notices.ts';

@@ -1,5 +1,5 @@
 import type { AppState } from '../../app-state/app-state.ts';
-import { StoreTab } from '../../app-state/application/store-tabs.ts';
+import { StoreTab } from '../../app-state/store-tab.ts';
 import { AutomationServer } from '../../automation/automation-server.ts';
 import { type Listenable, type Listener, ValueNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';

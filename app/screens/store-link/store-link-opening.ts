@@ -1,5 +1,5 @@
 import type { AppState } from '../../app-state/app-state.ts';
-import { StoreTab } from '../../app-state/application/store-tabs.ts';
+import { StoreTab } from '../../app-state/store-tab.ts';
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { StateError } from '../../base/errors.ts';
 import { Generation } from '../../base/generation.ts';

@@ -1,4 +1,4 @@
-import { StoreTab } from '../../app-state/application/store-tabs.ts';
+import { StoreTab } from '../../app-state/store-tab.ts';
 import { NavigationBar } from '../../toolkit/controls/navigation-bar.tsx';
 import { useHub, useStore } from './store-context.tsx';
 import { barTabs, storeTabLooks } from './store-tab-looks.ts';

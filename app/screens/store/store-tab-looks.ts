@@ -1,5 +1,5 @@
 import type { NavigationMode } from '../../app-state/application/shopper-preferences.ts';
-import { StoreTab } from '../../app-state/application/store-tabs.ts';
+import { StoreTab } from '../../app-state/store-tab.ts';
 import type { IconName } from '../../toolkit/controls/icon-names.ts';
 
 interface StoreTabLook {

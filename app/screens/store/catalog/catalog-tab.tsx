@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { StoreTab } from '../../../app-state/application/store-tabs.ts';
+import type { StoreTab } from '../../../app-state/store-tab.ts';
 import { LazyScroller } from '../../../toolkit/lazy-scroller.tsx';
 import type { ListPosition } from '../../../toolkit/list-position.ts';
 import { PullToRefresh } from '../../../toolkit/pull-to-refresh.tsx';

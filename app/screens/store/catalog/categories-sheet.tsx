@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { StoreTab } from '../../../app-state/application/store-tabs.ts';
+import { StoreTab } from '../../../app-state/store-tab.ts';
 import { ZvCategoryArt } from '../../../design/categories/category-art.tsx';
 import type { Category } from '../../../domain/category.ts';
 import { Card } from '../../../toolkit/controls/card.tsx';

@@ -1,5 +1,5 @@
 import { useCallback } from 'react';
-import { StoreTab } from '../../../app-state/application/store-tabs.ts';
+import { StoreTab } from '../../../app-state/store-tab.ts';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';

@@ -1,4 +1,4 @@
-import { StoreTab } from '../../../app-state/application/store-tabs.ts';
+import { StoreTab } from '../../../app-state/store-tab.ts';
 import { objectList, objectMap, textForm } from '../../../base/json.ts';
 import { Chip } from '../../../toolkit/controls/chip.tsx';
 import { Shelf } from '../../../toolkit/shelf.tsx';

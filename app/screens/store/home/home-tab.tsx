@@ -1,4 +1,4 @@
-import { StoreTab } from '../../../app-state/application/store-tabs.ts';
+import { StoreTab } from '../../../app-state/store-tab.ts';
 import { ZvLogo } from '../../../design/logo.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';

@@ -1,4 +1,4 @@
-import { StoreTab } from '../../../app-state/application/store-tabs.ts';
+import { StoreTab } from '../../../app-state/store-tab.ts';
 import { StateError } from '../../../base/errors.ts';
 import type { ProductOpener } from '../../../stories/story-viewer-state.ts';
 import type { StoreScreenState } from '../store-screen-state.ts';

@@ -1,5 +1,5 @@
 import { useRef } from 'react';
-import type { StoreTab } from '../../../app-state/application/store-tabs.ts';
+import type { StoreTab } from '../../../app-state/store-tab.ts';
 import type { Product } from '../../../domain/product.ts';
 import { sendProductLineExchange } from '../../../integration/product-line-exchange.tsx';
 import { Checkbox } from '../../../toolkit/controls/checkbox.tsx';

@@ -1,5 +1,5 @@
 /** How far a row slides aside to show what lies behind it. In points. */
-export const openWidth = 76;
+const openWidth = 76;
 const farEnough = openWidth * 0.45;
 /** Points a second */
 const fast = 460;
