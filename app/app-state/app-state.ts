@@ -62,7 +62,7 @@ export class AppState extends ChangeNotifier {
     this._visibleProducts = list(() => hub.listing.visibleProducts);
     this._featuredProducts = list(() => hub.featuredProducts);
     this._savedProducts = list(() => hub.saved.favorites);
-    this._viewedProducts = list(() => hub.views.products);
+    this._viewedProducts = list(() => hub.viewed.products);
     this._cartLines = new Derived<ReadonlyMap<number, CartLine>>(
       revision,
       () => new Map(hub.cartLines),
@@ -336,7 +336,7 @@ export class AppState extends ChangeNotifier {
   }
 
   recordProductView(product: Product): void {
-    this._hub.views.record(product);
+    this._hub.viewed.record(product);
   }
 
   get recentlyViewedProducts(): readonly Product[] {

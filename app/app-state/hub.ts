@@ -57,7 +57,7 @@ import { StoryFeed } from './events/story-feed.ts';
 import { PhotoPreparations } from './product-pages/photo-preparations.ts';
 import { ProductLoader } from './product-pages/product-loader.ts';
 import { ProductModels } from './product-pages/product-models.ts';
-import { ProductViews } from './product-pages/product-views.ts';
+import { ViewedProducts } from './product-pages/viewed-products.ts';
 import { WatchedPage } from './product-pages/watched-page.ts';
 
 export interface HubOptions {
@@ -109,7 +109,7 @@ export class Hub {
   readonly photos = new PhotoPreparations(this);
   readonly watchedPage = new WatchedPage(this);
   readonly presence: PdpViewerPresence;
-  readonly views = new ProductViews(this);
+  readonly viewed = new ViewedProducts(this);
 
   // `collections/`: what follows the shopper. First what everybody sees, then the engines that keep that in line
   // with the account, then what the shopper can do with it.
@@ -275,7 +275,7 @@ export class Hub {
     return new Set([
       ...this.featuredProducts.map(({ id }) => id),
       ...this.favoriteIds,
-      ...this.views.products.map(({ id }) => id),
+      ...this.viewed.products.map(({ id }) => id),
       ...this.comparison.ids,
       ...this.cartLines.keys(),
       ...(view ? [view.product.id] : []),

@@ -1,4 +1,4 @@
-import { type ZvHaptic, zvHaptics } from '../../design/haptic.ts';
+import type { ZvHaptic } from '../../design/haptic.ts';
 import { HostError, NoHandlerError, type Platform } from '../../platform/platform.ts';
 import type { ShopperPreferences } from './shopper-preferences.ts';
 
@@ -7,7 +7,7 @@ interface Surroundings {
   readonly settings: Pick<ShopperPreferences, 'hapticsEnabled' | 'audioEnabled'>;
 }
 
-const strengths = ['selection', 'light', 'medium', 'heavy'] as const;
+const strengths = { select: 'selection', add: 'light', remove: 'medium', favorite: 'heavy' } as const;
 
 /** Answers a touch with a cue of the phone, as far as the shopper wants cues. */
 export class InteractionFeedback {
@@ -33,6 +33,6 @@ export class InteractionFeedback {
       if (error instanceof HostError) return;
       if (!(error instanceof NoHandlerError)) throw error;
     }
-    device.haptic(strengths[zvHaptics.indexOf(cue)] ?? 'heavy');
+    device.haptic(strengths[cue]);
   }
 }

@@ -83,14 +83,12 @@ export class ListingSnapshot {
   private async _readPages(source: CatalogQuery, moment: CatalogMoment): Promise<CatalogPage[] | undefined> {
     const { repository, listing, stale } = this._hub;
     const { loadedPages } = listing.state;
+    const read = (number: number) => repository.products(source, number, { background: true });
+    const numbers = Array.from({ length: Math.max(loadedPages, 1) }, (_, place) => place + 1);
     const pages: CatalogPage[] = [];
-    for (let from = 1; from <= Math.max(loadedPages, 1); from += pagesAtOnce) {
-      const numbers = [from, from + 1].filter((number) => number <= Math.max(loadedPages, 1));
-      pages.push(
-        ...(await Promise.all(
-          numbers.map((number) => repository.products(source, number, { background: true })),
-        )),
-      );
+    while (numbers.length > 0) {
+      const batch = numbers.splice(0, pagesAtOnce);
+      pages.push(...(await Promise.all(batch.map(read))));
       if (!moment.isRequestCurrent) return undefined;
       if (!moment.isCurrent || listing.state.loadedPages !== loadedPages) stale.listing = true;
       const isSameListing = moment.isAccountCurrent && listing.state.loadedPages === loadedPages;

@@ -63,12 +63,12 @@ test.each<[string, Partial<AppState>, string | undefined, object]>([
     { body: 'products' },
   ],
 ])('%s', (_case, state, typed, view) => {
-  expect(viewCatalog(hub(state), false, typed)).toMatchObject(view);
+  expect(viewCatalog(hub(state), { typed })).toMatchObject(view);
 });
 
 test('the home page keeps to the products that the shop recommends, whatever the list does', () => {
   const state = hub({ query: search, loading: true, hasMore: true, featuredProducts: products });
-  expect(viewCatalog(state, true, 'typed')).toMatchObject({
+  expect(viewCatalog(state, { home: true, typed: 'typed' })).toMatchObject({
     body: 'products',
     products,
     featured: true,

@@ -22,8 +22,11 @@ export interface CatalogView {
 
 const none: readonly Product[] = [];
 
-/** `typed` is what the shopper is typing and the list does not know yet. */
-export function viewCatalog(hub: AppState, home: boolean, typed: string | undefined): CatalogView {
+/** `typed` is what the shopper is typing and the list does not know yet; the home tab does not follow it. */
+export function viewCatalog(
+  hub: AppState,
+  { home = false, typed }: { home?: boolean; typed?: string | undefined },
+): CatalogView {
   const typing = !home && typed !== undefined;
   const shownText = typing ? typed : hub.query.search;
   const searchMode = !home && shownText.trim() !== '';

@@ -20,7 +20,7 @@ import { CategoryTitle } from './category-title.tsx';
 export function ProductsTab() {
   const { hub, search, productsList, productsReturn } = useStore();
   const typed = useListenable(search.awaited, ({ value }) => value);
-  const view = useHub((state) => viewCatalog(state, false, typed));
+  const view = useHub((state) => viewCatalog(state, { typed }));
   // What goes with a search comes and goes with its first letter, not once it is asked.
   const asked = useHub(({ query }) => query);
   const query = view.typing ? asked.copyWith({ search: view.shownText }) : asked;

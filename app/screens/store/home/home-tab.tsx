@@ -16,7 +16,7 @@ import { HomeShelves } from './home-shelves.tsx';
 /** The store's front page: its shelves, and below them what it recommends. */
 export function HomeTab() {
   const { hub, homeList, homeReturn } = useStore();
-  const view = useHub((state) => viewCatalog(state, true, undefined));
+  const view = useHub((state) => viewCatalog(state, { home: true }));
   return (
     <CatalogTab
       tab={StoreTab.home}

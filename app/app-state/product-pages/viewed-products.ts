@@ -15,7 +15,7 @@ interface Surroundings {
 }
 
 /** The products that the shopper has looked at. */
-export class ProductViews {
+export class ViewedProducts {
   private readonly _hub: Surroundings;
 
   constructor(hub: Surroundings) {
