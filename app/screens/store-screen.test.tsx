@@ -32,6 +32,8 @@ test('a letter never waits for the list, and the shopper finds every tab as she 
   await expect.poll(() => wasShown).toBe(true);
   progress.disconnect();
   await expect.element(screen.getByRole('heading', { name: 'نتایج جستجو' })).toBeVisible();
+  // Who does not see the products come hears of them.
+  await expect.element(screen.getByText(/^[1-9]\d* محصول پیدا شد$/)).toBeInTheDocument();
   await expect.element(results.getByRole('listitem').first()).toBeVisible();
   expect(state.query.search).toBe('esp32');
 
