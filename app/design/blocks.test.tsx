@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { TestDevice } from '../toolkit/test-device.ts';
 import { renderPage } from '../toolkit/test-page.tsx';
 import { CurrencyFlag } from './currency-flag.tsx';
-import { ZvEmpty, ZvSectionTitle } from './layout.tsx';
+import { ZvEmpty } from './empty.tsx';
+import { ZvSectionTitle } from './layout.tsx';
 import { ZvMoneyText } from './text/money-text.tsx';
 import './theme/theme.css';
 

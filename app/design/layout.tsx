@@ -1,8 +1,6 @@
 import type { ComponentProps, CSSProperties, ReactNode } from 'react';
 import { classNames } from '../toolkit/class-names.ts';
 import { Button } from '../toolkit/controls/button.tsx';
-import { Icon } from '../toolkit/controls/icon.tsx';
-import type { IconName } from '../toolkit/controls/icon-names.ts';
 import { useScaledText } from '../toolkit/device.tsx';
 import styles from './layout.module.css';
 
@@ -49,46 +47,6 @@ export function ZvSectionTitle({
       <h2 className={styles['title']}>{title}</h2>
       {actionLabel && onAction && (
         <Button variant="text" className={styles['action']} onClick={onAction}>
-          {actionLabel}
-        </Button>
-      )}
-    </div>
-  );
-}
-
-/** Says why there is nothing here, and what one can do. */
-export function ZvEmpty({
-  icon,
-  title,
-  message,
-  actionLabel,
-  onAction,
-  messageLines = 0,
-  actionWidth,
-}: {
-  icon: IconName;
-  title: string;
-  message?: string;
-  actionLabel?: string;
-  onAction?: () => void;
-  /** Room for so many lines, so that a changing message moves nothing. */
-  messageLines?: number;
-  /** The least width of the button, in points. */
-  actionWidth?: number;
-}) {
-  return (
-    <div className={styles['empty']}>
-      <div className={styles['emptyIcon']}>
-        <Icon name={icon} size={40} />
-      </div>
-      <h2 className={styles['emptyTitle']}>{title}</h2>
-      {message !== undefined && (
-        <p className={styles['message']} style={{ '--lines': messageLines } as CSSProperties}>
-          {message}
-        </p>
-      )}
-      {actionLabel && onAction && (
-        <Button className={styles['emptyAction']} style={{ minInlineSize: actionWidth }} onClick={onAction}>
           {actionLabel}
         </Button>
       )}

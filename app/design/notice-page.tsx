@@ -1,6 +1,6 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { AppBar } from '../toolkit/controls/app-bar.tsx';
-import { ZvEmpty } from './layout.tsx';
+import { ZvEmpty } from './empty.tsx';
 import styles from './page.module.css';
 
 /** A page that has one thing to say, in place of what the shopper came for. */

@@ -1,6 +1,6 @@
 import type { AppState } from '../app-state/app-state.ts';
 import { objectMap, textForm } from '../base/json.ts';
-import { ZvEmpty } from '../design/layout.tsx';
+import { ZvEmpty } from '../design/empty.tsx';
 import { persianPhoneDisplay } from '../design/text/phone-numbers.ts';
 import { Card } from '../toolkit/controls/card.tsx';
 import { ListTile } from '../toolkit/controls/list-tile.tsx';

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { ZvEmpty } from '../design/layout.tsx';
+import { ZvEmpty } from '../design/empty.tsx';
 import { AppBar } from '../toolkit/controls/app-bar.tsx';
 import type { IconName } from '../toolkit/controls/icon-names.ts';
 import { DrawerButton } from './store/drawer-button.tsx';

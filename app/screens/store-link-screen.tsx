@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import type { AppState } from '../app-state/app-state.ts';
 import { StateError } from '../base/errors.ts';
 import { objectMap } from '../base/json.ts';
-import { ZvEmpty } from '../design/layout.tsx';
+import { ZvEmpty } from '../design/empty.tsx';
 import { ZvSpinner } from '../design/loading.tsx';
 import type { StoreLink } from '../domain/store-link.ts';
 import { AppBar } from '../toolkit/controls/app-bar.tsx';

@@ -1,5 +1,6 @@
 import { CurrencyFlag } from '../currency-flag.tsx';
-import { ZvEmpty, ZvRaisedSurface, ZvSectionTitle } from '../layout.tsx';
+import { ZvEmpty } from '../empty.tsx';
+import { ZvRaisedSurface, ZvSectionTitle } from '../layout.tsx';
 import { ZvLogo } from '../logo.tsx';
 import { Specimen } from './section.tsx';
 

@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import { ZvCatalogSearch } from '../../../design/catalog-search.tsx';
-import { ZvEmpty } from '../../../design/layout.tsx';
+import { ZvEmpty } from '../../../design/empty.tsx';
 import type { CatalogReturn } from '../../../navigation/catalog-return.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { ProductSection } from '../product-list/product-section.tsx';
