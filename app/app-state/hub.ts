@@ -88,7 +88,8 @@ export class Hub {
   readonly transfers: TransferManager;
   readonly clientSupport: ClientSupportController;
 
-  // `catalog/`: the product list, and all that keeps the catalog up to date
+  // `catalog/`: the product list, and how everything on screen stays up to date. `changes` notes in `stale` what
+  // is old, `revalidation` reads it again, the list as a whole through `snapshot`.
   readonly details: ProductDetails;
   readonly marks: CatalogMarks;
   readonly memory: ProductMemory;

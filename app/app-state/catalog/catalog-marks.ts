@@ -42,6 +42,7 @@ export class CatalogMarks {
   }
 }
 
+/** The marks as they stood when something was asked, and whether they still do. */
 export class CatalogMoment {
   readonly request: number;
   readonly generation: number;

@@ -3,16 +3,14 @@ import { Icon } from '../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
 import type { IconName } from '../../toolkit/controls/icon-names.ts';
 import { showMenu } from '../../toolkit/menu.tsx';
-import { usePageStack } from '../../toolkit/page-stack-view.tsx';
 import { useStore } from './store-context.tsx';
 
 /** Three dots with what can be done with a page of products. */
 export function HeaderMenu() {
   const store = useStore();
-  const stack = usePageStack();
   const button = useRef<HTMLButtonElement>(null);
   const open = async () => {
-    const { hub } = store;
+    const { hub, context } = store;
     const entries: readonly [string, IconName, () => void][] = [
       ['دسته‌بندی محصولات', 'category', () => store.openCategories()],
       ['فیلتر و مرتب‌سازی', 'tune', () => store.openFilters()],
@@ -22,7 +20,7 @@ export function HeaderMenu() {
         : ['نمای شبکه‌ای', 'grid_view', () => hub.toggleGrid()],
     ];
     if (!button.current) return;
-    const act = await showMenu(stack, {
+    const act = await showMenu(context.stack, {
       anchor: button.current,
       label: 'گزینه‌های صفحه',
       items: entries.map(([label, icon, value]) => ({ label, icon: <Icon name={icon} size={18} />, value })),

@@ -3,7 +3,6 @@ import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { LazyScroller } from '../../../toolkit/lazy-scroller.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { requireSignedIn } from '../../product-actions/require-signed-in.ts';
-import { useProductContext } from '../../product-actions/use-product-context.tsx';
 import { StoreCollectionEmpty, StoreCollectionHeader } from '../../store-collection.tsx';
 import { HeaderMenu } from '../header-menu.tsx';
 import { ProductSection } from '../product-list/product-section.tsx';
@@ -60,7 +59,6 @@ function SelectedFavorites() {
 
 function NoFavorites() {
   const store = useStore();
-  const context = useProductContext();
   const { mayBuy, hasAccount } = useHub(({ auth }) => ({
     mayBuy: auth.privateContextAllowed,
     hasAccount: auth.hasAccount,
@@ -72,7 +70,7 @@ function NoFavorites() {
         title="علاقه‌ها همراه حساب شما"
         message="وارد حساب شوید تا علاقه‌هایتان در همه دستگاه‌ها در دسترس باشند."
         actionLabel="ورود به حساب"
-        onAction={() => void requireSignedIn(context, store.hub)}
+        onAction={() => void requireSignedIn(store.context, store.hub)}
       />
     );
   }

@@ -2,15 +2,13 @@ import { useState } from 'react';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { AlertDialog, showDialog } from '../../../toolkit/dialog.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { useProductContext } from '../../product-actions/use-product-context.tsx';
 import { useHub, useStore } from '../store-context.tsx';
 import { StoreNotice } from '../store-notice.tsx';
 import { LegacyFavoritesImport } from './legacy-favorites-import.ts';
 
 /** Offers to take in the favourites that this phone kept before the account had any. */
 export function LegacyFavorites() {
-  const { hub } = useStore();
-  const context = useProductContext();
+  const { hub, context } = useStore();
   const [legacy] = useState(() => new LegacyFavoritesImport(hub));
   const isRunning = useListenable(legacy.isRunning, ({ value }) => value);
   const isOffered = useHub(

@@ -2,7 +2,6 @@ import { useMemo } from 'react';
 import { type JsonObject, objectList } from '../../../base/json.ts';
 import { PwaRoute } from '../../../navigation/pwa-route.ts';
 import { RequestFormScreen } from '../../pages.tsx';
-import { useProductContext } from '../../product-actions/use-product-context.tsx';
 import { openPrivate } from '../open-private.ts';
 import { useHub, useStore } from '../store-context.tsx';
 import { carouselAction, type RequestForm } from './carousel-action.ts';
@@ -16,7 +15,6 @@ const formPaths: Readonly<Record<RequestForm, string>> = {
 /** The shop's banners: each leads to a product or to one of the request forms, or just tells something. */
 export function HomeBanners() {
   const store = useStore();
-  const context = useProductContext();
   const carousels = useHub((hub) => hub.bootstrap['carousels']);
   // A banner comes to life when the application gets to know its product.
   useHub((hub) => hub.knownProducts.size);
@@ -27,7 +25,7 @@ export function HomeBanners() {
   const action = (item: JsonObject) =>
     carouselAction(item, store.hub, {
       openForm: (form) =>
-        void openPrivate(context, store.hub, {
+        void openPrivate(store.context, store.hub, {
           name: formPaths[form],
           view: () => <RequestFormScreen auth={store.hub.auth} kind={form} />,
         }),

@@ -9,14 +9,12 @@ import { showMenu } from '../../../toolkit/menu.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { addProductsToCart } from '../../product-actions/add-products-to-cart.ts';
 import { setProductsFavorite } from '../../product-actions/set-products-favorite.ts';
-import { useProductContext } from '../../product-actions/use-product-context.tsx';
 import { useHub, useStore } from '../store-context.tsx';
 import styles from './selection-bar.module.css';
 
 /** What can be done with the products that the shopper has ticked. `products` are those that the tab shows. */
 export function SelectionBar({ tab, products }: { tab: StoreTab; products: readonly Product[] }) {
-  const { hub, selection } = useStore();
-  const context = useProductContext();
+  const { hub, selection, context } = useStore();
   const isHere = useHub((state) => state.tab === tab);
   const mayBuy = useHub(({ auth }) => auth.privateContextAllowed);
   const ids = useListenable(selection, (ticked) => ticked.ids);
@@ -72,7 +70,7 @@ export function SelectionBar({ tab, products }: { tab: StoreTab; products: reado
 }
 
 function TransferMenu({ onTransfer }: { onTransfer: () => void }) {
-  const { stack } = useProductContext();
+  const { stack } = useStore().context;
   const button = useRef<HTMLButtonElement>(null);
   const label = 'انتقال کالاهای انتخابی';
   const open = async () => {
