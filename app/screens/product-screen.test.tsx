@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { persianDigits } from '../base/digits.ts';
+import { StoreException } from '../data/store-exception.ts';
 import type { Product } from '../domain/product.ts';
 import { ProductScreen } from './product-screen.tsx';
 import { busyMachine, openStore } from './store-scene.tsx';
@@ -56,6 +57,25 @@ test(
       .click();
     await screen.getByRole('button', { name: 'افزودن به سبد' }).click();
     await expect.poll(() => [...state.cartLines.keys()]).toEqual([first.id]);
+  },
+  busyMachine,
+);
+
+test(
+  'the page says that the shop could not tell more of a product, until it can',
+  async () => {
+    const { screen, stack, state } = await openStore();
+    const { repository } = state;
+    // Those of the first page are read by themselves.
+    const { products } = await repository.products(state.query, 3);
+    const product = products.find(({ type }) => type === 'simple');
+    if (!product) throw new Error('The sample shop has models only');
+    const read = repository.product.bind(repository);
+    repository.product = () => Promise.reject(new StoreException(503));
+    stack.open({ view: () => <ProductScreen state={state} products={[product]} initialIndex={0} /> });
+    await expect.element(screen.getByText(/دریافت مشخصات کالا انجام نشد/)).toBeVisible();
+    repository.product = read;
+    await expect.element(screen.getByText(/دریافت مشخصات کالا انجام نشد/)).not.toBeInTheDocument();
   },
   busyMachine,
 );

@@ -13,8 +13,11 @@ import { ZvQuantity } from '../design/product/quantity.tsx';
 import { zvWholeCodes } from '../design/text/whole-codes.tsx';
 import type { Product } from '../domain/product.ts';
 import { AppBar } from '../toolkit/controls/app-bar.tsx';
+import { Button } from '../toolkit/controls/button.tsx';
+import { LinearProgress } from '../toolkit/controls/linear-progress.tsx';
 import { PageRow } from '../toolkit/page-row.tsx';
 import { usePlace } from '../toolkit/place.tsx';
+import { motionless } from '../toolkit/scroll-position.ts';
 import { useListenable } from '../toolkit/use-listenable.tsx';
 import { addProductsToCart } from './product-actions/add-products-to-cart.ts';
 import { ProductFavoriteButton } from './product-actions/product-favorite-button.tsx';
@@ -47,8 +50,9 @@ function ProductPage({
 }: Pick<ProductScreenProps, 'state' | 'initialSection'> & { seed: Product }) {
   const familyId = seed.parentId || seed.id;
   const [chosenId, choose] = useState(seed.parentId > 0 ? seed.id : seed.matchedVariationId);
-  const { family, models, ready, failed, isRemoved } = useListenable(state, (hub) => ({
+  const { family, isRead, models, ready, failed, isRemoved } = useListenable(state, (hub) => ({
     family: hub.productDetail(familyId) ?? hub.knownProducts.get(familyId) ?? seed,
+    isRead: hub.productDetail(familyId) !== undefined,
     models: hub.modelsFor(familyId),
     ready: hub.modelsReady(familyId),
     failed: hub.modelsFailed(familyId),
@@ -58,7 +62,10 @@ function ProductPage({
   useShownToHub(state, seed, product);
 
   const picker = useRef<HTMLElement>(null);
-  const showModels = () => picker.current?.scrollIntoView({ block: 'center', behavior: 'smooth' });
+  const showModels = () => {
+    picker.current?.scrollIntoView({ block: 'center', behavior: motionless() ? 'auto' : 'smooth' });
+    picker.current?.querySelector('button')?.focus({ preventScroll: true });
+  };
   useEffect(() => {
     if (initialSection === 'models') picker.current?.scrollIntoView({ block: 'center' });
   }, [initialSection]);
@@ -88,6 +95,9 @@ function ProductPage({
               reconnections={state.reconnectRevision}
             />
           )}
+          {family.type !== 'variable' && !isRead && (
+            <MissingDetail failed={failed} onRetry={() => state.retryPdp()} />
+          )}
           {description.map((line, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place alone
             <p key={index} className={styles['line']} dir="auto">
@@ -101,6 +111,19 @@ function ProductPage({
         product={product}
         onModels={family.type === 'variable' ? showModels : undefined}
       />
+    </div>
+  );
+}
+
+/** A list knows little of a product: says that the rest is on its way, or could not be read. */
+function MissingDetail({ failed, onRetry }: { failed: boolean; onRetry: () => void }) {
+  if (!failed) return <LinearProgress label="دریافت مشخصات کالا" />;
+  return (
+    <div className={styles['failure']}>
+      دریافت مشخصات کالا انجام نشد.
+      <Button variant="text" icon="refresh" onClick={onRetry}>
+        تلاش دوباره
+      </Button>
     </div>
   );
 }
