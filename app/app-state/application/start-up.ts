@@ -37,7 +37,7 @@ interface Surroundings {
   readonly changes: Pick<CatalogChanges, 'suspectAll'>;
 }
 
-const lookAfterEvery = 120_000;
+const collectionsEvery = 120_000;
 const updatesEvery = 900_000;
 const replicaDelay = 3000;
 
@@ -104,7 +104,7 @@ export class StartUp {
 
   private _startTimers(): void {
     const { clock, auth, live, collections, lifecycle } = this._hub;
-    clock.every(lookAfterEvery, () => {
+    clock.every(collectionsEvery, () => {
       if (this._hub.foreground && auth.hasAccount && !live.hearsAccount) collections.invalidate();
     });
     if (DistributionPolicy.current.directUpdates) {

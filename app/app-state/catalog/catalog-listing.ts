@@ -36,7 +36,7 @@ export class CatalogListing {
   private readonly _hub: Surroundings;
   private _state: ListingState;
   /** When the listing was last read again as a whole. */
-  private _snapshot: CatalogMoment | undefined;
+  private _replacedAt: CatalogMoment | undefined;
   /** How many answers in a row a change of the catalog has overtaken. */
   private _overtaken = 0;
 
@@ -56,6 +56,11 @@ export class CatalogListing {
   /** The rows belong to the present query, and there are some. */
   get isCurrent(): boolean {
     return this._state.key === this._state.query.key && this._state.products.length > 0;
+  }
+
+  /** All of it was read since the catalog last changed and the shopper last asked. */
+  get isFresh(): boolean {
+    return this._replacedAt?.isCatalogCurrent === true && this._replacedAt.isRequestCurrent;
   }
 
   /** The rows, and while the next page is on its way those that are known of it. */
@@ -134,11 +139,7 @@ export class CatalogListing {
   }
 
   /** Puts pages that were all read anew in the place of the listing. */
-  replace(
-    pages: readonly CatalogPage[],
-    moment: CatalogMoment,
-    photoFallback = this._state.photoFallback,
-  ): void {
+  replace(pages: readonly CatalogPage[], moment: CatalogMoment, photoFallback = false): void {
     const { query } = this._state;
     const { removed } = this._hub.memory;
     const rows = new Map(pages.flatMap((page) => page.products.map((row) => [row.id, row] as const)));
@@ -160,7 +161,7 @@ export class CatalogListing {
       offline: false,
       message: undefined,
     });
-    this._snapshot = moment;
+    this._replacedAt = moment;
   }
 
   /**
@@ -172,12 +173,6 @@ export class CatalogListing {
     if (kept && loadedPages === 0) this._takeFirstPage(kept);
     else this._set({ offline: true, message: products.length === 0 ? unreachable : undefined });
     this._hub.notify();
-  }
-
-  /** The whole listing has been read in the present state of the catalog, for this request. */
-  hasSnapshotFor(request: number): boolean {
-    const { marks } = this._hub;
-    return this._snapshot?.generation === marks.generation && this._snapshot.request === request;
   }
 
   removeProduct(id: number): void {
@@ -286,7 +281,7 @@ export class CatalogListing {
 
   /** The catalog has changed since the question: the answer is worth nothing, unless everything is fresh already. */
   private _readAgain(): void {
-    if (!this.hasSnapshotFor(this._hub.marks.request)) this._hub.revalidation.queue({ listing: true });
+    if (!this.isFresh) this._hub.revalidation.queue({ listing: true });
   }
 
   private _observe(page: CatalogPage, moment: CatalogMoment): void {

@@ -84,7 +84,7 @@ export class ConnectionRetry {
     live.disconnect();
     live.connect();
     await Promise.all([this._readBootstrap(isCurrent), this._readScreen()]);
-    const isFresh = () => listing.hasSnapshotFor(marks.request) && watchedPage.isFresh;
+    const isFresh = () => listing.isFresh && watchedPage.isFresh;
     // With the new connection everything counts as changed, also what was read a moment before.
     if (isCurrent() && !isFresh() && !moment.isCatalogCurrent) await this._readScreen();
     if (!isCurrent()) return 'superseded';
