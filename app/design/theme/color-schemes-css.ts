@@ -6,7 +6,7 @@ export function colorSchemesCss(): string {
   const themes = (['light', 'dark'] as const).flatMap((brightness) =>
     zvPalettes.map((palette) => ZelvoraTheme.forPalette(brightness, palette)),
   );
-  return `/* Written by color-schemes-css.ts; change the colours there. */\n${themes.map(block).join('\n')}\n`;
+  return `/* Written from color-scheme.ts, which tells how; change the colours there. */\n${themes.map(block).join('\n')}\n`;
 }
 
 function block(theme: ZelvoraTheme): string {
