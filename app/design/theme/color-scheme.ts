@@ -3,7 +3,7 @@ import { paletteColors, type ZelvoraTheme } from './theme.ts';
 
 /*
  * Where the colours of `color-schemes.css` come from. Nothing of this runs in the application:
- * `npx vitest run -u app/design/theme/color-scheme.test.ts` writes the file anew.
+ * `npx vitest run app/design/theme/color-scheme.test.ts -u` writes the file anew.
  */
 
 const seededRoles = [
