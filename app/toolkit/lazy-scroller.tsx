@@ -61,8 +61,10 @@ export function LazyScroller({
 
   return (
     <Scroller value={list}>
+      {/* biome-ignore lint/a11y/useSemanticElements: with the focus on it, a mere box would read out all that it holds */}
       <div
         ref={scroller}
+        role="group"
         className={className ? `${styles.scroller} ${className}` : styles.scroller}
         tabIndex={-1}
       >
