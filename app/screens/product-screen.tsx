@@ -1,30 +1,22 @@
 import { useEffect, useRef, useState } from 'react';
 import type { AppState } from '../app-state/app-state.ts';
 import { ZvNoticePage } from '../design/notice-page.tsx';
-import { ZvImage } from '../design/photos/image.tsx';
-import { MissingProductPhoto } from '../design/photos/missing/missing-product-photo.tsx';
-import { ZvPhotoAvailability } from '../design/photos/missing/photo-availability.tsx';
-import { ZvBuyButton } from '../design/product/buy-button.tsx';
-import { ZvCartActionTransition } from '../design/product/cart-action-transition.tsx';
-import { ZvPrice } from '../design/product/price.tsx';
 import { ZvProductMetadata } from '../design/product/product-metadata.tsx';
 import { ZvProductName } from '../design/product/product-name.tsx';
-import { ZvQuantity } from '../design/product/quantity.tsx';
 import { zvWholeCodes } from '../design/text/whole-codes.tsx';
 import type { Product } from '../domain/product.ts';
 import { AppBar } from '../toolkit/controls/app-bar.tsx';
 import { Button } from '../toolkit/controls/button.tsx';
 import { LinearProgress } from '../toolkit/controls/linear-progress.tsx';
-import { PageRow } from '../toolkit/page-row.tsx';
 import { usePlace } from '../toolkit/place.tsx';
 import { motionless } from '../toolkit/scroll-position.ts';
 import { useListenable } from '../toolkit/use-listenable.tsx';
-import { addProductsToCart } from './product-actions/add-products-to-cart.ts';
+import { ProductBuyBar } from './product/product-buy-bar.tsx';
+import { ProductPhotos } from './product/product-photos.tsx';
+import { readableLines } from './product/readable-lines.ts';
 import { ProductFavoriteButton } from './product-actions/product-favorite-button.tsx';
-import { useProductContext } from './product-actions/use-product-context.tsx';
 import { ProductModelPicker } from './product-models/product-model-picker.tsx';
 import styles from './product-screen.module.css';
-import { readableLines } from './readable-lines.ts';
 
 export interface ProductScreenProps {
   readonly state: AppState;
@@ -76,7 +68,7 @@ function ProductPage({
     <div className={styles['page']}>
       <AppBar actions={<ProductFavoriteButton state={state} product={product} />} />
       <div className={styles['content']}>
-        <Photos state={state} product={product.images.length > 0 ? product : family} />
+        <ProductPhotos state={state} product={product.images.length > 0 ? product : family} />
         <div className={styles['texts']}>
           <h1 className={styles['name']}>
             <ZvProductName text={product.name} />
@@ -106,7 +98,7 @@ function ProductPage({
           ))}
         </div>
       </div>
-      <BuyBar
+      <ProductBuyBar
         state={state}
         product={product}
         onModels={family.type === 'variable' ? showModels : undefined}
@@ -143,100 +135,4 @@ function useShownToHub(state: AppState, seed: Product, shown: Product): void {
   useEffect(() => {
     if (isCurrent) state.recordProductView(seed);
   }, [state, seed, isCurrent]);
-}
-
-function Photos({ state, product }: { state: AppState; product: Product }) {
-  if (product.confirmedMissingPhoto) {
-    return (
-      <div className={styles['missing']}>
-        <MissingProductPhoto productId={product.id} requests={state.repository.photoCaptureRequests} />
-      </div>
-    );
-  }
-  if (product.images.length === 0) {
-    return (
-      <div className={styles['missing']}>
-        <ZvPhotoAvailability
-          key={product.id}
-          product={product}
-          reload={() => state.loadProduct(product.id, { allowSummary: false, forceRefresh: true })}
-          reconnect={state.reconnectRevision}
-          compact={false}
-          enabled
-        />
-      </div>
-    );
-  }
-  return (
-    <PageRow key={product.id} label="عکس‌های محصول" height={300}>
-      {product.images.map((image, index) => (
-        <figure
-          key={image.retentionKey(product.id)}
-          className={styles['photo']}
-          aria-label={`تصویر ${index + 1} از ${product.images.length}`}
-        >
-          <ZvImage
-            url={image.thumbnailUrl}
-            fullUrl={image.url}
-            height="fill"
-            radius={20}
-            retentionKey={image.retentionKey(product.id)}
-            photoStage={state.photoStage(product, image)}
-            reconnect={state.reconnectRevision}
-            gallery
-          />
-        </figure>
-      ))}
-    </PageRow>
-  );
-}
-
-function BuyBar({
-  state,
-  product,
-  onModels,
-}: {
-  state: AppState;
-  product: Product;
-  /** Leads to the models, where there are some. */
-  onModels: (() => void) | undefined;
-}) {
-  const context = useProductContext();
-  const { id } = product;
-  const { canAdd, quantity, saveState } = useListenable(state, (hub) => ({
-    canAdd: hub.canAddToCart,
-    quantity: hub.cartLines.get(id)?.quantity ?? 0,
-    saveState: hub.cartSaveState(id),
-  }));
-  return (
-    <div className={styles['bar']}>
-      <ZvPrice product={product} large />
-      {canAdd && product.purchasable ? (
-        <div className={styles['action']}>
-          <ZvCartActionTransition productId={id} inCart={quantity > 0} saveState={saveState}>
-            {quantity > 0 ? (
-              <ZvQuantity
-                expand
-                quantity={quantity}
-                max={product.stockQuantity}
-                onChanged={(next) => void state.setQuantity(product, next)}
-              />
-            ) : (
-              <ZvBuyButton
-                label="افزودن به سبد"
-                icon="add_shopping_cart"
-                onPressed={() => void addProductsToCart(context, state, [product])}
-              />
-            )}
-          </ZvCartActionTransition>
-        </div>
-      ) : (
-        onModels && (
-          <div className={styles['action']}>
-            <ZvBuyButton label="انتخاب مدل" icon="tune" onPressed={onModels} />
-          </div>
-        )
-      )}
-    </div>
-  );
 }

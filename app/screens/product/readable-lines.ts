@@ -1,5 +1,5 @@
-import { textForm } from '../base/json.ts';
-import { plainText } from '../base/plain-text.ts';
+import { textForm } from '../../base/json.ts';
+import { plainText } from '../../base/plain-text.ts';
 
 const endOfLine = /<(?:br|\/(?:p|div|li|tr|h[1-6]|pre|caption|blockquote))\b[^>]*>/gi;
 const endOfCell = /<\/t[dh]>/gi;

@@ -1,0 +1,61 @@
+import type { AppState } from '../../app-state/app-state.ts';
+import { ZvBuyButton } from '../../design/product/buy-button.tsx';
+import { ZvCartActionTransition } from '../../design/product/cart-action-transition.tsx';
+import { ZvPrice } from '../../design/product/price.tsx';
+import { ZvQuantity } from '../../design/product/quantity.tsx';
+import type { Product } from '../../domain/product.ts';
+import { useListenable } from '../../toolkit/use-listenable.tsx';
+import { addProductsToCart } from '../product-actions/add-products-to-cart.ts';
+import { useProductContext } from '../product-actions/use-product-context.tsx';
+import styles from './product-buy-bar.module.css';
+
+/** At the foot of a product's page: what it costs, and the way into the cart. */
+export function ProductBuyBar({
+  state,
+  product,
+  onModels,
+}: {
+  state: AppState;
+  product: Product;
+  /** Leads to the models, where there are some. */
+  onModels: (() => void) | undefined;
+}) {
+  const context = useProductContext();
+  const { id } = product;
+  const { canAdd, quantity, saveState } = useListenable(state, (hub) => ({
+    canAdd: hub.canAddToCart,
+    quantity: hub.cartLines.get(id)?.quantity ?? 0,
+    saveState: hub.cartSaveState(id),
+  }));
+  return (
+    <div className={styles['bar']}>
+      <ZvPrice product={product} large />
+      {canAdd && product.purchasable ? (
+        <div className={styles['action']}>
+          <ZvCartActionTransition productId={id} inCart={quantity > 0} saveState={saveState}>
+            {quantity > 0 ? (
+              <ZvQuantity
+                expand
+                quantity={quantity}
+                max={product.stockQuantity}
+                onChanged={(next) => void state.setQuantity(product, next)}
+              />
+            ) : (
+              <ZvBuyButton
+                label="افزودن به سبد"
+                icon="add_shopping_cart"
+                onPressed={() => void addProductsToCart(context, state, [product])}
+              />
+            )}
+          </ZvCartActionTransition>
+        </div>
+      ) : (
+        onModels && (
+          <div className={styles['action']}>
+            <ZvBuyButton label="انتخاب مدل" icon="tune" onPressed={onModels} />
+          </div>
+        )
+      )}
+    </div>
+  );
+}
