@@ -125,6 +125,18 @@ test('a slow photo: what happens is said, nothing moves, the picture never goes 
   expect(asked.toSorted()).toEqual([url, url, url, fullUrl, fullUrl, fullUrl]);
 });
 
+test('a small photo has no room for words while it is on its way', async () => {
+  const { find, show, images } = await openShop();
+  const url = (await find('slowPhoto')).images[0]?.renditionUrls.find((address) =>
+    /\/300\.webp$/.test(address),
+  );
+  if (url === undefined) throw new Error('The shop has no such size');
+  const { screen } = await show(<ZvImage url={url} width={76} height={76} compactFeedback />);
+  await soon(() => expect(images.transfers.state(url)?.phase).toBe('preparing'));
+  await new Promise(requestAnimationFrame);
+  expect(screen.getByRole('status').elements()).toHaveLength(0);
+});
+
 test('a lost photo says so, and only the shopper asks again', async () => {
   const { find, show, clock, asked } = await openShop();
   const product = await find('lostPhoto');

@@ -22,7 +22,9 @@ export function ImageFeedback({
   const { status, isFullActive, isRetried, hasContent } = state;
   const fraction = activeFraction(status);
   if (status.phase === 'ready' || (status.phase === 'loading' && !hasContent)) return null;
-  if (status.phase === 'failed' && compact) {
+  // A small picture has no room for words, and a banner's own title stands there.
+  if (compact && status.phase !== 'failed') return null;
+  if (compact) {
     return (
       <div className={styles['middle']}>
         <IconButton
