@@ -5,7 +5,7 @@ import type { ImageAddresses } from './image-addresses.ts';
 import { ImageLayer, type ImageSource } from './image-layer.ts';
 
 const previewDecodeWidth = 480;
-/** The full picture appears in 220 ms (see the view); what lies below stays a little longer. */
+/** The full picture appears in 220 ms (`image-raster.module.css`); what lies below stays a little longer. */
 const revealMs = 260;
 
 /**
