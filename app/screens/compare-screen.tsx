@@ -6,6 +6,7 @@ import { ZvPrice } from '../design/product/price.tsx';
 import { ZvProductName } from '../design/product/product-name.tsx';
 import { ZvSku } from '../design/product/sku.tsx';
 import { ZvStockBadge } from '../design/product/stock-badge.tsx';
+import { textDirection } from '../design/text/text-direction.ts';
 import { zvWholeCodes } from '../design/text/whole-codes.tsx';
 import type { Product } from '../domain/product.ts';
 import { PwaNavigation } from '../navigation/pwa-navigation.ts';
@@ -98,7 +99,7 @@ function Table({
   const row = (label: string, cell: (column: Column) => ReactNode) => (
     <tr key={label}>
       <th scope="row" className={styles['label']}>
-        <bdi>{label}</bdi>
+        <bdi dir={textDirection(label)}>{label}</bdi>
       </th>
       {columns.map((column) => (
         <td key={column.id}>{cell(column) || '—'}</td>
@@ -123,8 +124,7 @@ function Table({
             {names.map((name) =>
               row(name, ({ specs }) => {
                 const value = specs.get(name);
-                // In its own direction: «-40 °C» keeps its sign in front.
-                return value && <bdi>{zvWholeCodes(value, 10)}</bdi>;
+                return value && <bdi dir={textDirection(value)}>{zvWholeCodes(value, 10)}</bdi>;
               }),
             )}
           </tbody>

@@ -3,6 +3,7 @@ import type { AppState } from '../app-state/app-state.ts';
 import { ZvNoticePage } from '../design/notice-page.tsx';
 import { ZvProductMetadata } from '../design/product/product-metadata.tsx';
 import { ZvProductName } from '../design/product/product-name.tsx';
+import { textDirection } from '../design/text/text-direction.ts';
 import { zvWholeCodes } from '../design/text/whole-codes.tsx';
 import type { Product } from '../domain/product.ts';
 import { AppBar } from '../toolkit/controls/app-bar.tsx';
@@ -92,7 +93,7 @@ function ProductPage({
           )}
           {description.map((line, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place alone
-            <p key={index} className={styles['line']} dir="auto">
+            <p key={index} className={styles['line']} dir={textDirection(line)}>
               {zvWholeCodes(line)}
             </p>
           ))}

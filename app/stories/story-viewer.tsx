@@ -2,6 +2,7 @@ import { type CSSProperties, use, useEffect, useEffectEvent, useRef, useState } 
 import { ZvSpinner } from '../design/loading.tsx';
 import { ZvImage } from '../design/photos/image.tsx';
 import { ZvProductName } from '../design/product/product-name.tsx';
+import { textDirection } from '../design/text/text-direction.ts';
 import { zvWholeCodes } from '../design/text/whole-codes.tsx';
 import { Button } from '../toolkit/controls/button.tsx';
 import { IconButton } from '../toolkit/controls/icon-button.tsx';
@@ -133,12 +134,12 @@ function Content({ state, story }: OfStory) {
         <ZvProductName text={story.title} />
       </h2>
       {story.caption && (
-        <p className={styles['caption']} dir="auto">
+        <p className={styles['caption']} dir={textDirection(story.caption)}>
           {zvWholeCodes(story.caption)}
         </p>
       )}
       {story.mediaNote && (
-        <p className={styles['note']} dir="auto">
+        <p className={styles['note']} dir={textDirection(story.mediaNote)}>
           {zvWholeCodes(story.mediaNote)}
         </p>
       )}

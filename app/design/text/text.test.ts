@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { mixedTextRuns } from './mixed-text-runs.ts';
 import { productNameDirection } from './product-name-direction.ts';
+import { textDirection } from './text-direction.ts';
 import { zvTomanAmount } from './toman-amount.ts';
 
 test.each([
@@ -20,6 +21,14 @@ test.each([
   ['𝐀 ماژول', 'ltr'],
 ])('the name «%s» is laid out %s', (name, direction) => {
   expect(productNameDirection(name)).toBe(direction);
+});
+
+test.each([
+  ['ESP32 دو هسته‌ای', 'rtl'],
+  ['-40 °C', 'ltr'],
+  ['-۴۰', 'ltr'],
+])('the value «%s» is read %s', (value, direction) => {
+  expect(textDirection(value)).toBe(direction);
 });
 
 test.each([
