@@ -88,6 +88,12 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
     await settle();
     await shoot(picture);
   }
+  await seen('button', 'منوی فروشگاه').tap();
+  await seen('button', 'تنظیمات').tap();
+  await settle();
+  await shoot('settings');
+  await host.device.back();
+  await settle(500);
 
   await tab('جستجو');
   host.network.online = false;

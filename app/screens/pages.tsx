@@ -18,6 +18,7 @@ interface OfAccount {
 
 export const ProductScreen = lazyScreen(async () => (await import('./product-screen.tsx')).ProductScreen);
 export const CompareScreen = lazyScreen(async () => (await import('./compare-screen.tsx')).CompareScreen);
+export const SettingsScreen = lazyScreen(async () => (await import('./settings-screen.tsx')).SettingsScreen);
 export const StoreLinkScreen = lazyScreen(
   async () => (await import('./store-link-screen.tsx')).StoreLinkScreen,
 );
@@ -42,5 +43,4 @@ export const RequestFormScreen = unavailableScreen<OfAccount & { kind: 'pcb' | '
 export const SavedAddressesScreen = unavailableScreen<OfAccount & { addressMap: JsonObject; picks: boolean }>(
   'نشانی‌های ذخیره‌شده',
 );
-export const SettingsScreen = unavailableScreen<OfHub>('تنظیمات');
 export const StoreRatesScreen = unavailableScreen<OfHub>('نرخ ارز فروشگاه');

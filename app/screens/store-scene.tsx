@@ -37,5 +37,5 @@ export async function openStore() {
   const { screen } = page;
   const goTo = (name: string) =>
     screen.getByRole('navigation').getByRole('button', { name, exact: true }).click();
-  return { ...page, state, host, goTo };
+  return { ...page, state, platform, host, goTo };
 }
