@@ -11,6 +11,8 @@ const path = '/app-api/account/favorites';
 class FavoritesScene extends AuthScene {
   stored = new Map<string, string | boolean>();
   disk = true;
+  /** How long the disk takes. */
+  writing = Promise.resolve();
   cloud = true;
   /** What the account holds, and how often it was written. */
   items = [1, 2];
@@ -22,6 +24,7 @@ class FavoritesScene extends AuthScene {
   readonly preferences = new PortPreferences(
     {
       set: async ({ key, value }) => {
+        await this.writing;
         if (!this.disk) throw new Error('disk full');
         this.stored.set(key, value as string);
       },
@@ -236,6 +239,19 @@ test('unsent changes of one account never reach the next, not even before its si
     scene.session({ profile: scene.profile(8), session_id: 'session-two', access_token: 'token-two' }),
   );
   await scene.clock.advance(700);
+  expect([scene.takeWrites(), scene.items]).toEqual([[], [1, 2]]);
+});
+
+test('changes that wait for the disk while another account signs in are not sent in its name', async () => {
+  const writing = Promise.withResolvers<void>();
+  scene.writing = writing.promise;
+  scene.set(5, true);
+  await scene.clock.advance(700);
+  await scene.auth.acceptPhoneAuthentication(
+    scene.session({ profile: scene.profile(8), session_id: 'session-two', access_token: 'token-two' }),
+  );
+  writing.resolve();
+  await settle();
   expect([scene.takeWrites(), scene.items]).toEqual([[], [1, 2]]);
 });
 

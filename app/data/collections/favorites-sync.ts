@@ -192,7 +192,7 @@ export class FavoritesSync {
 
   /** Reads the account's favourites and writes the changes into them; nothing when the account has changed. */
   private async _exchange(changes: Changes, account: Run): Promise<Set<number> | undefined> {
-    if (account.stale) return undefined;
+    if (account.stale || !this._isSignedIn) return undefined;
     let answer = await this._auth.request('GET', path);
     for (let attempt = 0; !account.stale; attempt++) {
       const items = readItems(answer);
