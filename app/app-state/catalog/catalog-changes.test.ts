@@ -196,6 +196,25 @@ test('a change of what the shopper looks at does not wait until everything else 
   expect([state.productDetail(1)?.price, priceOf(2)]).toEqual([2000, 2000]);
 });
 
+test('everything on screen has its turn, also when the whole catalog changes every second', async () => {
+  const { clock, hub, shop, state } = scene;
+  const ids = [11, 12, 13, 14, 15, 16];
+  const product = (id: number, price: string) =>
+    sampleProduct(id, { prices: { price }, is_purchasable: true });
+  for (const id of ids) {
+    shop.on(`/app-api/products/${id}`, async () => {
+      await new Promise<void>((answer) => clock.after(500, answer));
+      return { body: product(id, '2000') };
+    });
+    state.setQuantity(new Product(product(id, '1000')), 1);
+  }
+  for (let second = 0; second < 20; second++) {
+    hub.changes.apply(CatalogChange.event('catalog.updated', {}));
+    await scene.settle(1000);
+  }
+  expect(ids.map((id) => state.knownProducts.get(id)?.price)).toEqual(ids.map(() => 2000));
+});
+
 test('every two minutes the whole screen is read again, but not while nobody looks', async () => {
   await scene.settle(120_000);
   await scene.settle(400);

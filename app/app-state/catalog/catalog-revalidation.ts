@@ -107,7 +107,10 @@ export class CatalogRevalidation {
     const { stale, memory, marks, listing, watchedPage, saved, notify } = this._hub;
     const moment = marks.now();
     this._hasNews = false;
-    const ids = new Set([...this._cheapestFirst(stale.products), ...this._waiting]);
+    const [first, ...others] = this._cheapestFirst(stale.products);
+    // One of those that wait goes along with the first, so that each has its turn however often there is news.
+    const next = [first, this._waiting.at(-1), ...others, ...this._waiting];
+    const ids = new Set(next.filter((id) => id !== undefined));
     stale.products.clear();
     const readsListing = stale.listing || this._listingRun !== undefined;
     const readsPage = stale.page;
