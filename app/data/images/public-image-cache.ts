@@ -51,7 +51,10 @@ export class PublicImageCache {
       await delay(clock, ms);
       await this._enter();
     };
-    this._service = new PublicImageFileService(platform.http, transfers, clock, wait);
+    this._service = new PublicImageFileService(platform.http, transfers, clock, async (ms, url) => {
+      await wait(ms);
+      this._mustBeWanted(url);
+    });
     this._renewals = new PublicImageFileService(platform.http, new PublicImageTransfers(clock), clock, wait);
   }
 
@@ -62,7 +65,7 @@ export class PublicImageCache {
       const callers = new Set<ImageCaller>();
       const begun: Download = {
         callers,
-        result: this._load(url, callers).finally(() => {
+        result: this._load(url).finally(() => {
           if (this._downloads.get(url) === begun) this._downloads.delete(url);
         }),
       };
@@ -78,22 +81,26 @@ export class PublicImageCache {
     return this._store.remove(url);
   }
 
-  private async _load(url: string, callers: ReadonlySet<ImageCaller>): Promise<Uint8Array> {
+  private async _load(url: string): Promise<Uint8Array> {
     const stored = await this._store.read(url);
     if (stored) {
       if (stored.validUntil <= this._clock.now()) void this._renew(url);
       return stored.bytes;
     }
     return this._inTurn(async () => {
-      if (![...callers].some((caller) => caller.wanted)) {
-        this._downloads.delete(url); // at once, so that nobody joins what has ended
-        throw new ConnectionError('The picture is no longer wanted', { url, aborted: true });
-      }
+      this._mustBeWanted(url);
       const answer = await this._service.get(url);
       const bytes = await collect(answer.body, maxImageBytes);
       void this._keep(url, answer, bytes);
       return bytes;
     });
+  }
+
+  private _mustBeWanted(url: string): void {
+    const callers = this._downloads.get(url)?.callers ?? [];
+    if ([...callers].some((caller) => caller.wanted)) return;
+    this._downloads.delete(url); // at once, so that nobody joins what has ended
+    throw new ConnectionError('The picture is no longer wanted', { url, aborted: true });
   }
 
   private async _renew(url: string): Promise<void> {

@@ -33,22 +33,22 @@ export class PublicImageFileService {
   private readonly _http: HttpClient;
   private readonly _transfers: PublicImageTransfers;
   private readonly _clock: Clock;
-  private readonly _delay: (ms: number) => Promise<void>;
+  private readonly _wait: (ms: number, url: string) => Promise<void>;
   private _loadCounter = 0;
   /** For each address the load whose progress is published: the newest. */
   private readonly _currentLoads = new Map<string, number>();
 
-  /** `wait` lets the time pass until a picture in preparation is asked for again. */
+  /** `wait` lets the time pass until a picture in preparation is asked for again; when it fails, that is given up. */
   constructor(
     http: HttpClient,
     transfers: PublicImageTransfers,
     clock: Clock = systemClock,
-    wait = (ms: number) => delay(clock, ms),
+    wait: (ms: number, url: string) => Promise<void> = (ms) => delay(clock, ms),
   ) {
     this._http = http;
     this._transfers = transfers;
     this._clock = clock;
-    this._delay = wait;
+    this._wait = wait;
   }
 
   async get(url: string, headers: Readonly<Record<string, string>> = {}): Promise<ImageFileAnswer> {
@@ -109,7 +109,7 @@ export class PublicImageFileService {
       if (load.elapsed() + seconds * 1000 >= preparationLimitMs) {
         throw new TimeoutError('Image preparation did not finish');
       }
-      await this._delay(seconds * 1000);
+      await this._wait(seconds * 1000, load.url);
       load.rerequested = true;
       load.report('preparing', { status: 202 });
     }

@@ -160,6 +160,27 @@ test('pictures that the shop still prepares keep no others waiting', async () =>
   expect(await Promise.all(prepared)).toEqual(Array(10).fill('600x450'));
 });
 
+test('pictures in preparation that nobody wants any more are not asked for again', async () => {
+  const { images, asked, clock } = await setUp((request, response) => {
+    const isReady = request.url === '/stays' && asked.length > 22;
+    response.writeHead(isReady ? 200 : 202).end('600x450');
+  });
+  const leave = new AbortController();
+  const left = Array.from({ length: 20 }, (_, number) =>
+    images.publicImageProvider(`https://media/${number}`).load(300, { signal: leave.signal }),
+  );
+  const stays = show(images, 'https://media/stays');
+  await vi.waitFor(() => expect(asked).toHaveLength(21));
+  leave.abort();
+  await Promise.allSettled(left);
+  await vi.waitFor(async () => {
+    await clock.advance(3_000);
+    expect(asked.filter((request) => request.url === '/stays')).toHaveLength(3);
+  });
+  expect(await stays).toBe('600x450');
+  expect(asked).toHaveLength(23);
+});
+
 test('decoded pictures are shared, there at once, and gone when evicted', async () => {
   const { images, decoder } = await setUp();
   const provider = images.publicImageProvider(url);
