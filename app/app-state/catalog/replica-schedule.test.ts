@@ -95,8 +95,12 @@ test('a repair starts only when one is possible', async () => {
   await schedule.repair();
   expect(runs).toEqual([]);
   hub.repository.catalogReplicaSyncing = false;
+  schedule.schedule();
   await schedule.repair();
-  expect(runs).toEqual(['repair']);
+  expect(await runsAfter(60_000)).toEqual(['repair']);
+  // The appointment that it took the place of is forgotten.
+  schedule.schedule();
+  expect([await runsAfter(9999), await runsAfter(1)]).toEqual([[], ['sync']]);
 });
 
 test('a revision that the offline catalog lacks has it renewed, unless the question is old by now', async () => {

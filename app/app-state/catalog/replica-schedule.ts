@@ -72,6 +72,7 @@ export class ReplicaSchedule {
       (repository.catalogReplicaManualRetryAfter ?? 0) < 0.001;
     if (!mayStart) return;
     this._timer?.cancel();
+    this._since = undefined;
     if (!(await repository.syncCatalogReplica({ repair: true }))) this._retry();
   }
 
