@@ -345,7 +345,7 @@ export class AppState extends ChangeNotifier {
 
   // Live events, inbox and push
 
-  /** Rises when the live connection is back after a loss. */
+  /** Rises when the live connection is there after an outage, also one at the start. */
   get reconnectRevision(): ValueNotifier<number> {
     return this._hub.live.reconnects;
   }

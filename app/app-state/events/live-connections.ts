@@ -39,7 +39,7 @@ const safetyEvery = 120_000;
  * public stream for the catalog and the account's own reader for the account.
  */
 export class LiveConnections {
-  /** Rises when the websocket is back after a loss. */
+  /** Rises when the websocket is there after an outage, also one at the start. */
   readonly reconnects = new ValueNotifier(0);
   private readonly _hub: Surroundings;
   private readonly _shopper: ShopperEvents;
