@@ -53,7 +53,6 @@ export function ZvProductStories({
                 height={76}
                 reconnect={reconnect}
                 compactFeedback
-                quiet
               />
             </div>
             <Ink {...objectButton} className={styles['title']} aria-label={`داستان محصول ${story.title}`}>

@@ -43,8 +43,6 @@ export interface ZvImageProps {
   readonly gallery?: boolean;
   /** A gallery photo on a product's card. */
   readonly card?: boolean;
-  /** Part of something with a name of its own: screen readers are not kept posted on how far it is. Cards never do. */
-  readonly quiet?: boolean;
   /** The shopper looks at this photo, not at one beside it. */
   readonly active?: boolean;
   /** Gives notice when the network is back. */
@@ -75,7 +73,6 @@ export function ZvImage({
   placeholder = false,
   gallery = false,
   card = false,
-  quiet = false,
   active = true,
   reconnect,
   rasterBuilder,
@@ -141,7 +138,7 @@ export function ZvImage({
       {hasAddress && gallery && active && (
         <GalleryFeedback state={state} card={card} compact={compactFeedback} />
       )}
-      {hasAddress && !gallery && <ImageFeedback state={state} compact={compactFeedback} quiet={quiet} />}
+      {hasAddress && !gallery && <ImageFeedback state={state} compact={compactFeedback} />}
       {photoStage && (
         <div className={styles['stage']}>
           <ZvProductPhotoStatus stage={photoStage} compact={compactStatus} />

@@ -10,15 +10,7 @@ import { activeFraction, byteProgress, plainCaption, progressText } from './imag
 const failed = 'تصویر دریافت نشد؛ تلاش دوباره';
 
 /** The caption below a photo outside galleries: how far it is, or that it can be asked for again. */
-export function ImageFeedback({
-  state,
-  compact,
-  quiet,
-}: {
-  state: ZvImageState;
-  compact: boolean;
-  quiet: boolean;
-}) {
+export function ImageFeedback({ state, compact }: { state: ZvImageState; compact: boolean }) {
   const { status, isFullActive, isRetried, hasContent } = state;
   const fraction = activeFraction(status);
   if (status.phase === 'ready' || (status.phase === 'loading' && !hasContent)) return null;
@@ -42,7 +34,6 @@ export function ImageFeedback({
   return (
     <div
       role="status"
-      aria-live={quiet ? 'off' : undefined}
       aria-label={[caption, byteProgress(status)].filter(Boolean).join('، ')}
       className={styles['caption']}
       data-passing={status.phase !== 'failed' || undefined}

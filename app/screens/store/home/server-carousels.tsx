@@ -51,7 +51,7 @@ function Banner({
       data-picture={image ? '' : undefined}
       {...(onPress && objectArea(onPress))}
     >
-      {image && <ZvImage url={image} height="fill" fit="cover" reconnect={reconnect} compactFeedback quiet />}
+      {image && <ZvImage url={image} height="fill" fit="cover" reconnect={reconnect} compactFeedback />}
       {onPress ? (
         <Ink {...objectButton} className={styles['title']}>
           {title}
