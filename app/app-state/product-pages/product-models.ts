@@ -60,6 +60,11 @@ export class ProductModels {
     this._hub.notify();
   }
 
+  /** The product's page is read anew: whether that fails is open. */
+  forgetFailure(productId: number): void {
+    if (this._failed.delete(productId)) this._hub.notify();
+  }
+
   /** The shop gives the models of this product by the page. */
   hasRoute(product: Product): boolean {
     return (

@@ -91,6 +91,22 @@ describe('the page on screen', () => {
     expect(scene.state.productDetail(1)?.description).toBe('About 1');
   });
 
+  test('a failure is over as soon as the page is read again', async () => {
+    scene.shop.on('/app-api/products/1', 403);
+    scene.shop.on('/wp-json/wc/store/v1/products/1', 403);
+    const page = {};
+    scene.state.watchPdp(page, row(1));
+    await scene.settle();
+    expect(scene.state.modelsFailed(1)).toBe(true);
+    scene.state.retryPdp();
+    expect(scene.state.modelsFailed(1)).toBe(false);
+    await scene.settle();
+    expect(scene.state.modelsFailed(1)).toBe(true);
+    scene.state.unwatchPdp(page);
+    scene.state.watchPdp({}, row(1));
+    expect(scene.state.modelsFailed(1)).toBe(false);
+  });
+
   test('a model brings its whole family, and a failed reading can be repeated', async () => {
     scene.put(9, { type: 'variable', variation_count: 1 });
     scene.put(10, model);

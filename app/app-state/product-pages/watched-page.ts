@@ -57,6 +57,7 @@ export class WatchedPage {
     const isSame = this._shows(page, product.id);
     const shownId = selected ?? product.id;
     this._view = { page, product };
+    if (!isSame) this._hub.models.forgetFailure(this._familyOf(product));
     if (!isSame || shownId !== this._shownId) {
       this._shownId = shownId;
       void this._hub.photos.refresh(shownId);
@@ -102,7 +103,9 @@ export class WatchedPage {
   /** The shopper asks again for models that could not be read. */
   retryModels(): void {
     if (!this._view) return;
-    this._hub.details.invalidate([ProductDetails.modelsKey(this._familyOf(this._view.product))]);
+    const familyId = this._familyOf(this._view.product);
+    this._hub.models.forgetFailure(familyId);
+    this._hub.details.invalidate([ProductDetails.modelsKey(familyId)]);
     void this.refresh();
   }
 
