@@ -2,11 +2,12 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer, get } from 'node:http';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { text } from 'node:stream/consumers';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { WebSocket as Socket } from 'ws';
 import type { PageDocument } from '../app/platform/page-platform.ts';
 import { createPortPlatform } from '../app/platform/port-platform.ts';
@@ -170,8 +171,18 @@ test.runIf(process.getuid?.() === 0 && process.platform === 'linux')(
       return text(stdout);
     };
     expect([await ask(0), await ask(65_534)]).toEqual(['200\n', 'refused\n']);
+    vi.stubEnv('SUDO_UID', '65534');
+    atEnd(() => vi.unstubAllEnvs());
+    expect([await ask(65_534), await ask(65_533)]).toEqual(['200\n', 'refused\n']);
   },
 );
+
+test('who has said all and only listens on still hears the answer', async () => {
+  const { port } = await startServer();
+  const socket = connect({ port, host: '127.0.0.1', allowHalfOpen: true });
+  socket.end(`GET / HTTP/1.1\r\nHost: 127.0.0.1:${port}\r\nConnection: close\r\n\r\n`);
+  expect(await text(socket)).toContain('200 OK');
+});
 
 test('a killed host has lost nothing that it acknowledged', async () => {
   const folder = temporaryFolder();

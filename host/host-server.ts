@@ -53,7 +53,7 @@ export class HostServer {
     // The page itself holds the token, so nobody else on this machine may read it.
     this.server.on('connection', (socket) => {
       if (isOwnUser(socket)) return;
-      console.warn('Refused a connection: it does not come from the user who started the host');
+      console.warn('Refused a connection: another user opened it, or it was closed at once');
       socket.destroy();
     });
   }
