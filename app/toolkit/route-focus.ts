@@ -60,5 +60,7 @@ function focusPage(page: HTMLElement): void {
 }
 
 function titleOf(page: HTMLElement): string | undefined {
-  return [...page.querySelectorAll('h1')].find((title) => title.checkVisibility())?.textContent;
+  const title = [...page.querySelectorAll('h1')].find((heading) => heading.checkVisibility());
+  // It may be a picture, such as the shop's name on the front page.
+  return title && (title.textContent || (title.querySelector('[aria-label]')?.ariaLabel ?? ''));
 }
