@@ -53,8 +53,9 @@ while (read(stamp) !== wanted && !process.exitCode) {
     continue;
   }
   const pid = Number(read(turn));
-  if (pid && !isRunning(pid)) {
-    rmSync(turn, { force: true }); // it was killed
+  // It was killed; in a container this process may have got its number.
+  if (pid === process.pid || (pid && !isRunning(pid))) {
+    rmSync(turn, { force: true });
     continue;
   }
   if (!hasWaited) console.log(`Another command installs the packages (${turn}): waiting for it…`);
