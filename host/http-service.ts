@@ -1,5 +1,10 @@
 import { mkdir, open } from 'node:fs/promises';
-import { type IncomingMessage, request as sendRequest, validateHeaderValue } from 'node:http';
+import {
+  type IncomingMessage,
+  request as sendRequest,
+  validateHeaderName,
+  validateHeaderValue,
+} from 'node:http';
 import { dirname } from 'node:path';
 import { pipeline, type Readable } from 'node:stream';
 import { createBrotliDecompress, createGunzip, createInflate, createZstdDecompress } from 'node:zlib';
@@ -80,7 +85,10 @@ export class HttpService {
     const { transfer, method, url, headers, body } = asked;
     const { authority, host, port, path } = readTarget(url, 'https');
     // Found later, a broken header would leave an open connection behind.
-    for (const [name, value] of headers) validateHeaderValue(name, value);
+    for (const [name, value] of headers) {
+      validateHeaderName(name);
+      validateHeaderValue(name, value);
+    }
     return new Promise((resolve, reject) => {
       const { agent } = this._network;
       const request = sendRequest({

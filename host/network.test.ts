@@ -53,6 +53,18 @@ test('a kept connection that the shop has just closed is no lost network', async
   expect(asked.slice(3)).toEqual(['POST']);
 });
 
+test("a header that can't be sent leaves no open connection behind", async () => {
+  const { platform, server } = await serve((_, response) => response.end('ok'));
+  let connections = 0;
+  server.on('connection', () => connections++);
+  const ask = (headers: Record<string, string>) =>
+    platform.http.send({ url: 'https://zelvora.example/', headers });
+  await expect(ask({ 'a name': 'x' })).rejects.toThrow();
+  await expect(ask({ name: 'a\nb' })).rejects.toThrow();
+  await text((await ask({ name: 'x' })).body);
+  expect(connections).toBe(1);
+});
+
 test('a slow page slows the sender, and leaving or aborting ends the transfer', async () => {
   let sent = 0;
   let closed = Promise.withResolvers<void>();
