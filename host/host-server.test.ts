@@ -2,7 +2,6 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer, get } from 'node:http';
-import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
@@ -163,26 +162,35 @@ test('another page may lead here, and can neither take nor start anything', asyn
 test.runIf(process.getuid?.() === 0 && process.platform === 'linux')(
   'another user of the machine gets nothing, not even the page',
   async () => {
-    const { port } = await startServer();
-    const ask = async (user: number) => {
-      const script = `process.setuid(${user}); fetch('http://127.0.0.1:${port}/').then(
-        ({ status }) => console.log(status), () => console.log('refused'))`;
-      const { stdout } = spawn(process.execPath, ['-e', script], { stdio: ['ignore', 'pipe', 'inherit'] });
-      return text(stdout);
+    const { port, server } = await startServer();
+    const become = (user: number, script: string) => {
+      const words = ['-e', `process.setuid(${user}); ${script}`];
+      return text(spawn(process.execPath, words, { stdio: ['ignore', 'pipe', 'inherit'] }).stdout);
     };
+    const ask = (user: number) =>
+      become(
+        user,
+        `fetch('http://127.0.0.1:${port}/').then(
+          ({ status }) => console.log(status), () => console.log('refused'))`,
+      );
     expect([await ask(0), await ask(65_534)]).toEqual(['200\n', 'refused\n']);
+
+    // Who does not wait for the answer could still set something going.
+    let asked = 0;
+    server.server.on('request', () => asked++);
+    await become(
+      65_534,
+      `const socket = process.getBuiltinModule('node:net').connect(${port}, '127.0.0.1', () =>
+        socket.write('GET / HTTP/1.1\\r\\nHost: 127.0.0.1:${port}\\r\\n\\r\\n', () => socket.resetAndDestroy()))`,
+    );
+    expect([await ask(0), asked]).toEqual(['200\n', 1]);
+
+    // Whoever starts the host through sudo has a browser of her own.
     vi.stubEnv('SUDO_UID', '65534');
     atEnd(() => vi.unstubAllEnvs());
     expect([await ask(65_534), await ask(65_533)]).toEqual(['200\n', 'refused\n']);
   },
 );
-
-test('who has said all and only listens on still hears the answer', async () => {
-  const { port } = await startServer();
-  const socket = connect({ port, host: '127.0.0.1', allowHalfOpen: true });
-  socket.end(`GET / HTTP/1.1\r\nHost: 127.0.0.1:${port}\r\nConnection: close\r\n\r\n`);
-  expect(await text(socket)).toContain('200 OK');
-});
 
 test('a killed host has lost nothing that it acknowledged', async () => {
   const folder = temporaryFolder();
