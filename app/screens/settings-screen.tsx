@@ -29,7 +29,6 @@ interface OfHub {
 
 /** The settings of what this version can do. */
 export function SettingsScreen({ state }: OfHub) {
-  const { haptics, audio } = useSettingsCapabilities();
   return (
     <div className={styles['page']}>
       <AppBar title="تنظیمات" />
@@ -43,11 +42,7 @@ export function SettingsScreen({ state }: OfHub) {
           <Accessibility state={state} />
         </Section>
         <OfflineCatalogStatus state={state} />
-        {(haptics || audio) && (
-          <Section title="بازخورد لمس" icon="touch_app">
-            <TouchFeedback state={state} />
-          </Section>
-        )}
+        <TouchFeedback state={state} />
         <Connection state={state} />
       </div>
     </div>
@@ -98,8 +93,9 @@ function TouchFeedback({ state }: OfHub) {
     hapticsEnabled,
     audioEnabled,
   }));
+  if (!haptics && !audio) return null;
   return (
-    <>
+    <Section title="بازخورد لمس" icon="touch_app">
       {haptics && (
         <SwitchTile
           title="لرزش کوتاه"
@@ -118,7 +114,7 @@ function TouchFeedback({ state }: OfHub) {
           onChange={(value) => void state.setPreference('feedback.audio', value)}
         />
       )}
-    </>
+    </Section>
   );
 }
 
