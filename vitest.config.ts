@@ -25,7 +25,7 @@ export default defineConfig({
           name: 'views',
           include: ['app/**/*.test.tsx'],
           globalSetup: ['host/test-server.ts'],
-          setupFiles: ['app/toolkit/rest-mouse.ts'],
+          setupFiles: ['app/toolkit/gestures/rest-mouse.ts'],
           testTimeout: 30_000,
           hookTimeout: 30_000,
           expect: { poll: { timeout: 10_000 } },

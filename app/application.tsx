@@ -1,26 +1,20 @@
 import { createRoot } from 'react-dom/client';
 import { AppState } from './app-state/app-state.ts';
+import { HubScope } from './app-state/hub-scope.tsx';
 import { reportError } from './base/report-error.ts';
 import { WorkerPictureDecoder } from './data/images/picture-decoder.ts';
 import { PublicImages } from './data/images/public-images.ts';
 import { StoreRepository } from './data/store-repository.ts';
 import type { ZvAppearance } from './design/theme/appearance.ts';
+import type { DistributionPolicy } from './features/updates/distribution-policy.ts';
+import { DistributionScope } from './features/updates/view/distribution-scope.tsx';
 import type { Platform } from './platform/platform.ts';
-import {
-  AccountNotificationsScreen,
-  ProductScreen,
-  StoreLinkScreen,
-  StoreRatesScreen,
-} from './screens/pages.tsx';
+import { routeOfPage } from './screens/pages.tsx';
 import { HomeScreen } from './screens/root/home-screen.tsx';
+import { StartFailure } from './screens/root/start-failure.tsx';
 import { ZelvoraApp } from './screens/root/zelvora-app.tsx';
 import { ZelvoraAppState } from './screens/root/zelvora-app-state.ts';
-import { StartFailure } from './screens/start-failure.tsx';
-import { ZvProductStories } from './stories/product-stories.tsx';
-import { FailureBoundary } from './toolkit/failure-boundary.tsx';
-import type { DistributionPolicy } from './updates/distribution-policy.ts';
-import { DistributionScope } from './updates/distribution-scope.tsx';
-import { UpdateScreen } from './updates/update-screen.tsx';
+import { FailureBoundary } from './toolkit/pages/failure-boundary.tsx';
 
 interface Start {
   readonly platform: Platform;
@@ -34,7 +28,9 @@ export function startApplication(page: HTMLElement, { platform, appearance, poli
   createRoot(page, { onCaughtError: reportError, onUncaughtError: reportError }).render(
     <FailureBoundary fallback={() => <StartFailure />}>
       <DistributionScope policy={policy}>
-        <ZelvoraApp root={root} />
+        <HubScope hub={root.hub} routeOf={routeOfPage}>
+          <ZelvoraApp root={root} />
+        </HubScope>
       </DistributionScope>
     </FailureBoundary>,
   );
@@ -45,20 +41,8 @@ export function createRootState(platform: Platform, appearance: ZvAppearance): Z
   const repository = new StoreRepository(platform);
   const hub = new AppState(repository, { platform, photoExploration: true });
   const images = new PublicImages(platform, new WorkerPictureDecoder());
-  return new ZelvoraAppState({ hub, platform, images, appearance }, (root) => ({
-    home: () => <HomeScreen root={root} />,
-    storeLink: (link) => <StoreLinkScreen state={hub} link={link} />,
-    rates: () => <StoreRatesScreen state={hub} />,
-    product: (product) => <ProductScreen state={hub} products={[product]} initialIndex={0} />,
-    notifications: (eventId) => <AccountNotificationsScreen state={hub} highlightEventId={eventId} />,
-    update: (selectedSha) => (
-      <UpdateScreen
-        manifest={hub.directUpdateConfiguration.manifest}
-        {...(root.updateService && { controller: root.updateService })}
-        {...(selectedSha !== undefined && { selectedSha })}
-      />
-    ),
-    story: (stories, storyId, openProduct) =>
-      ZvProductStories.openPublished(root.navigator, stories, openProduct, storyId),
-  }));
+  return new ZelvoraAppState(
+    { hub, platform, images, appearance },
+    { home: (root) => <HomeScreen root={root} />, routeOf: routeOfPage },
+  );
 }

@@ -1,6 +1,6 @@
 import { logFailures } from './base/failure-log.ts';
+import { runHeadlessCatalogRefresh } from './features/push/run-headless-catalog-refresh.ts';
 import { createPagePlatform } from './platform/page-platform.ts';
-import { runHeadlessCatalogRefresh } from './push/run-headless-catalog-refresh.ts';
 
 /** The second way into the application: the phone opens it in the background, without a screen. */
 export async function catalogRefreshMain(openPlatform = createPagePlatform): Promise<void> {

@@ -1,5 +1,5 @@
 import { createRoot } from 'react-dom/client';
-import { Gallery } from './design/gallery/gallery.tsx';
+import { Gallery } from './gallery/gallery.tsx';
 import './design/theme/theme.css';
 import './toolkit/base.css';
 

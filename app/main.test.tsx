@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 // Loaded here, so that no test waits for all of it.
 import './application.tsx';
 import { main } from './main.tsx';
-import { createBrowserTestPlatform } from './platform/browser-test-platform.ts';
+import { createBrowserTestPlatform } from './platform/browser-test-platform.testing.ts';
 
 // The failures below are meant to happen.
 vi.mock('./base/report-error.ts', () => ({ reportError: () => undefined }));

@@ -5,14 +5,14 @@ import { reportError } from './base/report-error.ts';
 import { ZvAppearance } from './design/theme/appearance.ts';
 import { showTheme } from './design/theme/show-theme.ts';
 import { ZelvoraTheme } from './design/theme/theme.ts';
+import { verifyDistributionStartup } from './features/updates/distribution-policy.ts';
 import { createPagePlatform } from './platform/page-platform.ts';
 import type { Platform } from './platform/platform.ts';
-import { StartFailure } from './screens/start-failure.tsx';
+import { StartFailure } from './screens/root/start-failure.tsx';
 import { FirstLook } from './screens/store/last-look/first-look.tsx';
 import { readLastLook } from './screens/store/last-look/last-look.ts';
 import { drawStatic } from './toolkit/draw-static.tsx';
 import { afterFrame } from './toolkit/frames.ts';
-import { verifyDistributionStartup } from './updates/distribution-policy.ts';
 
 /**
  * Starts the application in `page`. What this file imports is all that the first frame waits for; React and the

@@ -149,11 +149,11 @@ class Connection {
   }
 
   private _version(): number {
-    return Number(this._database.prepare('PRAGMA user_version').get()?.['user_version']);
+    return Number(this._database.prepare('PRAGMA user_version').get()?.user_version);
   }
 
   private _takeBusyTimeout(): void {
-    const asked = Number(this._database.prepare('PRAGMA busy_timeout').get()?.['timeout']);
+    const asked = Number(this._database.prepare('PRAGMA busy_timeout').get()?.timeout);
     if (asked === 0) return;
     this._busyTimeoutMs = asked;
     this.execute('PRAGMA busy_timeout = 0');

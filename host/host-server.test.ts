@@ -15,7 +15,7 @@ import { answerCommand } from './commands.ts';
 import { Host } from './host.ts';
 import { HostServer } from './host-server.ts';
 import { sendCommand } from './running-host.ts';
-import { atEnd, listen, start } from './test-scene.ts';
+import { atEnd, listen, start } from './test-scene.testing.ts';
 
 function temporaryFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'zelvora-'));

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { MessagePortWire } from '../app/platform/message-port-wire.ts';
 import { DatabaseError, HostError, NoHandlerError } from '../app/platform/platform.ts';
 import { createPortPlatform } from '../app/platform/port-platform.ts';
-import { start } from './test-scene.ts';
+import { start } from './test-scene.testing.ts';
 
 test('a channel call ends with a value, an error of the host or no handler', async () => {
   const { platform, host } = start({
@@ -64,8 +64,8 @@ test('two connections to one database take turns', async () => {
   const raise = (database: typeof a) =>
     database.transaction(async (transaction) => {
       const [row] = await transaction.all('SELECT n, typeof(n) AS type FROM counts');
-      expect(row?.['type']).toBe('integer');
-      await transaction.run('UPDATE counts SET n = ?', [Number(row?.['n']) + 1]);
+      expect(row?.type).toBe('integer');
+      await transaction.run('UPDATE counts SET n = ?', [Number(row?.n) + 1]);
     });
   await Promise.all([a, b, a, b, b, a].map(raise));
   await expect(

@@ -27,7 +27,7 @@ try {
   });
   const end = () => void application.close().finally(() => process.exit());
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, end);
-  if (process.env['npm_lifecycle_event']) endWithParent(end);
+  if (process.env.npm_lifecycle_event) endWithParent(end);
 
   const address = `${application.address}${values.page ? `${values.page}.html` : ''}`;
   console.log(address);

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import { WebSocketServer } from 'ws';
 import { ConnectionError } from '../app/base/errors.ts';
 import { HostError } from '../app/platform/platform.ts';
-import { all, listen, serve, text } from './test-scene.ts';
+import { all, listen, serve, text } from './test-scene.testing.ts';
 
 test('a request reaches the shop as it was given, and its answer comes back as it was sent', async () => {
   let seen: IncomingMessage | undefined;
@@ -144,7 +144,7 @@ test('a websocket reports its subprotocol, keeps the order and tells a farewell 
     socket.on('message', (data, binary) => {
       if (data.toString() === 'bye') socket.close(4001);
       else if (data.toString() === 'break') socket.terminate();
-      else socket.send(binary ? data : `${request.headers['authorization']} ${data}`);
+      else socket.send(binary ? data : `${request.headers.authorization} ${data}`);
     });
   });
   const open = (protocols: string[]) =>

@@ -30,7 +30,7 @@ export function isOwnUser({ remoteAddress = '', remotePort = 0, localPort = 0 }:
 
 /** Who typed the command, when it was started through sudo: the browser is hers. */
 function starter(own: number): number {
-  return Number(process.env['SUDO_UID'] ?? own);
+  return Number(process.env.SUDO_UID ?? own);
 }
 
 /** Some containers name everybody outside "nobody". */

@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { answerCommand } from './commands.ts';
-import { start } from './test-scene.ts';
+import { start } from './test-scene.testing.ts';
 
 function startPhone(folder?: string) {
   const started = start(folder ? { folder } : {});

@@ -31,15 +31,12 @@ export class Stores {
          FROM preferences ORDER BY place`,
       )
       .all(longest);
-    return rows.map((row) => [
-      String(row['key']),
-      JSON.parse(String(row['value'])) as PreferenceValue | null,
-    ]);
+    return rows.map((row) => [String(row.key), JSON.parse(String(row.value)) as PreferenceValue | null]);
   }
 
   storedText(key: string): string | null {
     const row = this._database.prepare('SELECT value FROM preferences WHERE key = ?').get(key);
-    const value: unknown = row ? JSON.parse(String(row['value'])) : null;
+    const value: unknown = row ? JSON.parse(String(row.value)) : null;
     return typeof value === 'string' ? value : null;
   }
 
@@ -63,7 +60,7 @@ export class Stores {
     return {
       read: async (key) => {
         const row = read.get(key);
-        return row ? this._decrypt(key, row['value']) : null;
+        return row ? this._decrypt(key, row.value) : null;
       },
       write: async ({ key, value }) => void write.run(key, this._encrypt(key, value)),
       delete: async (key) => void remove.run(key),
@@ -77,8 +74,8 @@ export class Stores {
 
   private _readAll(statement: StatementSync): [string, string][] {
     const entries = statement.all().map((row): [string, string] => {
-      const key = String(row['key']);
-      return [key, this._decrypt(key, row['value'])];
+      const key = String(row.key);
+      return [key, this._decrypt(key, row.value)];
     });
     return entries.sort(([a], [b]) => (a < b ? -1 : 1));
   }

@@ -3,11 +3,11 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { systemClock } from '../app/base/clock.ts';
 import { StoreRepository } from '../app/data/store-repository.ts';
 import { BoardPinout } from '../app/domain/board-pinout.ts';
-import { TransferManager } from '../app/transfers/transfer-manager.ts';
-import { createTestPlatform, type TestPlatform } from '../host/test-platform.ts';
+import { TransferManager } from '../app/features/transfers/transfer-manager.ts';
+import { createTestPlatform, type TestPlatform } from '../host/test-platform.testing.ts';
 import { folder, productFiles } from './catalog/product-files.ts';
 import { type SampleShop, startSampleShop } from './server.ts';
-import { ask } from './test-client.ts';
+import { ask } from './test-client.testing.ts';
 
 let shop: SampleShop;
 let phone: TestPlatform;

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, expect, it } from 'vitest';
 import { photoAddress, photosOf, viewerPhotoKey } from './catalog/photos.ts';
 import { type SampleShop, startSampleShop } from './server.ts';
-import { ask } from './test-client.ts';
+import { ask } from './test-client.testing.ts';
 
 const endings: (() => unknown)[] = [];
 afterEach(async () => {

@@ -5,9 +5,9 @@ const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-c
 
 /** The browser for tests and screenshots: the setting CHROMIUM, else the first one on PATH. */
 export function findChromium(): string | undefined {
-  const set = process.env['CHROMIUM'];
+  const set = process.env.CHROMIUM;
   if (set) return set;
-  for (const folder of (process.env['PATH'] ?? '').split(delimiter)) {
+  for (const folder of (process.env.PATH ?? '').split(delimiter)) {
     for (const name of names) {
       const file = join(folder, name);
       try {

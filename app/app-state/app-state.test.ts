@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { Product } from '../domain/product.ts';
-import { HubScene } from './hub-scene.ts';
+import { HubScene } from './hub-scene.testing.ts';
 
 let scene: HubScene;
 beforeEach(() => {
@@ -98,7 +98,7 @@ describe('starting', () => {
   });
 
   test('without categories in its description the shop is asked for them', async () => {
-    scene.bootstrap['categories'] = [];
+    scene.bootstrap.categories = [];
     scene.shop.on('/app-api/categories', { body: [{ id: 8, name: 'Tools' }] });
     await scene.start();
     expect(scene.state.categories.map(({ id }) => id)).toEqual([8]);
@@ -117,7 +117,7 @@ test('stories that were read while the shop described itself are the newer ones'
   expect(await scene.state.readPublishedStories()).toEqual(['new']);
   answer.resolve();
   await loaded;
-  expect(scene.state.bootstrap['carousels']).toEqual(['new']);
+  expect(scene.state.bootstrap.carousels).toEqual(['new']);
 });
 
 test('what the shop said of itself last counts, in whatever order its answers come', async () => {
@@ -137,7 +137,7 @@ test('what the shop said of itself last counts, in whatever order its answers co
 });
 
 test('a shop that is found only at the second try opens every way to sign in', async () => {
-  scene.capabilities['android_sms_retriever'] = true;
+  scene.capabilities.android_sms_retriever = true;
   scene.shop.online = false;
   await scene.start();
   expect([scene.state.catalogMessage !== undefined, scene.state.categories]).toEqual([true, []]);
@@ -148,7 +148,7 @@ test('a shop that is found only at the second try opens every way to sign in', a
 });
 
 test('another shopper begins with a clean slate; more news of the same one change nothing', async () => {
-  scene.capabilities['account_notifications'] = true;
+  scene.capabilities.account_notifications = true;
   await scene.signIn();
   await scene.start();
   scene.hub.pushes.receive({ eventId: 'a', kind: 'order.updated', opened: true });
@@ -165,7 +165,7 @@ test('another shopper begins with a clean slate; more news of the same one chang
 });
 
 test('a notice after which nothing has changed hands out the very same objects', async () => {
-  scene.bootstrap['featured'] = [json(3)];
+  scene.bootstrap.featured = [json(3)];
   await scene.start();
   scene.state.setQuantity(new Product(json(1)), 1);
   scene.state.watchPdp({}, await scene.state.loadProduct(2));

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { BackOff } from './back-off.ts';
 import { systemClock } from './clock.ts';
-import { FakeClock } from './fake-clock.ts';
+import { FakeClock } from './fake-clock.testing.ts';
 import { instantText, parseInstant } from './instant.ts';
 
 test('instants: no zone is local time, a bare date is local midnight, fractions have any length', () => {

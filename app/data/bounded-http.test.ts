@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ConnectionError } from '../base/errors.ts';
-import { FakeClock, settle } from '../base/fake-clock.ts';
+import { FakeClock, settle } from '../base/fake-clock.testing.ts';
 import type { HttpClient, HttpRequest } from '../platform/platform.ts';
 import { BoundedHttp, type RequestBounds } from './bounded-http.ts';
 import { StoreException } from './store-exception.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { FakeClock } from '../base/fake-clock.ts';
+import { FakeClock } from '../base/fake-clock.testing.ts';
 import { CatalogReadRetry, type CatalogRetryWork } from './catalog-read-retry.ts';
 
 function setUp() {

@@ -5,8 +5,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterEach, expect, test } from 'vitest';
-import { createTestPlatform } from '../../host/test-platform.ts';
-import { FakeClock } from '../base/fake-clock.ts';
+import { createTestPlatform } from '../../host/test-platform.testing.ts';
+import { FakeClock } from '../base/fake-clock.testing.ts';
 import { encodeUtf8 } from '../base/utf8.ts';
 import { type Database, DatabaseError, type Databases } from '../platform/platform.ts';
 import {
@@ -235,7 +235,7 @@ test('a process killed in the middle of a commit leaves the old snapshot', async
   await commit(storage, 'r1', 4);
   const url = (path: string) => JSON.stringify(new URL(path, import.meta.url).href);
   const program = `
-    import { createTestPlatform } from ${url('../../host/test-platform.ts')};
+    import { createTestPlatform } from ${url('../../host/test-platform.testing.ts')};
     import { createCatalogStorage } from ${url('./catalog-storage.ts')};
     const { platform } = createTestPlatform({ folder: ${JSON.stringify(folder)} });
     const open = platform.databases.open.bind(platform.databases);

@@ -175,7 +175,7 @@ export class SqliteCatalogStorage implements CatalogStorage {
         [...keys, snapshotPointerKey],
       ),
     );
-    const pages = new Map(rows?.map((row) => [row['key'], row['value']]));
+    const pages = new Map(rows?.map((row) => [row.key, row.value]));
     return keys.map((key) => pages.get(key)).filter((value) => value instanceof Uint8Array);
   }
 
@@ -213,7 +213,7 @@ export class SqliteCatalogStorage implements CatalogStorage {
       database.all('SELECT value FROM public_catalog WHERE key=? LIMIT 1', [key]),
     );
     if (!rows && mustBeThere) throw unavailable();
-    const value = rows?.[0]?.['value'];
+    const value = rows?.[0]?.value;
     return typeof value === 'string' ? value : undefined;
   }
 

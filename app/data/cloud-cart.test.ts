@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { ConnectionError } from '../base/errors.ts';
 import { type JsonObject, objectList } from '../base/json.ts';
-import { CartScene } from './cart/cart-scene.ts';
+import { CartScene } from './cart/cart-scene.testing.ts';
 import { CartSnapshots } from './cart/cart-snapshots.ts';
 
 let phone: CartScene;
@@ -47,11 +47,11 @@ describe('the cart follows the account', () => {
     await Promise.all([phone.cart.initialize(), phone.auth.restore()]);
     await phone.clock.advance(0);
     const batches = () => phone.requests.filter(({ name }) => name === 'PATCH /cart').map(({ body }) => body);
-    const idsOf = (batch: JsonObject) => objectList(batch['items']).map(({ id }) => id);
+    const idsOf = (batch: JsonObject) => objectList(batch.items).map(({ id }) => id);
     expect(batches()).toHaveLength(1);
     await phone.clock.advance(80);
     expect(batches().map(idsOf)).toEqual([ids.slice(0, 40), ids.slice(40)]);
-    expect(batches()[0]?.['items']).toContainEqual({ id: ids[0], quantity: 2, base_quantity: 0 });
+    expect(batches()[0]?.items).toContainEqual({ id: ids[0], quantity: 2, base_quantity: 0 });
     expect(Object.keys(phone.atShop)).toHaveLength(45);
   });
 
@@ -222,7 +222,7 @@ describe('the guest and the account', () => {
     phone.lines.set(first, { product: phone.product(first), quantity: 2 } as never);
     phone.set(second, 1);
     await phone.cart.initialize();
-    expect(phone.stored('guest')['pending']).toMatchObject({
+    expect(phone.stored('guest').pending).toMatchObject({
       [first]: { id: first, quantity: 2, base_quantity: 0 },
       [second]: { id: second, quantity: 1, base_quantity: 0 },
     });
@@ -368,7 +368,7 @@ describe('when two devices disagree', () => {
     const wanted = { [first]: quantity, [second]: 4 };
     expect([phone.atShop, phone.quantities]).toEqual([wanted, wanted]);
     const [, sent] = phone.requests;
-    expect(sent?.body['operation_id']).not.toBe(refused?.body['operation_id']);
+    expect(sent?.body.operation_id).not.toBe(refused?.body.operation_id);
     expect(phone.cart).toMatchObject({ conflicts: [], message: undefined, checkoutReady: true });
   });
 
@@ -404,7 +404,7 @@ describe('removing with a way back', () => {
     await phone.clock.advance(450);
     expect([...phone.lines.keys()]).toEqual([first, second, third]);
     expect(phone.atShop).toEqual({ [first]: 2, [second]: 2, [third]: 2 });
-    expect(phone.stored(phone.account)['display_order']).toEqual([first, second, third]);
+    expect(phone.stored(phone.account).display_order).toEqual([first, second, third]);
   });
 
   test('only the five newest removals can be undone', () => {

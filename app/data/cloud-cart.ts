@@ -1,5 +1,3 @@
-import type { AuthController } from '../auth/auth-controller.ts';
-import { AuthFailure } from '../auth/auth-failure.ts';
 import { type Clock, systemClock } from '../base/clock.ts';
 import type { JsonObject, JsonValue } from '../base/json.ts';
 import { nextTask } from '../base/next-task.ts';
@@ -15,9 +13,11 @@ import { CartSync } from './cart/cart-sync.ts';
 import { CurrentCart } from './cart/current-cart.ts';
 import { SecureCartVault } from './cart/secure-cart-vault.ts';
 import type { CartLine } from './cart-line.ts';
+import type { Account } from './session/account.ts';
+import { AuthFailure } from './session/auth-failure.ts';
 
 export interface CloudCartOptions {
-  readonly auth: AuthController;
+  readonly auth: Account;
   readonly secureStore: SecureStore;
   /** Whether the shop offers carts that follow the account. */
   readonly syncAllowed: () => boolean;
@@ -39,7 +39,7 @@ const afterEdit = 450;
  * behind it is a class of its own.
  */
 export class CloudCart {
-  private readonly _auth: AuthController;
+  private readonly _auth: Account;
   private readonly _syncAllowed: () => boolean;
   private readonly _records: CartRecords;
   private readonly _cart: CurrentCart;

@@ -3,7 +3,7 @@ import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { gzipSync } from 'node:zlib';
 import { afterEach, expect, test } from 'vitest';
-import { createTestPlatform } from '../../host/test-platform.ts';
+import { createTestPlatform } from '../../host/test-platform.testing.ts';
 import { photoAddress, photosOf } from '../../sample-shop/catalog/photos.ts';
 import { productFiles } from '../../sample-shop/catalog/product-files.ts';
 import { type SampleShop, startSampleShop } from '../../sample-shop/server.ts';
@@ -70,7 +70,7 @@ test('documents of the shop travel compressed, and an unchanged one not at all',
   endings.push(() => repository.dispose());
   const { products } = await repository.products(CatalogQuery.all, 1);
   const again = await repository.products(CatalogQuery.all, 1);
-  expect(again.products[0]?.json['images']).toBe(products[0]?.json['images']);
+  expect(again.products[0]?.json.images).toBe(products[0]?.json.images);
 });
 
 test('pictures and parts of files keep their declared length', async () => {

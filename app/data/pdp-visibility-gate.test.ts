@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { FakeClock } from '../base/fake-clock.ts';
+import { FakeClock } from '../base/fake-clock.testing.ts';
 import { PdpVisibilityGate, type PdpVisibilityLease } from './pdp-visibility-gate.ts';
 
 function setUp() {

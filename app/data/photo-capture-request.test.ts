@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createTestPlatform, type TestPlatform } from '../../host/test-platform.ts';
+import { createTestPlatform, type TestPlatform } from '../../host/test-platform.testing.ts';
 import { Uri } from '../base/uri.ts';
 import { BoundedHttp } from './bounded-http.ts';
 import { PhotoCaptureRequest } from './photo-capture-request.ts';
-import { type ScriptedAnswer, ScriptedShop } from './scripted-shop.ts';
+import { type ScriptedAnswer, ScriptedShop } from './scripted-shop.testing.ts';
 import { shopOrigin } from './shop-address.ts';
 
 const id = '0123abcd-0123-0123-0123-0123456789ab';
@@ -33,7 +33,7 @@ test('a request is made once, whoever asks and however often', async () => {
     ['GET', { action: 'zelvora_media_session' }, ''],
     ['POST', {}, 'action=zelvora_request_product_photo&product_id=5&nonce=nonce-1'],
   ]);
-  expect(shop.requests[1]?.headers['Origin']).toBe('https://zelvora.example');
+  expect(shop.requests[1]?.headers.Origin).toBe('https://zelvora.example');
   expect(heard).toHaveBeenCalledTimes(1);
   expect(requests.alreadyRequested(5)).toBe(true);
   expect(phone.platform.preferences.getString('photo.capture.zelvora.example.5')).toBe(id);

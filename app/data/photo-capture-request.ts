@@ -82,7 +82,7 @@ export class PhotoCaptureRequest extends ChangeNotifier {
     const headers: Record<string, string> = { Accept: 'application/json', 'Cache-Control': 'no-store' };
     if (method === 'POST') {
       headers['Content-Type'] = 'application/x-www-form-urlencoded; charset=utf-8';
-      headers['Origin'] = this._base.replace({ path: '', query: null, fragment: null }).toString();
+      headers.Origin = this._base.replace({ path: '', query: null, fragment: null }).toString();
     }
     const { status, body } = await this._http.send(method, address.toString(), headers, {
       ...bounds,

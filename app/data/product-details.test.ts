@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { createTestPlatform, type TestPlatform } from '../../host/test-platform.ts';
+import { createTestPlatform, type TestPlatform } from '../../host/test-platform.testing.ts';
 import { ConnectionError } from '../base/errors.ts';
-import { FakeClock } from '../base/fake-clock.ts';
+import { FakeClock } from '../base/fake-clock.testing.ts';
 import type { JsonObject } from '../base/json.ts';
 import { createCatalogStorage } from './catalog-storage.ts';
 import { ProductDetails } from './product-details.ts';

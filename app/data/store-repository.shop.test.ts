@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
-import { createTestPlatform, type TestPlatform } from '../../host/test-platform.ts';
+import { createTestPlatform, type TestPlatform } from '../../host/test-platform.testing.ts';
 import { type SampleShop, startSampleShop } from '../../sample-shop/server.ts';
-import { FakeClock } from '../base/fake-clock.ts';
+import { FakeClock } from '../base/fake-clock.testing.ts';
 import { BoardPinout } from '../domain/board-pinout.ts';
 import { CatalogFeature } from '../domain/catalog-feature.ts';
 import { CatalogFilters } from '../domain/catalog-filters.ts';
@@ -48,7 +48,7 @@ describe('listings', () => {
     const again = await repository.products(CatalogQuery.all, 1);
     expect(again.cached).toBe(false);
     // "Not modified": the very body that came first.
-    expect(again.products[0]?.json['images']).toBe(first.products[0]?.json['images']);
+    expect(again.products[0]?.json.images).toBe(first.products[0]?.json.images);
   });
 
   test('come over HTTP when the websocket is silent, refuses or is not wanted', async () => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { createTestPlatform, type TestPlatform } from '../../host/test-platform.ts';
+import { createTestPlatform, type TestPlatform } from '../../host/test-platform.testing.ts';
 import { StoreLink } from '../domain/store-link.ts';
-import { ScriptedShop } from './scripted-shop.ts';
+import { ScriptedShop } from './scripted-shop.testing.ts';
 import { StoreRepository } from './store-repository.ts';
 
 const announcing = { capabilities: { unified_api: true }, api_base: '/api/' };

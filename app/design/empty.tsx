@@ -25,18 +25,18 @@ export function ZvEmpty({
   actionWidth?: number;
 }) {
   return (
-    <div className={styles['empty']}>
-      <div className={styles['icon']}>
+    <div className={styles.empty}>
+      <div className={styles.icon}>
         <Icon name={icon} size={40} />
       </div>
-      <h2 className={styles['title']}>{title}</h2>
+      <h2 className={styles.title}>{title}</h2>
       {message !== undefined && (
-        <p className={styles['message']} style={{ '--lines': messageLines } as CSSProperties}>
+        <p className={styles.message} style={{ '--lines': messageLines } as CSSProperties}>
           {message}
         </p>
       )}
       {actionLabel && onAction && (
-        <Button className={styles['action']} style={{ minInlineSize: actionWidth }} onClick={onAction}>
+        <Button className={styles.action} style={{ minInlineSize: actionWidth }} onClick={onAction}>
           {actionLabel}
         </Button>
       )}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { TestDevice } from '../toolkit/test-device.ts';
-import { renderPage } from '../toolkit/test-page.tsx';
+import { renderPage } from '../toolkit/pages/test-page.testing.tsx';
+import { TestDevice } from '../toolkit/test-device.testing.ts';
 import { CurrencyFlag } from './currency-flag.tsx';
 import { ZvEmpty } from './empty.tsx';
 import { ZvSectionTitle } from './layout.tsx';

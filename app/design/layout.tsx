@@ -8,7 +8,7 @@ import styles from './layout.module.css';
 export function ZvReadableColumn({ maxWidth, children }: { maxWidth?: number; children: ReactNode }) {
   return (
     <div
-      className={styles['column']}
+      className={styles.column}
       style={maxWidth ? ({ '--widest': `${maxWidth}px` } as CSSProperties) : undefined}
     >
       {children}
@@ -23,11 +23,7 @@ export function ZvRaisedSurface({
   ...rest
 }: ComponentProps<'div'> & { selected?: boolean }) {
   return (
-    <div
-      {...rest}
-      className={classNames(styles['raised'], className)}
-      data-selected={selected || undefined}
-    />
+    <div {...rest} className={classNames(styles.raised, className)} data-selected={selected || undefined} />
   );
 }
 
@@ -43,10 +39,10 @@ export function ZvSectionTitle({
 }) {
   const isLarge = useScaledText(14) > 21;
   return (
-    <div className={classNames(styles['section'], isLarge && styles['stacked'])}>
-      <h2 className={styles['title']}>{title}</h2>
+    <div className={classNames(styles.section, isLarge && styles.stacked)}>
+      <h2 className={styles.title}>{title}</h2>
       {actionLabel && onAction && (
-        <Button variant="text" className={styles['action']} onClick={onAction}>
+        <Button variant="text" className={styles.action} onClick={onAction}>
           {actionLabel}
         </Button>
       )}

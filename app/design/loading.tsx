@@ -1,7 +1,7 @@
 import { classNames } from '../toolkit/class-names.ts';
 import { Icon } from '../toolkit/controls/icon.tsx';
 import { LinearProgress } from '../toolkit/controls/linear-progress.tsx';
-import { progressRole } from '../toolkit/progress-role.ts';
+import { progressRole } from '../toolkit/controls/progress-role.ts';
 import styles from './loading.module.css';
 
 const turn = 2 * Math.PI;
@@ -12,7 +12,7 @@ export function ZvSpinner({ value, size, label }: { value?: number; size: number
   const arc = (from: number, sweep: number, opacity = 1) => (
     <circle
       key={from}
-      className={styles['arc']}
+      className={styles.arc}
       cx={size / 2}
       cy={size / 2}
       r={radius}
@@ -22,15 +22,15 @@ export function ZvSpinner({ value, size, label }: { value?: number; size: number
     />
   );
   return (
-    <span className={styles['spinner']} {...progressRole(label, value)}>
+    <span className={styles.spinner} {...progressRole(label, value)}>
       {/* Turned as a whole, which costs the page nothing. */}
       <svg
         width={size}
         height={size}
         aria-hidden="true"
-        className={value === undefined ? styles['turning'] : undefined}
+        className={value === undefined ? styles.turning : undefined}
       >
-        <circle className={styles['track']} cx={size / 2} cy={size / 2} r={radius} />
+        <circle className={styles.track} cx={size / 2} cy={size / 2} r={radius} />
         {value === undefined ? (
           <>
             {[3, 2, 1].map((n) => arc(-n * 0.38, 0.28, (3 - n) * 0.12 + 0.1))}
@@ -47,8 +47,8 @@ export function ZvSpinner({ value, size, label }: { value?: number; size: number
 /** Stands where a picture will be. With `fill` it covers its whole box, as pictures do that run to the edge. */
 export function ZvImageSkeleton({ fill = false }: { fill?: boolean }) {
   return (
-    <div className={styles['skeleton']} aria-hidden="true">
-      <div className={classNames(styles['box'], fill && styles['fill'])}>
+    <div className={styles.skeleton} aria-hidden="true">
+      <div className={classNames(styles.box, fill && styles.fill)}>
         <Icon name="outlined/image" size={38} />
       </div>
     </div>

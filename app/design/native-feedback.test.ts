@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { createTestPlatform, type TestPlatform } from '../../host/test-platform.ts';
+import { createTestPlatform, type TestPlatform } from '../../host/test-platform.testing.ts';
 import { HostError, type HostValue } from '../platform/platform.ts';
 import { ZvNativeFeedback } from './native-feedback.ts';
 import type { PageLook } from './theme/page-look.ts';

@@ -9,7 +9,7 @@ export function ZvNoticePage({
   ...notice
 }: { barTitle?: ReactNode } & ComponentProps<typeof ZvEmpty>) {
   return (
-    <div className={styles['scrolling']}>
+    <div className={styles.scrolling}>
       <AppBar title={barTitle} />
       <ZvEmpty {...notice} />
     </div>

@@ -23,9 +23,9 @@ const traces = [-1, 1].flatMap((side) =>
 /** A magnifier over a chip, with signals that run to it along the board. */
 export function SearchCircuit() {
   return (
-    <svg className={styles['circuit']} viewBox="-139 -68 278 136" aria-hidden="true">
+    <svg className={styles.circuit} viewBox="-139 -68 278 136" aria-hidden="true">
       {[41, 51, 61].map((radius) => (
-        <circle key={radius} r={radius} className={styles['halo']} />
+        <circle key={radius} r={radius} className={styles.halo} />
       ))}
       {traces.map(({ points, isMiddle, phase }) => {
         const [[x, y] = [0, 0]] = points;
@@ -34,7 +34,7 @@ export function SearchCircuit() {
         return (
           <g
             key={`${x} ${y}`}
-            className={isMiddle ? styles['middle'] : undefined}
+            className={isMiddle ? styles.middle : undefined}
             style={
               {
                 '--length': `${length}px`,
@@ -43,26 +43,21 @@ export function SearchCircuit() {
               } as CSSProperties
             }
           >
-            <polyline {...line} className={styles['trace']} />
-            <circle cx={x} cy={y} r={3.2} className={styles['pad']} />
-            <polyline {...line} className={styles['signal']} />
-            <polyline {...line} className={styles['head']} />
+            <polyline {...line} className={styles.trace} />
+            <circle cx={x} cy={y} r={3.2} className={styles.pad} />
+            <polyline {...line} className={styles.signal} />
+            <polyline {...line} className={styles.head} />
           </g>
         );
       })}
-      <circle cx={-4} cy={-4} r={31} className={styles['lens']} />
-      <line x1={18} y1={18} x2={34} y2={34} className={styles['handle']} />
+      <circle cx={-4} cy={-4} r={31} className={styles.lens} />
+      <line x1={18} y1={18} x2={34} y2={34} className={styles.handle} />
       <g transform="translate(-4 -4)">
-        <rect x={-11.5} y={-11.5} width={23} height={23} rx={5} className={styles['chip']} />
+        <rect x={-11.5} y={-11.5} width={23} height={23} rx={5} className={styles.chip} />
         {[0, 90, 180, 270].map((turn) => (
-          <path
-            key={turn}
-            d="M-7 12v4M0 12v4M7 12v4"
-            transform={`rotate(${turn})`}
-            className={styles['pins']}
-          />
+          <path key={turn} d="M-7 12v4M0 12v4M7 12v4" transform={`rotate(${turn})`} className={styles.pins} />
         ))}
-        <circle cx={-4} cy={-4} r={2.1} className={styles['mark']} />
+        <circle cx={-4} cy={-4} r={2.1} className={styles.mark} />
       </g>
     </svg>
   );

@@ -72,7 +72,7 @@ export class Switcher extends Component<SwitcherProps> {
 
   private get _shown(): HTMLElement | undefined {
     const last = this._stage.current?.lastElementChild;
-    return last instanceof HTMLElement && last.dataset['switch'] !== 'out' ? last : undefined;
+    return last instanceof HTMLElement && last.dataset.switch !== 'out' ? last : undefined;
   }
 }
 
@@ -82,7 +82,7 @@ function play(element: HTMLElement, direction: 'in' | 'out', done: () => void): 
     done();
     return;
   }
-  element.dataset['switch'] = direction;
+  element.dataset.switch = direction;
   afterFrame(
     () => void Promise.allSettled(element.getAnimations().map((animation) => animation.finished)).then(done),
   );

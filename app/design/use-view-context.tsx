@@ -1,6 +1,6 @@
 import { createContext, use, useLayoutEffect, useMemo, useRef } from 'react';
 import { useOptionalDevice } from '../toolkit/device.tsx';
-import { RouteContext } from '../toolkit/route-layer.tsx';
+import { RouteContext } from '../toolkit/pages/route-layer.tsx';
 import { ZvNativeFeedback } from './native-feedback.ts';
 import type { ToastPresenter } from './toasts/toast-presenter.ts';
 import type { ViewContext } from './view-context.ts';

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { BrowserDevice } from './browser-device.ts';
-import { createBrowserTestPlatform } from './browser-test-platform.ts';
+import { createBrowserTestPlatform } from './browser-test-platform.testing.ts';
 import type { HostCalls } from './contract.ts';
 
 const report = {

@@ -1,46 +1,91 @@
-import type { AppState } from '../app-state/app-state.ts';
-import type { AuthController } from '../auth/auth-controller.ts';
-import type { JsonObject } from '../base/json.ts';
+import type { PageKind, PageOf } from '../app-state/page.ts';
+import type { RouteOfPage } from '../app-state/pages.ts';
+import { PwaRoute } from '../features/links/pwa-route.ts';
+import { dialogRoute } from '../toolkit/overlays/dialog.tsx';
+import { sheetRoute } from '../toolkit/overlays/sheet.tsx';
+import type { RouteOptions } from '../toolkit/pages/stack-route.ts';
 import { lazyScreen } from './lazy-screen.tsx';
-import { unavailableScreen } from './unavailable-screen.tsx';
+import { NotAvailablePage } from './not-available-page.tsx';
 
-/*
- * Every page that opens over the store. The code of each is fetched when it is first opened; those that this
- * version does not have yet say so.
- */
-
-interface OfHub {
-  readonly state: AppState;
-}
-interface OfAccount {
-  readonly auth: AuthController;
-}
-
-export const ProductScreen = lazyScreen(async () => (await import('./product-screen.tsx')).ProductScreen);
-export const CompareScreen = lazyScreen(async () => (await import('./compare-screen.tsx')).CompareScreen);
-export const SettingsScreen = lazyScreen(async () => (await import('./settings-screen.tsx')).SettingsScreen);
-export const StoreLinkScreen = lazyScreen(
-  async () => (await import('./store-link-screen.tsx')).StoreLinkScreen,
+// The code of each page is fetched when it is first opened.
+const ProductScreen = lazyScreen(async () => (await import('./product/product-screen.tsx')).ProductScreen);
+const CompareScreen = lazyScreen(
+  async () => (await import('../features/comparison/view/compare-screen.tsx')).CompareScreen,
 );
+const NetworkScreen = lazyScreen(
+  async () => (await import('../features/network/view/network-screen.tsx')).NetworkScreen,
+);
+const SettingsScreen = lazyScreen(
+  async () => (await import('../features/settings/view/settings-screen.tsx')).SettingsScreen,
+);
+const StoreLinkScreen = lazyScreen(
+  async () => (await import('../features/links/view/store-link-screen.tsx')).StoreLinkScreen,
+);
+const StoryViewer = lazyScreen(
+  async () => (await import('../features/stories/view/story-viewer.tsx')).StoryViewer,
+);
+const UpdateScreen = lazyScreen(
+  async () => (await import('../features/updates/view/update-screen.tsx')).UpdateScreen,
+);
+const CategoriesSheet = lazyScreen(
+  async () => (await import('./store/catalog/categories-sheet.tsx')).CategoriesSheet,
+);
+const FiltersSheet = lazyScreen(async () => (await import('./store/catalog/filters-sheet.tsx')).FiltersSheet);
 
-export const AccountNotificationsScreen = unavailableScreen<
-  OfHub & { highlightEventId?: string | undefined }
->('اعلان‌های حساب');
-export const AddressesScreen = unavailableScreen<
-  OfAccount & { addressMap: JsonObject; locations: boolean; section: 'billing' | 'shipping' }
->('نشانی‌ها');
-export const BusinessInfoScreen = unavailableScreen<OfHub & { section: 'about' | 'contact' }>(
-  'درباره و تماس با ما',
-);
-export const CheckoutScreen = unavailableScreen<OfHub>('تسویه حساب');
-export const LoginScreen = unavailableScreen<OfAccount>('ورود');
-export const MessageCenterScreen = unavailableScreen<OfHub>('پیام‌های پشتیبانی');
-export const OrdersScreen = unavailableScreen<OfHub>('سفارش‌ها');
-export const ProfileScreen = unavailableScreen<
-  OfAccount & { addressMap: JsonObject; locations: boolean; savedAddresses: boolean }
->('ویرایش حساب');
-export const RequestFormScreen = unavailableScreen<OfAccount & { kind: 'pcb' | 'foreign' }>('ثبت درخواست');
-export const SavedAddressesScreen = unavailableScreen<OfAccount & { addressMap: JsonObject; picks: boolean }>(
-  'نشانی‌های ذخیره‌شده',
-);
-export const StoreRatesScreen = unavailableScreen<OfHub>('نرخ ارز فروشگاه');
+/** Every page that can be opened by its description. A name is the page's path on the shop's own site. */
+const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOptions } = {
+  product: (page) => {
+    const { products, initialIndex = 0 } = page;
+    const product = products[initialIndex];
+    return { name: product && PwaRoute.productPath(product), view: () => <ProductScreen {...page} /> };
+  },
+  storeLink: (page) => ({
+    ...(page.link.kind === 'checkout' && { name: PwaRoute.checkoutPath }),
+    view: () => <StoreLinkScreen {...page} />,
+  }),
+  categories: ({ onChoose }) =>
+    sheetRoute({
+      name: '#categories',
+      height: 0.8,
+      leastHeight: 0.5,
+      view: (route) => <CategoriesSheet onChoose={onChoose} onClose={() => route.close()} />,
+    }),
+  filters: ({ onApply }) =>
+    sheetRoute({
+      name: '#filters',
+      view: (route) => <FiltersSheet onApply={onApply} onClose={() => route.close()} />,
+    }),
+  stories: (page) =>
+    dialogRoute({
+      fullScreen: true,
+      label: 'نگاه نزدیک',
+      view: (route) => <StoryViewer {...page} onClose={() => route.close()} />,
+    }),
+  comparison: () => ({ name: '/compare/', view: () => <CompareScreen /> }),
+  rates: () => ({ view: () => <NotAvailablePage title="نرخ ارز فروشگاه" /> }),
+  businessInfo: ({ section }) => ({
+    name: section === 'about' ? '/about-us/' : '/contact-us/',
+    view: () => <NotAvailablePage title="درباره و تماس با ما" />,
+  }),
+  settings: () => ({ name: '/settings/', view: () => <SettingsScreen /> }),
+  network: () => ({ view: () => <NetworkScreen /> }),
+  login: () => ({ name: '/login/', view: () => <NotAvailablePage title="ورود" /> }),
+  profile: () => ({ view: () => <NotAvailablePage title="ویرایش حساب" /> }),
+  addresses: () => ({ view: () => <NotAvailablePage title="نشانی‌ها" /> }),
+  orders: () => ({ view: () => <NotAvailablePage title="سفارش‌ها" /> }),
+  checkout: () => ({ name: PwaRoute.checkoutPath, view: () => <NotAvailablePage title="تسویه حساب" /> }),
+  notifications: () => ({ view: () => <NotAvailablePage title="اعلان‌های حساب" /> }),
+  messages: () => ({
+    name: PwaRoute.supportPath,
+    view: () => <NotAvailablePage title="پیام‌های پشتیبانی" />,
+  }),
+  requestForm: ({ form }) => ({
+    name: form === 'pcb' ? PwaRoute.pcbPath : PwaRoute.importPath,
+    view: () => <NotAvailablePage title="ثبت درخواست" />,
+  }),
+  update: (page) => ({ view: () => <UpdateScreen {...page} /> }),
+};
+
+export const routeOfPage: RouteOfPage = (page) =>
+  // Each description goes to the entry of its own kind, which the compiler can't follow through a union.
+  (routes[page.kind] as (page: PageOf<PageKind>) => RouteOptions)(page);

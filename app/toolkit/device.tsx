@@ -2,9 +2,9 @@ import { createContext, type ReactNode, use, useMemo } from 'react';
 import { silence } from '../base/change-notifier.ts';
 import { StateError } from '../base/errors.ts';
 import type { Device, DeviceSettings } from '../platform/platform.ts';
-import { PlaceContext } from './place.tsx';
+import { PlaceContext } from './pages/place.tsx';
+import { ViewPlace } from './pages/view-place.ts';
 import { useListenable } from './use-listenable.tsx';
-import { ViewPlace } from './view-place.ts';
 
 interface DeviceInUse {
   readonly device: Device | undefined;

@@ -14,7 +14,7 @@ export function drawStatic(view: ReactNode, namespace = 'http://www.w3.org/1999/
     return nodes;
   }
   const { type, props } = view as ReactElement<Record<string, unknown>>;
-  const children = props['children'] as ReactNode;
+  const children = props.children as ReactNode;
   if (type === Fragment) return drawStatic(children, namespace);
   if (typeof type === 'function')
     return drawStatic((type as (props: unknown) => ReactNode)(props), namespace);

@@ -54,10 +54,7 @@ export class Catalog {
       this._content,
     );
     for (const row of rows) {
-      this._apply(
-        Number(row['id']),
-        JSON.parse(String(row['change'])) as Partial<Offer> & { removed?: boolean },
-      );
+      this._apply(Number(row.id), JSON.parse(String(row.change)) as Partial<Offer> & { removed?: boolean });
     }
   }
 

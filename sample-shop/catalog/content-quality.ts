@@ -26,15 +26,15 @@ export function contentQuality(product: ShopProduct, model: ShopModel | undefine
       ? {
           state: 'present',
           reason: 'normalized_pinout',
-          source_product_id: pinout['source_product_id'] ?? id,
-          revision: pinout['revision'] ?? '',
+          source_product_id: pinout.source_product_id ?? id,
+          revision: pinout.revision ?? '',
         }
       : { state: 'not_applicable', reason: 'editorial_not_applicable' },
   };
   const missing = Object.entries(fields).flatMap(([name, field]) =>
-    field['state'] === 'missing' ? [`missing_${name}`] : [],
+    field.state === 'missing' ? [`missing_${name}`] : [],
   );
-  const unknown = Object.values(fields).some((field) => field['state'] === 'unknown');
+  const unknown = Object.values(fields).some((field) => field.state === 'unknown');
   const revision = hexDigest('content', id, JSON.stringify(fields));
   return {
     policy_version: 1,

@@ -94,7 +94,7 @@ function section(
 ): JsonObject {
   return {
     id,
-    group_id: isJsonObject(group) ? (group['id'] ?? '') : '',
+    group_id: isJsonObject(group) ? (group.id ?? '') : '',
     name,
     function: noText,
     rows: Math.ceil(names.length / columns),

@@ -52,14 +52,14 @@ export function accountEventRoutes(shop: Shop): void {
       throw new BadRequest(400, 'invalid_cursor');
     }
     let news = read(accountId, cursor);
-    const isQuiet = news['reset'] === false && (news['events'] as JsonObject[]).length === 0;
+    const isQuiet = news.reset === false && (news.events as JsonObject[]).length === 0;
     if (isQuiet && wait > 0 && (await nextEvent(accountId, wait))) news = read(accountId, cursor);
     return request.header('accept') === 'text/event-stream' ? eventAnswer(news) : jsonAnswer(news);
   });
 }
 
 function eventAnswer(news: JsonObject): Answer {
-  const text = `event: account.events\nid: ${String(news['cursor'])}\ndata: ${JSON.stringify(news)}\n\n`;
+  const text = `event: account.events\nid: ${String(news.cursor)}\ndata: ${JSON.stringify(news)}\n\n`;
   return {
     status: 200,
     headers: { 'content-type': 'text/event-stream', 'cache-control': 'no-store' },

@@ -15,7 +15,7 @@ export function accountRoutes(shop: Shop): void {
   router.api('GET', '/account/profile', (request) => {
     const { accountId } = accounts.require(request);
     const state = accounts.state(accountId);
-    if (state['status'] !== 'active') {
+    if (state.status !== 'active') {
       const message = 'این حساب فعلاً تعلیق شده است.';
       return jsonAnswer({ code: 'account_suspended', message, account_state: state }, 403, fresh);
     }

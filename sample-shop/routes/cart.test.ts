@@ -2,13 +2,13 @@ import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { JsonObject } from '../../app/base/json.ts';
 import { type SampleShop, startSampleShop } from '../server.ts';
-import { ask, type Reply } from '../test-client.ts';
+import { ask, type Reply } from '../test-client.testing.ts';
 
 let shop: SampleShop;
 let bearer: Record<string, string>;
 beforeAll(async () => {
   shop = await startSampleShop({ products: 350 });
-  bearer = { authorization: `Bearer ${shop.shop.accounts.signIn(101, 'phone')['access_token']}` };
+  bearer = { authorization: `Bearer ${shop.shop.accounts.signIn(101, 'phone').access_token}` };
 });
 afterAll(() => shop.close());
 
@@ -22,8 +22,8 @@ function change(headers: Record<string, string>, id: number, quantity: number, b
 
 test("an account's cart opens for its shopper only", async () => {
   const { json } = await ask(shop, path, { headers: bearer });
-  const asGuest = await ask(shop, path, { headers: { 'x-zelvora-cart': String(json['cart_token']) } });
-  expect(asGuest.json['cart_token']).not.toBe(json['cart_token']);
+  const asGuest = await ask(shop, path, { headers: { 'x-zelvora-cart': String(json.cart_token) } });
+  expect(asGuest.json.cart_token).not.toBe(json.cart_token);
   expect((await ask(shop, path, { headers: { authorization: 'Bearer old' } })).status).toBe(401);
   const claim = { headers: { 'x-zelvora-cart': 'x' }, body: { operation_id: randomUUID() } };
   expect((await ask(shop, `${path}/claim`, claim)).status).toBe(401);
@@ -33,7 +33,7 @@ test('a batch that can not be done names the lines that stand against it', async
   const { ordinary, soldOut, variable } = shop.examples;
   shop.shop.catalog.change(ordinary, { stock: 5 });
   const model = [...shop.shop.catalog.models.values()].find(({ model }) => model.stock > 2)?.model.id ?? 0;
-  expect((await change(bearer, model, 2, 0)).json['items']).toMatchObject([{ id: model, quantity: 2 }]);
+  expect((await change(bearer, model, 2, 0)).json.items).toMatchObject([{ id: model, quantity: 2 }]);
   const cases: [id: number, quantity: number, base: number, code: string][] = [
     [model, 1, 0, 'quantity_changed'],
     [ordinary, 6, 0, 'out_of_stock'],
@@ -43,15 +43,15 @@ test('a batch that can not be done names the lines that stand against it', async
   ];
   for (const [id, quantity, base, code] of cases) {
     const { status, json } = await change(bearer, id, quantity, base);
-    expect([status, (json['conflicts'] as JsonObject[])[0]]).toMatchObject([
+    expect([status, (json.conflicts as JsonObject[])[0]]).toMatchObject([
       409,
       { id, requested_quantity: quantity, current_quantity: id === model ? 2 : 0, base_quantity: base, code },
     ]);
-    expect(json['cart']).toMatchObject({ items: [{ id: model }] });
+    expect(json.cart).toMatchObject({ items: [{ id: model }] });
   }
   // What can no longer be had can still be taken out.
   shop.shop.catalog.change(model, { stock: 0 });
-  expect((await change(bearer, model, 1, 2)).json['items']).toMatchObject([{ quantity: 1 }]);
-  expect((await change(bearer, model, 0, 1)).json['items']).toEqual([]);
+  expect((await change(bearer, model, 1, 2)).json.items).toMatchObject([{ quantity: 1 }]);
+  expect((await change(bearer, model, 0, 1)).json.items).toEqual([]);
   expect((await change(bearer, model, -1, 0)).status).toBe(400);
 });

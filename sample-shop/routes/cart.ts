@@ -41,7 +41,7 @@ export function cartRoutes(shop: Shop): void {
   });
 
   router.api('POST', '/cart/claim', async (request) => {
-    readOperationId((await request.json())['operation_id']);
+    readOperationId((await request.json()).operation_id);
     const account = carts.ofAccount(accounts.require(request).accountId);
     const guest = carts.ofGuest(request.header('x-zelvora-cart'));
     if (guest) carts.claim(account, guest);

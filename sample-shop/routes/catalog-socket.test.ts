@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
 import { buildSettings } from '../../app/base/build-settings.ts';
-import { FakeClock } from '../../app/base/fake-clock.ts';
+import { FakeClock } from '../../app/base/fake-clock.testing.ts';
 import type { JsonObject } from '../../app/base/json.ts';
 import { type SampleShop, startSampleShop } from '../server.ts';
-import { ask } from '../test-client.ts';
+import { ask } from '../test-client.testing.ts';
 
 const clock = new FakeClock();
 let shop: SampleShop;
@@ -72,9 +72,9 @@ it('opens once for a fresh ticket and answers as HTTP does', async () => {
   expect(answer).toMatchObject({
     id: 'catalog-1',
     success: true,
-    data: { status: 200, body: http.body.toString(), headers: { etag: http.headers['etag'] } },
+    data: { status: 200, body: http.body.toString(), headers: { etag: http.headers.etag } },
   });
-  const known = await socket.ask({ ...read, data: { ...read.data, etag: String(http.headers['etag']) } });
+  const known = await socket.ask({ ...read, data: { ...read.data, etag: String(http.headers.etag) } });
   expect(known).toMatchObject({ data: { status: 304, body: '' } });
   expect(await socket.ask({ id: 'catalog-heartbeat', command: 'ping' })).toEqual({
     event: 'pong',

@@ -94,24 +94,24 @@ export function catalogSocket(shop: Shop): void {
     socket.on('close', () => expiry.cancel());
     socket.on('message', (bytes, binary) => {
       const frame = binary ? undefined : parseJson(String(bytes));
-      if (!isJsonObject(frame) || typeof frame['id'] !== 'string') return;
-      if (frame['command'] === 'ping') send({ event: 'pong', id: frame['id'] });
-      else if (!shop.switches.take(silent)) send({ id: frame['id'], ...read(frame) });
+      if (!isJsonObject(frame) || typeof frame.id !== 'string') return;
+      if (frame.command === 'ping') send({ event: 'pong', id: frame.id });
+      else if (!shop.switches.take(silent)) send({ id: frame.id, ...read(frame) });
     });
   };
 
   const read = (frame: JsonObject): JsonObject => {
     const failure = Object.keys(failures).find((code) => shop.switches.take(code));
     if (failure) return { success: false, error: { code: failure } };
-    const data = objectMap(frame['data']);
-    const query = objectMap(data['query']);
+    const data = objectMap(frame.data);
+    const query = objectMap(data.query);
     if (
-      frame['command'] !== 'catalog.read' ||
-      data['operation'] !== 'products' ||
+      frame.command !== 'catalog.read' ||
+      data.operation !== 'products' ||
       !Object.values(query).every(isText)
     )
       return { success: false, error: { code: 'catalog_invalid_request' } };
-    const answer = page(new URLSearchParams(query as Record<string, string>), data['etag']);
+    const answer = page(new URLSearchParams(query as Record<string, string>), data.etag);
     return {
       success: true,
       data: {

@@ -61,7 +61,7 @@ export function controlRoutes(shop: Shop): void {
     const id = request.id();
     if (!shop.catalog.product(id) && !shop.catalog.models.has(id))
       throw new BadRequest(404, 'product_not_found');
-    if (body['removed'] === true) shop.catalog.remove(id);
+    if (body.removed === true) shop.catalog.remove(id);
     else shop.catalog.change(id, readOffer(body));
   });
   change('/_shop/reset', () => {
@@ -77,17 +77,17 @@ function isLocal(request: ShopRequest): boolean {
 function isFault(value: unknown): value is Fault {
   if (!isJsonObject(value)) return false;
   const { kind } = value;
-  if (kind === 'delay') return typeof value['ms'] === 'number';
-  if (kind === 'refuse') return typeof value['status'] === 'number';
-  if (kind === 'cut-body') return typeof value['bytes'] === 'number';
+  if (kind === 'delay') return typeof value.ms === 'number';
+  if (kind === 'refuse') return typeof value.status === 'number';
+  if (kind === 'cut-body') return typeof value.bytes === 'number';
   return kind === 'drop-answer' || kind === 'break';
 }
 
 function readOffer(body: JsonObject): Partial<Offer> {
   const offer: Partial<Offer> = {};
-  if (typeof body['name'] === 'string') offer.name = body['name'];
-  if (typeof body['stock'] === 'number') offer.stock = body['stock'];
-  if (typeof body['photoRevision'] === 'number') offer.photoRevision = body['photoRevision'];
+  if (typeof body.name === 'string') offer.name = body.name;
+  if (typeof body.stock === 'number') offer.stock = body.stock;
+  if (typeof body.photoRevision === 'number') offer.photoRevision = body.photoRevision;
   for (const name of ['price', 'regularPrice'] as const) {
     const price = body[name];
     if (typeof price === 'number') offer[name] = price;

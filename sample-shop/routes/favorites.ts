@@ -13,7 +13,7 @@ export function favoriteRoutes(shop: Shop): void {
 
   const read = (account: number): JsonObject => {
     const row = database.one('SELECT items, revision FROM favorites WHERE account = ?', account);
-    return { items: JSON.parse(String(row?.['items'] ?? '[]')), revision: Number(row?.['revision'] ?? 0) };
+    return { items: JSON.parse(String(row?.items ?? '[]')), revision: Number(row?.revision ?? 0) };
   };
 
   router.api('GET', '/account/favorites', (request) => jsonAnswer(read(accounts.require(request).accountId)));

@@ -14,7 +14,7 @@ const sheetDate = new Date(Date.UTC(2026, 0, 1));
 export function fileRoutes(shop: Shop): void {
   shop.switches.declare({ files_new_edition: 'Data sheets and sample programs have been published anew' });
   shop.router.add('GET', `${folder}:name`, async (request) => {
-    const name = request.params['name'] ?? '';
+    const name = request.params.name ?? '';
     const product = ownerOfFile(shop.catalog.list, name);
     if (!product) return refusal(404, 'file_not_found');
     const { article } = product;

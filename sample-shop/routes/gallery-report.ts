@@ -32,13 +32,13 @@ export function galleryReportRoutes(shop: Shop): void {
     nonces.delete(String(nonce));
     if (end === undefined || end <= shop.clock.now()) return refusal(403, 'report_nonce_invalid');
     if (typeof id !== 'string' || !/^[a-f0-9]{32}$/.test(id)) return refusal(400, 'report_invalid');
-    if (operation === 'status') return status(id, body['receipt']);
+    if (operation === 'status') return status(id, body.receipt);
     if (operation !== 'report') return refusal(400, 'report_invalid');
     if (shop.answered.find(scope, id)) return status(id, hexDigest('report', id));
     if (shop.switches.take('media_identity_conflict') || !isPhoto(shop, body))
       return refusal(409, 'media_identity_conflict');
     if (shop.switches.take('report_rate_limited')) return refusal(429, 'report_rate_limited');
-    if (shop.switches.take('report_invalid_text') || !isReadable(body['text']))
+    if (shop.switches.take('report_invalid_text') || !isReadable(body.text))
       return refusal(422, 'report_invalid_text');
     const queued = { request_id: id, status: 'queued', receipt: hexDigest('report', id) };
     return jsonAnswer(shop.answered.once(scope, id, body, () => queued).answer);

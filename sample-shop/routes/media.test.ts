@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { photoAddress, photosOf } from '../catalog/photos.ts';
 import type { SpecialCaseName } from '../catalog/special-cases.ts';
 import { type SampleShop, startSampleShop } from '../server.ts';
-import { ask } from '../test-client.ts';
+import { ask } from '../test-client.testing.ts';
 
 let shop: SampleShop;
 beforeAll(async () => {
@@ -26,7 +26,7 @@ it('gives a photo in the asked width, from the middle too, and not twice', async
       'x-zelvora-media-state': 'ready',
       'x-zelvora-media-bytes': String(photo.body.length),
     });
-    const tag = String(photo.headers['etag']);
+    const tag = String(photo.headers.etag);
     expect((await ask(shop, address(name), { headers: { 'if-none-match': tag } })).status).toBe(304);
     const rest = await ask(shop, address(name), { headers: { range: 'bytes=100-', 'if-range': tag } });
     expect(rest.status).toBe(206);

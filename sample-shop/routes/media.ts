@@ -52,7 +52,7 @@ export function mediaRoutes(shop: Shop): void {
   }
 
   const upload = async (request: ShopRequest) => {
-    const file = request.params['file'] ?? '';
+    const file = request.params.file ?? '';
     const category = categories.find((known) => categoryPicture(known) === file);
     if (category) {
       const bytes = await shop.pictures.get(file, () => renderPicture(categoryLayers(category.look), 300));

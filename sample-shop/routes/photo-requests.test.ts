@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { buildSettings } from '../../app/base/build-settings.ts';
 import type { JsonObject } from '../../app/base/json.ts';
 import { type SampleShop, startSampleShop } from '../server.ts';
-import { ask, type Reply } from '../test-client.ts';
+import { ask, type Reply } from '../test-client.testing.ts';
 
 const path = '/wp-admin/admin-ajax.php';
 const origin = `https://${buildSettings.storeHost}`;
@@ -14,7 +14,7 @@ afterAll(() => shop.close());
 
 async function nonce(): Promise<string> {
   const { json } = await ask(shop, `${path}?action=zelvora_media_session`);
-  return String((json['data'] as JsonObject)['photoRequestNonce']);
+  return String((json.data as JsonObject).photoRequestNonce);
 }
 
 function request(token: string, product = shop.examples.noPhoto, from = origin): Promise<Reply> {

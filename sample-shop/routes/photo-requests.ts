@@ -50,13 +50,13 @@ export function photoRequestRoutes(shop: Shop): void {
       visitor,
       product.id,
     );
-    if (known) return success({ request_id: String(known['id']), product_id: product.id });
+    if (known) return success({ request_id: String(known.id), product_id: product.id });
     const recent = shop.database.one(
       'SELECT count(*) AS n FROM photo_requests WHERE visitor = ? AND at > ?',
       visitor,
       now - day,
     );
-    if (Number(recent?.['n']) >= perDay || shop.switches.take('photo_request_limit'))
+    if (Number(recent?.n) >= perDay || shop.switches.take('photo_request_limit'))
       return refused(429, 'photo_request_limit');
     const id = randomUUID();
     shop.database.run(

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import type { JsonObject } from '../../app/base/json.ts';
 import { type SampleShop, startSampleShop } from '../server.ts';
-import { ask } from '../test-client.ts';
+import { ask } from '../test-client.testing.ts';
 
 let shop: SampleShop;
 beforeAll(async () => {
@@ -15,8 +15,8 @@ async function wholeListing(query: string): Promise<{ rows: Row[]; total: unknow
   const rows: Row[] = [];
   for (let page = 1; ; page++) {
     const { json } = await ask(shop, `/app-api/products?page=${page}&per_page=24&${query}`);
-    const { has_more: more, total } = json['pagination'] as JsonObject;
-    rows.push(...(json['items'] as Row[]));
+    const { has_more: more, total } = json.pagination as JsonObject;
+    rows.push(...(json.items as Row[]));
     if (!more) return { rows, total };
   }
 }
@@ -37,20 +37,20 @@ describe('listings', () => {
     const { rows } = await wholeListing('has_images=1&has_pinout=1&min_price=50000&max_price=300000');
     expect(rows.length).toBeGreaterThan(20);
     for (const row of rows) {
-      const { price, price_range: range } = row['prices'] as JsonObject;
+      const { price, price_range: range } = row.prices as JsonObject;
       expect(row).toMatchObject({ has_images: true, has_pinout: true, is_in_stock: true });
       expect(Number(price)).toBeLessThanOrEqual(300_000);
-      expect(Number(range ? (range as JsonObject)['max_amount'] : price)).toBeGreaterThanOrEqual(50_000);
+      expect(Number(range ? (range as JsonObject).max_amount : price)).toBeGreaterThanOrEqual(50_000);
     }
     const { json } = await ask(shop, '/app-api/products?has_images=1&max_price=90000');
-    expect(json['applied_filters']).toEqual({ has_images: '1', max_price: '90000' });
+    expect(json.applied_filters).toEqual({ has_images: '1', max_price: '90000' });
   });
 
   it('find a family by the code of one model, and name that model', async () => {
     const family = shop.shop.catalog.product(shop.examples.variable);
     const model = family?.models[1];
     const { json } = await ask(shop, `/app-api/products?search=${model?.sku}`);
-    expect(json['items']).toMatchObject([{ id: family?.id, matched_variation_id: model?.id }]);
+    expect(json.items).toMatchObject([{ id: family?.id, matched_variation_id: model?.id }]);
   });
 
   it('refuse what they cannot serve exactly', async () => {
@@ -69,14 +69,14 @@ describe('revisions and entity tags', () => {
   it('stay while nothing changes, under both prefixes, and change with a price', async () => {
     const path = '/products?page=2&orderby=price';
     const first = await ask(shop, `/app-api${path}`);
-    const tag = String(first.headers['etag']);
+    const tag = String(first.headers.etag);
     const again = await ask(shop, `/api${path}`, { headers: { 'if-none-match': tag } });
     expect([again.status, again.body.length]).toEqual([304, 0]);
 
     shop.shop.catalog.change(shop.examples.ordinary, { price: 61_000 });
     const changed = await ask(shop, `/app-api${path}`, { headers: { 'if-none-match': tag } });
     expect(changed.status).toBe(200);
-    expect(changed.json['revision']).not.toBe(first.json['revision']);
+    expect(changed.json.revision).not.toBe(first.json.revision);
   });
 
   it('refuse models of a catalog that is no longer the present one', async () => {
@@ -86,9 +86,9 @@ describe('revisions and entity tags', () => {
       pagination: { total: 49, total_pages: 3 },
       revision: shop.shop.catalog.revision,
     });
-    expect(json['items']).toHaveLength(1);
+    expect(json.items).toHaveLength(1);
     shop.shop.catalog.touch();
-    expect((await ask(shop, `${path}?revision=${json['revision']}`)).status).toBe(409);
+    expect((await ask(shop, `${path}?revision=${json.revision}`)).status).toBe(409);
   });
 
   it('forget a removed product and tell of it', async () => {

@@ -37,12 +37,12 @@ export function productRoutes(shop: Shop): void {
 
   router.api('GET', '/products', (request) => {
     const page = listingPage(shop, request.query);
-    if (page['applied_filters'] && shop.switches.take('filters_unavailable'))
+    if (page.applied_filters && shop.switches.take('filters_unavailable'))
       return refusal(422, 'filters_unavailable');
     return tagged(request, page);
   });
   router.add('GET', store, (request) =>
-    tagged(request, listingPage(shop, request.query)['items'] as JsonObject[]),
+    tagged(request, listingPage(shop, request.query).items as JsonObject[]),
   );
 
   const categories: Handler = (request) => tagged(request, categoryList(shop));

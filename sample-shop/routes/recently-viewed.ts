@@ -18,8 +18,8 @@ export function recentlyViewedRoutes(shop: Shop): void {
   const list = (account: number): Answer =>
     jsonAnswer({
       items: database.all(newest, account, kept).map((row) => ({
-        product_id: Number(row['product']),
-        viewed_at: instantText(Number(row['viewed_at'])),
+        product_id: Number(row.product),
+        viewed_at: instantText(Number(row.viewed_at)),
       })),
     });
 
@@ -27,9 +27,9 @@ export function recentlyViewedRoutes(shop: Shop): void {
 
   router.api('POST', '/account/recently-viewed', async (request) => {
     const { accountId: account } = accounts.require(request);
-    const views = objectList((await request.json())['views']).map((view) => ({
-      id: intValue(view['product_id']),
-      at: parseInstant(view['viewed_at']),
+    const views = objectList((await request.json()).views).map((view) => ({
+      id: intValue(view.product_id),
+      at: parseInstant(view.viewed_at),
     }));
     if (views.length > kept || views.some(({ id, at }) => id < 1 || at === undefined)) {
       return refusal(400, 'invalid_views');

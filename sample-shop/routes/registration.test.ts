@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { JsonObject } from '../../app/base/json.ts';
 import { requestUuid } from '../../app/base/random.ts';
 import { type SampleShop, startSampleShop } from '../server.ts';
-import { ask } from '../test-client.ts';
+import { ask } from '../test-client.testing.ts';
 
 let shop: SampleShop;
 beforeEach(async () => {
@@ -29,7 +29,7 @@ test('a new phone opens one account, however often it asks', async () => {
   const grant = await verify(phone);
   expect(grant).toMatchObject({ registered: false, identity_policy: { credential_policy: 'otp_only' } });
   const identity = { username: 'zelvora', display_name: 'نو', passwordless_consent: true };
-  const request = { registration_token: grant['registration_token'] ?? '', request_id: requestUuid() };
+  const request = { registration_token: grant.registration_token ?? '', request_id: requestUuid() };
   expect(await post('register', { ...request, identity })).toMatchObject({ code: 'terms_required' });
   const complete = { ...request, terms_accepted: true, identity };
   expect(await post('register', complete)).toMatchObject({ code: 'supplied_identity_invalid' });
@@ -38,12 +38,12 @@ test('a new phone opens one account, however often it asks', async () => {
   expect(session).toMatchObject({ registered: true, profile: { display_name: 'نو' } });
   expect(await post('register', good)).toEqual(session);
   expect(await post('register', { ...good, device_name: 'x' })).toMatchObject({ status: 409 });
-  expect(await verify(phone)).toMatchObject({ registered: true, profile: session['profile'] });
+  expect(await verify(phone)).toMatchObject({ registered: true, profile: session.profile });
 });
 
 test('a phone that is asked for no name needs none', async () => {
   const grant = await verify('+989191112233');
   expect(grant).not.toHaveProperty('identity_policy');
-  const request = { registration_token: grant['registration_token'] ?? '', request_id: requestUuid() };
+  const request = { registration_token: grant.registration_token ?? '', request_id: requestUuid() };
   expect(await post('register', { ...request, terms_accepted: true })).toMatchObject({ registered: true });
 });

@@ -35,15 +35,15 @@ export function registrationRoutes(shop: Shop): (phone: string) => JsonObject {
       return isSame ? jsonAnswer(grant.used.answer) : refusal(409, 'registration_used');
     }
     if (typeof requestId !== 'string') return refusal(400, 'invalid_request_id');
-    if (body['terms_accepted'] !== true) return refusal(422, 'terms_required', 'شرایط حساب را بپذیرید.');
-    const { display_name: name, username, passwordless_consent: consent } = objectMap(body['identity']);
+    if (body.terms_accepted !== true) return refusal(422, 'terms_required', 'شرایط حساب را بپذیرید.');
+    const { display_name: name, username, passwordless_consent: consent } = objectMap(body.identity);
     const isNamed =
       typeof name === 'string' && name.trim() !== '' && typeof username === 'string' && consent === true;
     if (asksForName(grant.phone) && (!isNamed || username === 'zelvora')) {
       return refusal(422, 'supplied_identity_invalid', 'این نام کاربری را نمی‌توان گرفت. نام دیگری بنویسید.');
     }
     const accountId = accounts.create(grant.phone, isNamed ? name.trim() : '');
-    const answer = accounts.signIn(accountId, String(body['device_name'] ?? ''));
+    const answer = accounts.signIn(accountId, String(body.device_name ?? ''));
     grant.used = { requestId, content, answer };
     return jsonAnswer(answer);
   });

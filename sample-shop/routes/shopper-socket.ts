@@ -60,9 +60,9 @@ export function shopperSocket(shop: Shop): void {
     socket.on('message', (bytes, binary) => {
       const frame = binary ? undefined : parseJson(String(bytes));
       if (!isJsonObject(frame)) return;
-      if (frame['command'] === 'ping') send({ event: 'pong', id: frame['id'] ?? null });
-      if (frame['command'] !== 'viewer.presence.subscribe') return;
-      const { product_id: product } = objectMap(frame['data']);
+      if (frame.command === 'ping') send({ event: 'pong', id: frame.id ?? null });
+      if (frame.command !== 'viewer.presence.subscribe') return;
+      const { product_id: product } = objectMap(frame.data);
       watched = isInteger(product) && product > 0 ? product : 0;
       if (watched > 0) countViewers();
     });

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { AuthController } from '../../app/auth/auth-controller.ts';
-import { PendingSessionStorage } from '../../app/auth/session-storage.ts';
-import { FakeClock } from '../../app/base/fake-clock.ts';
+import { FakeClock } from '../../app/base/fake-clock.testing.ts';
 import { BoundedHttp } from '../../app/data/bounded-http.ts';
+import { PendingSessionStorage } from '../../app/data/session/session-storage.ts';
 import { shopOrigin } from '../../app/data/shop-address.ts';
+import { AuthController } from '../../app/features/sign-in/auth-controller.ts';
 import type { Platform } from '../../app/platform/platform.ts';
 import { DirectClient } from '../direct-client.ts';
 import { type SampleShop, startSampleShop } from '../server.ts';

@@ -36,7 +36,7 @@ export function sitePages(shop: Shop): void {
     product(shop.catalog.product(request.id()) ?? shop.catalog.models.get(request.id())?.family),
   );
   add('/product/:slug', (request) =>
-    product(shop.catalog.list.find(({ slug }) => slug === request.params['slug'])),
+    product(shop.catalog.list.find(({ slug }) => slug === request.params.slug)),
   );
   add('/product-category/*', (request) => {
     const target = findTarget(shop.catalog, request.path.split('/'));

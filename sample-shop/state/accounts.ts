@@ -43,7 +43,7 @@ export class Accounts {
       digest(token),
       this._clock.now(),
     );
-    return row && { accountId: Number(row['account']), sessionId: String(row['id']) };
+    return row && { accountId: Number(row.account), sessionId: String(row.id) };
   }
 
   /** For routes that belong to an account: refuses everybody who is not signed in. */
@@ -56,22 +56,22 @@ export class Accounts {
   /** Everybody whom the shop knows. */
   get all(): JsonObject[] {
     return this._database.all('SELECT * FROM accounts').map((row) => ({
-      account: Number(row['id']),
-      name: read(row, 'profile')['display_name'] ?? '',
-      phone: typeof row['phone'] === 'string' ? row['phone'] : null,
-      state: read(row, 'state')['status'] ?? '',
+      account: Number(row.id),
+      name: read(row, 'profile').display_name ?? '',
+      phone: typeof row.phone === 'string' ? row.phone : null,
+      state: read(row, 'state').status ?? '',
       administers: Object.keys(read(row, 'capabilities')).length > 0,
     }));
   }
 
   byPhone(phone: string): number | undefined {
-    const id = this._database.one('SELECT id FROM accounts WHERE phone = ?', phone)?.['id'];
+    const id = this._database.one('SELECT id FROM accounts WHERE phone = ?', phone)?.id;
     return id === undefined ? undefined : Number(id);
   }
 
   /** Opens an account for a phone that has none. */
   create(phone: string, displayName: string): number {
-    const newest = Number(this._database.one('SELECT max(id) AS id FROM accounts')?.['id'] ?? 100);
+    const newest = Number(this._database.one('SELECT max(id) AS id FROM accounts')?.id ?? 100);
     return this._add({ id: newest + 1, phone, firstName: displayName, lastName: '', email: '' });
   }
 
@@ -105,9 +105,9 @@ export class Accounts {
       this._clock.now(),
     );
     return rows.map((row) => ({
-      id: String(row['id']),
-      device_name: String(row['device_name']),
-      current: row['id'] === sessionId,
+      id: String(row.id),
+      device_name: String(row.device_name),
+      current: row.id === sessionId,
     }));
   }
 

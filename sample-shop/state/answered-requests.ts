@@ -28,7 +28,7 @@ export class AnsweredRequests {
       scope,
       id,
     );
-    return row && (JSON.parse(String(row['answer'])) as JsonObject);
+    return row && (JSON.parse(String(row.answer)) as JsonObject);
   }
 
   /**
@@ -49,8 +49,8 @@ export class AnsweredRequests {
         id,
       );
       if (row) {
-        if (row['content'] !== digest) throw new RequestIdReused(id);
-        return { answer: JSON.parse(String(row['answer'])) as JsonObject, repeated: true };
+        if (row.content !== digest) throw new RequestIdReused(id);
+        return { answer: JSON.parse(String(row.answer)) as JsonObject, repeated: true };
       }
       const answer = work();
       this._database.run(

@@ -68,12 +68,12 @@ export class Carts {
       'SELECT product, quantity FROM cart_lines WHERE cart = ? ORDER BY place',
       cart.id,
     );
-    return new Map(rows.map((row) => [Number(row['product']), Number(row['quantity'])]));
+    return new Map(rows.map((row) => [Number(row.product), Number(row.quantity)]));
   }
 
   /** The cart as clients read it. */
   document(cart: Cart): JsonObject {
-    const revision = this._database.one('SELECT revision FROM carts WHERE id = ?', cart.id)?.['revision'];
+    const revision = this._database.one('SELECT revision FROM carts WHERE id = ?', cart.id)?.revision;
     return {
       items: [...this.quantities(cart)].map(([id, quantity]) => ({
         id,
@@ -100,7 +100,7 @@ export class Carts {
       return { refused: refusals.map(({ change, code }) => ({ ...change, code })) };
     });
     const current = this.quantities(cart);
-    const refused = answer['refused'] as (JsonObject & CartChange)[];
+    const refused = answer.refused as (JsonObject & CartChange)[];
     return refused.map(({ id, quantity, baseQuantity, code = null }) => ({
       id,
       requested_quantity: quantity,
@@ -185,9 +185,9 @@ export class Carts {
 function readCart(row: Row | undefined): Cart | undefined {
   return (
     row && {
-      id: Number(row['id']),
-      token: String(row['token']),
-      account: row['account'] === null ? undefined : Number(row['account']),
+      id: Number(row.id),
+      token: String(row.token),
+      account: row.account === null ? undefined : Number(row.account),
     }
   );
 }

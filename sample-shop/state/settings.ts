@@ -14,7 +14,7 @@ export class Settings {
 
   get(name: string): JsonValue | undefined {
     const row = this._database.one('SELECT value FROM settings WHERE name = ?', name);
-    return row && (JSON.parse(String(row['value'])) as JsonValue);
+    return row && (JSON.parse(String(row.value)) as JsonValue);
   }
 
   set(name: string, value: JsonValue): void {

@@ -30,7 +30,7 @@ export class ShopEvents {
 
   /** The newest id; an empty log begins at the present second, so that ids rise over a restart without a file. */
   get cursor(): number {
-    const newest = this._database.one('SELECT max(id) AS id FROM events')?.['id'];
+    const newest = this._database.one('SELECT max(id) AS id FROM events')?.id;
     return typeof newest === 'number' ? newest : (this._start ??= Math.floor(this._clock.now() / 1000));
   }
 
@@ -60,7 +60,7 @@ export class ShopEvents {
   after(cursor: number): ShopEvent[] | undefined {
     const newest = this.cursor;
     if (cursor === newest) return [];
-    const oldest = Number(this._database.one('SELECT min(id) AS id FROM events')?.['id'] ?? newest + 1);
+    const oldest = Number(this._database.one('SELECT min(id) AS id FROM events')?.id ?? newest + 1);
     if (cursor > newest || cursor < oldest - 1) return undefined;
     return this._database.all('SELECT * FROM events WHERE id > ? ORDER BY id', cursor).map(readEvent);
   }
@@ -74,10 +74,10 @@ export class ShopEvents {
 
 function readEvent(row: Row): ShopEvent {
   return {
-    id: Number(row['id']),
-    kind: String(row['kind']),
-    eventId: String(row['event_id']),
-    data: JSON.parse(String(row['data'])) as JsonObject,
-    account: row['account'] === null ? undefined : Number(row['account']),
+    id: Number(row.id),
+    kind: String(row.kind),
+    eventId: String(row.event_id),
+    data: JSON.parse(String(row.data)) as JsonObject,
+    account: row.account === null ? undefined : Number(row.account),
   };
 }

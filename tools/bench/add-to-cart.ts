@@ -72,7 +72,7 @@ async function run(): Promise<readonly Figure[]> {
     times.nothing.push(await timeTap(page, true));
     times.buying.push(await timeTap(page, false));
   }
-  if (process.env['BENCH_DETAILS']) console.log(times);
+  if (process.env.BENCH_DETAILS) console.log(times);
   const value = middleMean(times.buying) / middleMean(times.nothing);
   return [{ name: 'add-to-cart', value, goal: 1.1 }];
 }

@@ -66,7 +66,7 @@ async function run(): Promise<readonly Figure[]> {
     times.application.push(first.at);
     times.empty.push((await start(browser, empty)).at);
   }
-  if (process.env['BENCH_DETAILS']) console.log(times, scripts);
+  if (process.env.BENCH_DETAILS) console.log(times, scripts);
   const bytes = scripts.map(
     (name) => gzipSync(readFileSync(join(application.folder, 'assets', basename(name)))).length,
   );

@@ -114,7 +114,7 @@ async function run(): Promise<readonly Figure[]> {
     await server.close();
     rmSync(outDir, { recursive: true, force: true });
   }
-  if (process.env['BENCH_DETAILS']) console.log(lists);
+  if (process.env.BENCH_DETAILS) console.log(lists);
   const sum = (list: readonly Frames[], name: keyof Frames) =>
     list.reduce((total, frames) => total + frames[name], 0);
   const lateShare = (list: readonly Frames[]) => sum(list, 'late') / sum(list, 'all');

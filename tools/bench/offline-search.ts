@@ -7,7 +7,7 @@ import { CatalogReplica } from '../../app/data/replica/catalog-replica.ts';
 import { searchableText } from '../../app/data/replica/search-text.ts';
 import { CatalogQuery, productsPerPage } from '../../app/domain/catalog-query.ts';
 import { Product } from '../../app/domain/product.ts';
-import { createTestPlatform } from '../../host/test-platform.ts';
+import { createTestPlatform } from '../../host/test-platform.testing.ts';
 import { Catalog } from '../../sample-shop/catalog/catalog.ts';
 import { categories } from '../../sample-shop/catalog/category-tree.ts';
 import { chance } from '../../sample-shop/catalog/chance.ts';

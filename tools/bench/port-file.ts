@@ -49,7 +49,7 @@ async function run(): Promise<readonly Figure[]> {
         ([address, bytes]) => (window as unknown as { compare: Compare }).compare(address, bytes),
         [`http://127.0.0.1:${port}/file`, bytes] as const,
       );
-      if (process.env['BENCH_DETAILS']) console.log(times);
+      if (process.env.BENCH_DETAILS) console.log(times);
       ratios.push(times.port / times.direct);
     }
     const median = ratios.sort((a, b) => a - b)[Math.floor(rounds / 2)] ?? Number.NaN;

@@ -50,7 +50,7 @@ async function run(): Promise<readonly Figure[]> {
     times.searching.push(await timeLetter(shopping));
     times.nothing.push(await timeLetter(empty));
   }
-  if (process.env['BENCH_DETAILS']) console.log(times);
+  if (process.env.BENCH_DETAILS) console.log(times);
   return [{ name: 'search-letter', value: median(times.searching) / median(times.nothing), goal: 2 }];
 }
 

@@ -88,13 +88,12 @@ export class Ledger {
 
   /** A batch has been answered, or asked for once more: it counts with its first good answer and never again. */
   batch(body: JsonObject, status: number, before: Quantities, after: Quantities): void {
-    const id = String(body['operation_id']);
+    const id = String(body.operation_id);
     const isNew = !this._countedBatches.has(id);
     if (!this._storedBatches.has(id)) this.report('doubled', `batch ${id} was sent before it was stored`);
     const wanted = new Map(before);
     if (status === 200 && isNew) {
-      for (const item of objectList(body['items']))
-        wanted.set(intValue(item['id']), intValue(item['quantity']));
+      for (const item of objectList(body.items)) wanted.set(intValue(item.id), intValue(item.quantity));
     }
     if (!isSame(wanted, after)) {
       const kind = isNew ? 'lost' : 'doubled';
@@ -145,7 +144,7 @@ export class Ledger {
   /** Every edit in the stored carts, with the batch in which it travels. */
   private _readWaiting(text: string): Map<number, string | undefined> {
     const waiting = new Map<number, string | undefined>();
-    for (const record of Object.values(objectMap(objectMap(JSON.parse(text))['accounts']))) {
+    for (const record of Object.values(objectMap(objectMap(JSON.parse(text)).accounts))) {
       const { pending, flight } = objectMap(record);
       for (const edit of Object.values(objectMap(pending))) waiting.set(editId(edit), undefined);
       const { operation_id: operation, local } = objectMap(flight);
@@ -158,7 +157,7 @@ export class Ledger {
 }
 
 function editId(entry: unknown): number {
-  const { edit } = objectMap(objectMap(entry)['product']);
+  const { edit } = objectMap(objectMap(entry).product);
   if (typeof edit !== 'number') throw new Error('An edit without a number');
   return edit;
 }

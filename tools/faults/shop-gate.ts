@@ -115,5 +115,5 @@ export class ShopGate {
 /** The token of a cart that this answer has begun. */
 function tokenOf(answer: Uint8Array): string {
   const body = objectMap(parseJson(Buffer.from(answer).toString()));
-  return textForm(body['cart_token'] ?? objectMap(body['cart'])['cart_token']);
+  return textForm(body.cart_token ?? objectMap(body.cart).cart_token);
 }

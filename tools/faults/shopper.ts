@@ -1,10 +1,10 @@
-import { AuthController } from '../../app/auth/auth-controller.ts';
 import { delay } from '../../app/base/clock.ts';
 import { BoundedHttp } from '../../app/data/bounded-http.ts';
 import { CartLine } from '../../app/data/cart-line.ts';
 import { CloudCart } from '../../app/data/cloud-cart.ts';
 import { shopOrigin } from '../../app/data/shop-address.ts';
 import { Product } from '../../app/domain/product.ts';
+import { AuthController } from '../../app/features/sign-in/auth-controller.ts';
 import type { Sockets } from '../../app/platform/platform.ts';
 import type { Ledger, Quantities } from './ledger.ts';
 import type { Phone } from './phone.ts';
@@ -111,7 +111,7 @@ export class Shopper {
     const { quantities } = this;
     for (const { id: product, json } of edited) {
       this._ledger.edited({
-        id: Number(json['edit']),
+        id: Number(json.edit),
         phone: this._phone.name,
         product,
         before: before.get(product) ?? 0,

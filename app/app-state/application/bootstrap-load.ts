@@ -1,9 +1,9 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import { buildSettings } from '../../base/build-settings.ts';
 import type { Clock } from '../../base/clock.ts';
 import { type JsonObject, objectList, objectMap } from '../../base/json.ts';
 import { ProductDetails } from '../../data/product-details.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
+import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { CatalogMarks } from '../catalog/catalog-marks.ts';
 import type { CatalogRevalidation } from '../catalog/catalog-revalidation.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
@@ -81,7 +81,7 @@ export class BootstrapLoad {
     if (moment.isCatalogCurrent) this._hub.memory.remember(bootstrap.featured);
     else this._hub.revalidation.queue({ listing: true });
     void report.send();
-    if (objectList(bootstrap.document['categories']).length === 0) await this._findCategories();
+    if (objectList(bootstrap.document.categories).length === 0) await this._findCategories();
     live.connect();
     collections.invalidate();
     notify();
@@ -99,7 +99,7 @@ export class BootstrapLoad {
   /** Tells the sign-in which roads are open. */
   private _configureSignIn(): void {
     const { auth, bootstrap } = this._hub;
-    const { google_server_client_id: id } = objectMap(bootstrap.document['auth']);
+    const { google_server_client_id: id } = objectMap(bootstrap.document.auth);
     const isUsable =
       bootstrap.capability('google_auth') &&
       auth.privateContextAllowed &&

@@ -1,9 +1,9 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import { isJsonObject, type JsonObject, type JsonValue, objectList } from '../../base/json.ts';
 import { sameJson } from '../../base/same-json.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import { Category } from '../../domain/category.ts';
 import { Product } from '../../domain/product.ts';
+import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 
 /** Open to everybody, also where only public browsing is allowed. */
 const publicCapabilities = new Set(['catalog', 'product_models', 'sse']);
@@ -58,7 +58,7 @@ export class Bootstrap {
 
   /** The products on the home page as the document has them. */
   get featured(): readonly Product[] {
-    const of = this._document['featured'];
+    const of = this._document.featured;
     if (this._featured?.of !== of || !this._featured) {
       this._featured = { of, products: objectList(of).map(Product.fromJson) };
     }
@@ -96,7 +96,7 @@ export class Bootstrap {
   take(document: JsonObject, read: number): boolean {
     if (read < this._documentRead) return false;
     const hasNewestStories = read > this._storiesRead;
-    const next = hasNewestStories ? document : { ...document, carousels: this._document['carousels'] ?? [] };
+    const next = hasNewestStories ? document : { ...document, carousels: this._document.carousels ?? [] };
     if (!sameJson(next, this._document)) this._document = next;
     const categories = categoriesIn(document);
     if (categories.length > 0) this.categories = categories;
@@ -107,11 +107,11 @@ export class Bootstrap {
   }
 
   takeStories(carousels: JsonValue[], read: number): void {
-    if (!sameJson(carousels, this._document['carousels'])) this._document = { ...this._document, carousels };
+    if (!sameJson(carousels, this._document.carousels)) this._document = { ...this._document, carousels };
     this._storiesRead = read;
   }
 }
 
 function categoriesIn(document: JsonObject): readonly Category[] {
-  return objectList(document['categories']).map(Category.fromJson);
+  return objectList(document.categories).map(Category.fromJson);
 }

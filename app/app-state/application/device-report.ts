@@ -1,6 +1,6 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import type { Clock } from '../../base/clock.ts';
 import { isJsonObject, type JsonObject } from '../../base/json.ts';
+import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { Platform, Preferences } from '../../platform/platform.ts';
 import type { Bootstrap } from './bootstrap.ts';
 

@@ -1,7 +1,7 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import type { CatalogReadRetry } from '../../data/catalog-read-retry.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
-import type { ClientSupportController } from '../../updates/client-support/client-support-controller.ts';
+import type { AuthController } from '../../features/sign-in/auth-controller.ts';
+import type { ClientSupportController } from '../../features/updates/client-support/client-support-controller.ts';
 import type { CatalogChanges } from '../catalog/catalog-changes.ts';
 import type { CatalogListing } from '../catalog/catalog-listing.ts';
 import type { ReplicaSchedule } from '../catalog/replica-schedule.ts';

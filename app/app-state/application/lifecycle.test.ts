@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { HostError } from '../../platform/platform.ts';
-import { HubScene } from '../hub-scene.ts';
+import { HubScene } from '../hub-scene.testing.ts';
 
 let scene: HubScene;
 beforeEach(async () => {
@@ -70,7 +70,7 @@ describe('the report about the phone', () => {
     return reports();
   };
   beforeEach(async () => {
-    scene.capabilities['telemetry'] = true;
+    scene.capabilities.telemetry = true;
     scene.shop.on('/app-api/account/device-report', ({ body }) => ({
       body: { accepted: Object.keys(JSON.parse(body)).length === 7 },
     }));

@@ -1,8 +1,8 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import type { CatalogReadRetry } from '../../data/catalog-read-retry.ts';
 import type { PdpViewerPresence } from '../../data/live/pdp-viewer-presence.ts';
-import type { ClientSupportController } from '../../updates/client-support/client-support-controller.ts';
-import { DistributionPolicy } from '../../updates/distribution-policy.ts';
+import type { AuthController } from '../../features/sign-in/auth-controller.ts';
+import type { ClientSupportController } from '../../features/updates/client-support/client-support-controller.ts';
+import { DistributionPolicy } from '../../features/updates/distribution-policy.ts';
 import type { CatalogChanges } from '../catalog/catalog-changes.ts';
 import type { ReplicaSchedule } from '../catalog/replica-schedule.ts';
 import type { Collections } from '../collections/collections.ts';

@@ -1,10 +1,10 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import { BackOff } from '../../base/back-off.ts';
 import type { Clock } from '../../base/clock.ts';
 import type { RecentlyViewedSync } from '../../data/collections/recently-viewed-sync.ts';
-import type { TransferManager } from '../../transfers/transfer-manager.ts';
-import type { ClientSupportController } from '../../updates/client-support/client-support-controller.ts';
-import { DistributionPolicy } from '../../updates/distribution-policy.ts';
+import type { AuthController } from '../../features/sign-in/auth-controller.ts';
+import type { TransferManager } from '../../features/transfers/transfer-manager.ts';
+import type { ClientSupportController } from '../../features/updates/client-support/client-support-controller.ts';
+import { DistributionPolicy } from '../../features/updates/distribution-policy.ts';
 import type { CatalogChanges } from '../catalog/catalog-changes.ts';
 import type { CatalogListing } from '../catalog/catalog-listing.ts';
 import type { ReplicaSchedule } from '../catalog/replica-schedule.ts';

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { JsonObject } from '../../base/json.ts';
-import { sampleProduct } from '../../data/scripted-shop.ts';
+import { sampleProduct } from '../../data/scripted-shop.testing.ts';
 import { CatalogChange } from '../../domain/catalog-change.ts';
 import { CatalogFeature } from '../../domain/catalog-feature.ts';
 import { CatalogFilters } from '../../domain/catalog-filters.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
 import { Product } from '../../domain/product.ts';
-import { HubScene } from '../hub-scene.ts';
+import { HubScene } from '../hub-scene.testing.ts';
 
 let scene: HubScene;
 beforeEach(async () => {
@@ -93,7 +93,7 @@ test('a list of products with photos stays when the shop can no longer judge pho
   const [first = {}, second = {}, third = {}] = scene.products.values();
   let coverage = 'complete';
   scene.shop.on('/app-api/products', ({ query }) => {
-    if (query['has_images'] === undefined) return answer([first, second, third], 'complete');
+    if (query.has_images === undefined) return answer([first, second, third], 'complete');
     return answer(coverage === 'complete' ? [first, second] : [], coverage);
   });
   await scene.state.refresh(new CatalogQuery({ browsePhotos: true, filters }));
@@ -107,7 +107,7 @@ test('a list of products with photos stays when the shop can no longer judge pho
 test('a shop that changes faster than it answers can still be looked through', async () => {
   const { clock, hub, products, shop, state } = scene;
   shop.on('/app-api/products', async ({ query }) => {
-    const page = Number(query['page'] ?? 1);
+    const page = Number(query.page ?? 1);
     await new Promise<void>((answer) => clock.after(500, answer));
     const pagination = { total: 3, has_more: page < 3 };
     return { body: { items: [products.get(page) ?? {}], pagination, revision: 'r1' } };

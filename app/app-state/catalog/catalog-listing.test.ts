@@ -1,10 +1,10 @@
 import { describe, expect, test } from 'vitest';
-import { settle } from '../../base/fake-clock.ts';
+import { settle } from '../../base/fake-clock.testing.ts';
 import { CatalogFilterUnavailable, CatalogQueryCancelled } from '../../data/catalog-read-errors.ts';
 import { StoreException } from '../../data/store-exception.ts';
 import { CatalogFeature } from '../../domain/catalog-feature.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
-import { ListingScene, page, product } from './listing-scene.ts';
+import { ListingScene, page, product } from './listing-scene.testing.ts';
 
 const led = new CatalogQuery({ search: 'led' });
 

@@ -1,5 +1,5 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import type { CatalogReadContext } from '../../data/catalog-read-retry.ts';
+import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 
 /** What every read of the catalog depends on. A read notes the moment when it begins and asks it before its answer counts. */
 export class CatalogMarks {

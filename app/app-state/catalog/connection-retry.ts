@@ -104,7 +104,7 @@ export class ConnectionRetry {
     const read = bootstrap.beginRead();
     const document = await repository.bootstrap().catch(() => undefined);
     if (!document || !isCurrent()) return;
-    if (!isJsonObject(document['capabilities']) || !isJsonObject(document['endpoints'])) return;
+    if (!isJsonObject(document.capabilities) || !isJsonObject(document.endpoints)) return;
     bootstrapLoad.take(document, read);
     live.connect();
   }

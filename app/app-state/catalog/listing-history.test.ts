@@ -1,12 +1,12 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import type { JsonObject } from '../../base/json.ts';
-import type { ScriptedRequest } from '../../data/scripted-shop.ts';
+import type { ScriptedRequest } from '../../data/scripted-shop.testing.ts';
 import { CatalogChange } from '../../domain/catalog-change.ts';
 import { CatalogFeature } from '../../domain/catalog-feature.ts';
 import { CatalogFilters } from '../../domain/catalog-filters.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
-import { HubScene } from '../hub-scene.ts';
+import { HubScene } from '../hub-scene.testing.ts';
 
 const perPage = 3;
 const withPhotos = CatalogFilters.none.toggle(CatalogFeature.images);
@@ -31,8 +31,8 @@ class History {
     const { scene } = this;
     this._waits = waits;
     for (const id of [2, 3, 5, 7, 8]) scene.put(id, { card_image: { src: `https://m.example/${id}.webp` } });
-    scene.capabilities['websocket'] = true;
-    scene.endpoints['websocket'] = 'wss://zelvora.example/wordpress-ws';
+    scene.capabilities.websocket = true;
+    scene.endpoints.websocket = 'wss://zelvora.example/wordpress-ws';
     const connect = scene.connect.bind(scene);
     scene.connect = (request) => this._later(request).then(connect);
     scene.shop.on('/app-api/products', (request) => this._later(this._page(request)));
@@ -70,14 +70,14 @@ class History {
   }
 
   private _page({ query }: ScriptedRequest) {
-    const asksForPhotos = query['has_images'] !== undefined;
+    const asksForPhotos = query.has_images !== undefined;
     const coverage = this._knowsPhotos ? 'complete' : 'partial';
     const products = [...this.scene.products.values()].filter((product) =>
       asksForPhotos
         ? this._knowsPhotos && hasPhoto(product)
-        : String(product['name']).includes(query['search'] ?? ''),
+        : String(product.name).includes(query.search ?? ''),
     );
-    const end = Number(query['page'] ?? 1) * perPage;
+    const end = Number(query.page ?? 1) * perPage;
     return {
       body: {
         items: products.slice(end - perPage, end),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Product } from '../../domain/product.ts';
-import { product } from './listing-scene.ts';
+import { product } from './listing-scene.testing.ts';
 import { ProductMemory } from './product-memory.ts';
 
 function newMemory() {

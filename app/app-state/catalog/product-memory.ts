@@ -70,7 +70,7 @@ function merged(known: Product, next: Product): Product {
     is_in_stock: next.inStock,
     stock_quantity: next.stockQuantity ?? null,
     prices: next.prices,
-    is_purchasable: next.json['is_purchasable'] ?? null,
+    is_purchasable: next.json.is_purchasable ?? null,
   };
   const isSame = Object.keys(json).every((name) => sameJson(json[name] ?? null, known.json[name] ?? null));
   return isSame ? known : new Product(json);
@@ -81,7 +81,7 @@ function sameCommerce(a: Product, b: Product): boolean {
   return (
     a.inStock === b.inStock &&
     a.stockQuantity === b.stockQuantity &&
-    (a.json['is_purchasable'] ?? null) === (b.json['is_purchasable'] ?? null) &&
+    (a.json.is_purchasable ?? null) === (b.json.is_purchasable ?? null) &&
     a.variationCount === b.variationCount &&
     sameJson(a.prices, b.prices)
   );

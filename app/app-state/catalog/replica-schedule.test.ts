@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { FakeClock } from '../../base/fake-clock.ts';
+import { FakeClock } from '../../base/fake-clock.testing.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import { CatalogMarks } from './catalog-marks.ts';
 import { ReplicaSchedule } from './replica-schedule.ts';

@@ -1,8 +1,8 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
-import { AuthFailure } from '../../auth/auth-failure.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { FavoritesSync } from '../../data/collections/favorites-sync.ts';
 import type { RecentlyViewedSync } from '../../data/collections/recently-viewed-sync.ts';
+import { AuthFailure } from '../../data/session/auth-failure.ts';
+import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 
 interface Surroundings {
   readonly auth: Pick<AuthController, 'sessionIdentity'>;

@@ -11,8 +11,8 @@ const favoritesKey = 'favorites';
 /** Lines that can't be read are left out. */
 export function readFormerCart(preferences: Preferences): readonly CartLine[] {
   return objectList(parseJson(preferences.getString(cartKey) ?? '')).flatMap((line) => {
-    const product = new Product(objectMap(line['product']));
-    const quantity = parseInteger(textForm(line['quantity'])) ?? 0;
+    const product = new Product(objectMap(line.product));
+    const quantity = parseInteger(textForm(line.quantity)) ?? 0;
     return product.id >= 1 && quantity >= 1 ? [new CartLine(product, quantity)] : [];
   });
 }

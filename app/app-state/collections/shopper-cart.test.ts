@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { JsonValue } from '../../base/json.ts';
 import { Product } from '../../domain/product.ts';
-import { HubScene } from '../hub-scene.ts';
+import { HubScene } from '../hub-scene.testing.ts';
 
 let scene: HubScene;
 let cues: string[];
 beforeEach(async () => {
   scene = new HubScene();
-  scene.capabilities['cloud_favorites'] = true;
+  scene.capabilities.cloud_favorites = true;
   scene.shop.on('/app-api/account/favorites', { body: { items: [], revision: 1 } });
   await scene.start();
   cues = [];

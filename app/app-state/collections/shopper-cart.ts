@@ -1,9 +1,9 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import { CartLine } from '../../data/cart-line.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
 import type { PlayFeedback } from '../../design/haptic.ts';
 import type { Product } from '../../domain/product.ts';
+import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
 import type { SavedProducts } from './saved-products.ts';

@@ -1,7 +1,7 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import type { FavoritesSync } from '../../data/collections/favorites-sync.ts';
 import type { PlayFeedback } from '../../design/haptic.ts';
 import type { Product } from '../../domain/product.ts';
+import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
 import type { SavedProducts } from './saved-products.ts';

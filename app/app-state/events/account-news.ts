@@ -1,8 +1,8 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import type { JsonObject } from '../../base/json.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { FavoritesSync } from '../../data/collections/favorites-sync.ts';
 import type { RecentlyViewedSync } from '../../data/collections/recently-viewed-sync.ts';
+import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { Collections } from '../collections/collections.ts';
 import type { PushServices } from './push-services.ts';

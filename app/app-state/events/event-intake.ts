@@ -1,7 +1,7 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import type { Clock } from '../../base/clock.ts';
 import { EventDeliveryGate } from '../../data/live/event-delivery-gate.ts';
 import { catalogEventKinds } from '../../data/live/event-kinds.ts';
+import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { AccountNews } from './account-news.ts';
 import type { OrderHints } from './order-hints.ts';
 

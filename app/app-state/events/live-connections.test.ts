@@ -1,16 +1,16 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { instantText } from '../../base/instant.ts';
 import type { JsonObject } from '../../base/json.ts';
-import { OrderNotice } from '../../push/order-notice.ts';
-import { HubScene } from '../hub-scene.ts';
+import { OrderNotice } from '../../features/notices/order-notice.ts';
+import { HubScene } from '../hub-scene.testing.ts';
 import { OrderHints } from './order-hints.ts';
 
 let scene: HubScene;
 beforeEach(() => {
   scene = new HubScene();
   Object.assign(scene.capabilities, { account_notifications: true, websocket: true, sse: true });
-  scene.endpoints['websocket'] = 'wss://zelvora.example/wordpress-ws';
-  scene.endpoints['events'] = 'https://zelvora.example/app-api/public-events';
+  scene.endpoints.websocket = 'wss://zelvora.example/wordpress-ws';
+  scene.endpoints.events = 'https://zelvora.example/app-api/public-events';
 });
 afterEach(() => scene.dispose());
 
@@ -81,8 +81,8 @@ describe('the roads of events', () => {
   });
 
   test('without a websocket the account is asked for its own events, in front only', async () => {
-    scene.capabilities['websocket'] = false;
-    scene.capabilities['account_events'] = true;
+    scene.capabilities.websocket = false;
+    scene.capabilities.account_events = true;
     scene.shop.on('/app-api/account/events', { body: { cursor: 1, events: [], has_more: false } });
     await scene.signIn();
     await scene.start();
@@ -220,7 +220,7 @@ describe('orders', () => {
 describe('the answer about order notices', () => {
   const key = 'push.optin.7';
   test('is kept for the account that gave it', async () => {
-    scene.capabilities['push_notifications'] = true;
+    scene.capabilities.push_notifications = true;
     await scene.signIn();
     await scene.start();
     expect([scene.state.hasOrderNotificationChoice, scene.state.pushConsented]).toEqual([false, false]);

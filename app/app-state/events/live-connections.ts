@@ -1,4 +1,3 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import { ValueNotifier } from '../../base/change-notifier.ts';
 import type { Clock } from '../../base/clock.ts';
 import { accountEventActivity } from '../../data/live/account-event-activity.ts';
@@ -8,6 +7,7 @@ import type { CatalogListener } from '../../data/live/catalog-listener.ts';
 import type { PdpViewerPresence } from '../../data/live/pdp-viewer-presence.ts';
 import { ShopperEvents } from '../../data/live/shopper-events.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
+import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { Platform, Preferences } from '../../platform/platform.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { CatalogChanges } from '../catalog/catalog-changes.ts';

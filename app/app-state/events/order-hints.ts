@@ -1,12 +1,12 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import { Broadcast } from '../../base/broadcast.ts';
 import type { Clock } from '../../base/clock.ts';
 import { dropOldest } from '../../base/drop-oldest.ts';
 import { parseInstant } from '../../base/instant.ts';
 import { type JsonObject, textForm } from '../../base/json.ts';
 import { EventDeliveryGate } from '../../data/live/event-delivery-gate.ts';
-import { OrderNotice } from '../../push/order-notice.ts';
-import { recoverOrderNotices } from '../../push/recover-order-notices.ts';
+import { OrderNotice } from '../../features/notices/order-notice.ts';
+import { recoverOrderNotices } from '../../features/notices/recover-order-notices.ts';
+import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { AccountNews } from './account-news.ts';
 import type { PushServices } from './push-services.ts';
@@ -109,7 +109,7 @@ export class OrderHints {
     const { news, pushes } = this._hub;
     news.refreshInbox();
     for (const item of items) {
-      const eventId = textForm(item['event_id']);
+      const eventId = textForm(item.event_id);
       const order = this._isNew(item) ? this._resolve(item, eventId) : undefined;
       if (!order || (await pushes.controller?.claimForeground(eventId)) === false) continue;
       if (!isCurrent()) continue;
@@ -120,11 +120,9 @@ export class OrderHints {
   }
 
   private _isNew(item: JsonObject): boolean {
-    const createdAt = parseInstant(textForm(item['created_at']));
+    const createdAt = parseInstant(textForm(item.created_at));
     return (
-      item['read'] === false &&
-      createdAt !== undefined &&
-      Math.abs(this._hub.clock.now() - createdAt) <= newFor
+      item.read === false && createdAt !== undefined && Math.abs(this._hub.clock.now() - createdAt) <= newFor
     );
   }
 }

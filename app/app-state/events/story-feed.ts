@@ -1,9 +1,9 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import type { Clock } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject, type JsonValue, objectMap } from '../../base/json.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
-import type { ClientSupportController } from '../../updates/client-support/client-support-controller.ts';
+import type { AuthController } from '../../features/sign-in/auth-controller.ts';
+import type { ClientSupportController } from '../../features/updates/client-support/client-support-controller.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { PushServices } from './push-services.ts';
 
@@ -45,7 +45,7 @@ export class StoryFeed {
     const { carousels } = feed;
     if (!Array.isArray(carousels)) throw new FormatError('Invalid story response');
     bootstrap.takeStories(carousels, read);
-    const offersNotices = objectMap(feed['capabilities'])['story_notifications'] === true;
+    const offersNotices = objectMap(feed.capabilities).story_notifications === true;
     if (offersNotices !== this._offersNotices) this.syncPush(feed);
     this._readAt = clock.now();
     notify();
@@ -56,7 +56,7 @@ export class StoryFeed {
   syncPush(feed: JsonObject = {}): void {
     const { carousels, capabilities } = feed;
     if (Array.isArray(carousels)) this._readAt = this._hub.clock.now();
-    if (isJsonObject(capabilities)) this._offersNotices = capabilities['story_notifications'] === true;
+    if (isJsonObject(capabilities)) this._offersNotices = capabilities.story_notifications === true;
     this._hub.pushes.stories?.sync(this._offersNotices);
   }
 

@@ -46,7 +46,7 @@ export class ProductModels {
 
   /** All models of the product are known. */
   isComplete(productId: number): boolean {
-    return this._document(productId)?.['complete'] === true;
+    return this._document(productId)?.complete === true;
   }
 
   hasFailed(productId: number): boolean {
@@ -67,9 +67,7 @@ export class ProductModels {
 
   /** The shop gives the models of this product by the page. */
   hasRoute(product: Product): boolean {
-    return (
-      this._hub.bootstrap.capability('product_models') || textForm(product.json['models_endpoint']) !== ''
-    );
+    return this._hub.bootstrap.capability('product_models') || textForm(product.json.models_endpoint) !== '';
   }
 
   /** Reads the models, once for everybody who asks at the same time. Never fails: `hasFailed` tells. */
@@ -100,7 +98,7 @@ export class ProductModels {
   private _itemsOf(document: JsonObject): readonly Product[] {
     let items = this._items.get(document);
     if (!items) {
-      items = objectList(document['items']).map(Product.fromJson);
+      items = objectList(document.items).map(Product.fromJson);
       this._items.set(document, items);
     }
     return items;

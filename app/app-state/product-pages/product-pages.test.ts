@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { sampleProduct } from '../../data/scripted-shop.ts';
+import { sampleProduct } from '../../data/scripted-shop.testing.ts';
 import { Product } from '../../domain/product.ts';
-import { HubScene } from '../hub-scene.ts';
+import { HubScene } from '../hub-scene.testing.ts';
 
 let scene: HubScene;
 beforeEach(async () => {
@@ -174,7 +174,7 @@ test('the newest word on a photo in preparation counts', async () => {
 });
 
 test('a view that comes before the sign-in is known belongs to the shopper who is then signed in', async () => {
-  scene.capabilities['recently_viewed'] = true;
+  scene.capabilities.recently_viewed = true;
   let views: unknown = [];
   scene.shop.on('/app-api/account/recently-viewed', ({ body }) => {
     if (body) views = JSON.parse(body).views;

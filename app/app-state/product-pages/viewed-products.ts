@@ -1,7 +1,7 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import type { Clock } from '../../base/clock.ts';
 import type { RecentlyViewedSync } from '../../data/collections/recently-viewed-sync.ts';
 import type { Product } from '../../domain/product.ts';
+import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { StartUp } from '../application/start-up.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
 

@@ -1,13 +1,13 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
-import { AuthFailure, publicBrowsingMessage } from '../../auth/auth-failure.ts';
 import { isJsonObject, type JsonObject, type JsonValue, objectList } from '../../base/json.ts';
 import { requestUuid } from '../../base/random.ts';
+import type { Account } from '../session/account.ts';
+import { AuthFailure, publicBrowsingMessage } from '../session/auth-failure.ts';
 import type { CartFlight, CartRecord } from './cart-record.ts';
 import { type CartRecords, guest } from './cart-records.ts';
 import type { CartSnapshots } from './cart-snapshots.ts';
 
 /** What the cart asks of the session. */
-type CartAccount = Pick<AuthController, 'hasAccount' | 'accountId' | 'isMiniApp' | 'request'>;
+type CartAccount = Pick<Account, 'hasAccount' | 'accountId' | 'isMiniApp' | 'request'>;
 
 interface CartReply {
   readonly body: JsonObject;
@@ -94,7 +94,7 @@ export class CartExchange {
     const batch = { operation_id: operationId, base_revision: baseRevision, items: [...items] };
     try {
       const reply = await this.call(owner, 'PATCH', '/cart', batch);
-      if (!Array.isArray(reply.body['items'])) {
+      if (!Array.isArray(reply.body.items)) {
         throw new AuthFailure(502, 'تغییر سبد هنوز تأیید نشده است.');
       }
       this._accept(record, reply);

@@ -124,7 +124,7 @@ export class CartRecord {
   /** Takes an edit of a shopper who could not see this cart yet: what it added or took away counts. */
   changeUnseen({ product, quantity, baseQuantity }: CartEdit): void {
     const row = this.items.find((item) => rowId(item) === product.id);
-    const known = this.edits.get(product.id)?.quantity ?? intValue(row?.['quantity']);
+    const known = this.edits.get(product.id)?.quantity ?? intValue(row?.quantity);
     const wanted = Math.min(Math.max(known + quantity - baseQuantity, 0), mostPieces);
     this.change({ product, quantity: wanted, baseQuantity: known });
   }
@@ -155,7 +155,7 @@ export class CartRecord {
 
   /** Ends a conflict. Edits that are younger than the refused batch stay, whoever wins. */
   settle(keepLocal: boolean): void {
-    const known = new Map(this.items.map((row) => [rowId(row), intValue(row['quantity'])]));
+    const known = new Map(this.items.map((row) => [rowId(row), intValue(row.quantity)]));
     const kept = new Map(this.pending);
     if (keepLocal) {
       for (const [id, edit] of this.flight?.local ?? []) if (!kept.has(id)) kept.set(id, edit);
@@ -170,7 +170,7 @@ export class CartRecord {
 
 /** The product of a row of the shop. */
 export function rowId(row: JsonObject): number {
-  return intValue(row['id'] ?? objectMap(row['product'])['id']);
+  return intValue(row.id ?? objectMap(row.product).id);
 }
 
 function readEdits(value: OrderedJson | undefined): PendingEdits {
@@ -178,13 +178,13 @@ function readEdits(value: OrderedJson | undefined): PendingEdits {
   if (!(value instanceof Map)) return edits;
   for (const member of value.values()) {
     const edit = objectMap(plainJson(member));
-    const id = intValue(edit['id']);
+    const id = intValue(edit.id);
     if (id < 1) continue;
     edits.set(id, {
       id,
-      quantity: intValue(edit['quantity']),
-      base_quantity: intValue(edit['base_quantity']),
-      product: objectMap(edit['product']),
+      quantity: intValue(edit.quantity),
+      base_quantity: intValue(edit.base_quantity),
+      product: objectMap(edit.product),
     });
   }
   return edits;

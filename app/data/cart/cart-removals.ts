@@ -1,13 +1,13 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import { intValue, type JsonObject } from '../../base/json.ts';
 import { Product } from '../../domain/product.ts';
 import { CartLine } from '../cart-line.ts';
+import type { Account } from '../session/account.ts';
 import { type CartEdit, mostPieces } from './cart-record.ts';
 import type { CurrentCart } from './current-cart.ts';
 
 interface CartRemovalsOptions {
   readonly cart: CurrentCart;
-  readonly auth: Pick<AuthController, 'mergeNeedsRecovery' | 'sessionIdentity'>;
+  readonly auth: Pick<Account, 'mergeNeedsRecovery' | 'sessionIdentity'>;
   /** Records the edits, all together. */
   readonly change: (edits: readonly CartEdit[]) => void;
 }

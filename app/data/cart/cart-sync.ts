@@ -1,7 +1,7 @@
-import { AuthFailure } from '../../auth/auth-failure.ts';
 import { BackOff } from '../../base/back-off.ts';
 import type { Clock, Timer } from '../../base/clock.ts';
 import type { Run } from '../../base/generation.ts';
+import { AuthFailure } from '../session/auth-failure.ts';
 import type { CartExchange } from './cart-exchange.ts';
 import { guest } from './cart-records.ts';
 import type { CurrentCart } from './current-cart.ts';

@@ -65,9 +65,9 @@ export class CurrentCart {
     const lines = new Map<number, CartLine>();
     for (const row of record.items) {
       const id = rowId(row);
-      const quantity = intValue(row['quantity']);
+      const quantity = intValue(row.quantity);
       if (id <= 0 || quantity <= 0) continue;
-      const json = objectMap(row['product']);
+      const json = objectMap(row.product);
       const product = new Product(Object.keys(json).length > 0 ? json : unavailableProduct(id));
       lines.set(id, new CartLine(product, quantity));
       productIndex.set(id, product);

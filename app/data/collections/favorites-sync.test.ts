@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
-import { AuthScene } from '../../auth/auth-scene.ts';
-import { settle } from '../../base/fake-clock.ts';
+import { settle } from '../../base/fake-clock.testing.ts';
+import { AuthScene } from '../../features/sign-in/auth-scene.testing.ts';
 import { PortPreferences } from '../../platform/port-stores.ts';
-import type { ScriptedAnswer, ScriptedRequest } from '../scripted-shop.ts';
+import type { ScriptedAnswer, ScriptedRequest } from '../scripted-shop.testing.ts';
 import { FavoritesSync } from './favorites-sync.ts';
 
 const path = '/app-api/account/favorites';

@@ -1,5 +1,3 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
-import { AuthFailure } from '../../auth/auth-failure.ts';
 import { BackOff } from '../../base/back-off.ts';
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { StateError } from '../../base/errors.ts';
@@ -8,6 +6,8 @@ import type { JsonObject } from '../../base/json.ts';
 import { PassLoop } from '../../base/pass-loop.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import type { Preferences } from '../../platform/platform.ts';
+import type { Account } from '../session/account.ts';
+import { AuthFailure } from '../session/auth-failure.ts';
 import type { CollectionSaveState } from './collection-save-state.ts';
 import { readFavoritesRecord, readProductIds, writeFavoritesRecord } from './favorites-record.ts';
 
@@ -23,7 +23,7 @@ const gatheringMs = 700;
 export class FavoritesSync {
   /** Set by the hub; in the background nothing new is begun. */
   foreground = true;
-  private readonly _auth: AuthController;
+  private readonly _auth: Account;
   private readonly _enabled: () => boolean;
   private readonly _confirmed: (favoriteIds: ReadonlySet<number>) => Promise<void>;
   private readonly _notify: () => void;
@@ -45,7 +45,7 @@ export class FavoritesSync {
   private _timer: Timer | undefined;
 
   constructor(options: {
-    auth: AuthController;
+    auth: Account;
     /** The shop keeps favourites for accounts. */
     enabled: () => boolean;
     /** Hears the favourites whenever the account has confirmed them. */
@@ -198,7 +198,7 @@ export class FavoritesSync {
       const items = readItems(answer);
       const desired = FavoritesSync.apply(items, changes);
       if (isSame(items, desired)) return items;
-      const body = { items: [...desired], base_revision: answer['revision'] ?? '' };
+      const body = { items: [...desired], base_revision: answer.revision ?? '' };
       try {
         return readItems(await this._auth.request('PUT', path, { body }));
       } catch (error) {
@@ -266,7 +266,7 @@ function recordKey(owner: number): string {
 }
 
 function readItems(answer: JsonObject): Set<number> {
-  const items = readProductIds(answer['items']);
+  const items = readProductIds(answer.items);
   if (!items) throw notConfirmed();
   return items;
 }

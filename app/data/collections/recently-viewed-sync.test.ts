@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
-import { AuthScene } from '../../auth/auth-scene.ts';
-import { settle } from '../../base/fake-clock.ts';
+import { settle } from '../../base/fake-clock.testing.ts';
 import { instantText } from '../../base/instant.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { Product } from '../../domain/product.ts';
-import { type ScriptedAnswer, type ScriptedRequest, sampleProduct } from '../scripted-shop.ts';
+import { AuthScene } from '../../features/sign-in/auth-scene.testing.ts';
+import { type ScriptedAnswer, type ScriptedRequest, sampleProduct } from '../scripted-shop.testing.ts';
 import { RecentlyViewedSync } from './recently-viewed-sync.ts';
 import { readViews, type Views, writeViews } from './view-history.ts';
 
@@ -58,7 +58,7 @@ class HistoryScene extends AuthScene {
     return this.shop.requests
       .splice(0)
       .filter(({ method, path: asked }) => method === 'POST' && asked === path)
-      .map(({ body }) => JSON.parse(body).views.map((view: JsonObject) => view['product_id']));
+      .map(({ body }) => JSON.parse(body).views.map((view: JsonObject) => view.product_id));
   }
 
   get shown(): number[] {

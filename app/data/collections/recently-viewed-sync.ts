@@ -1,10 +1,10 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { Generation, type Run } from '../../base/generation.ts';
 import { PassLoop } from '../../base/pass-loop.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import type { Product } from '../../domain/product.ts';
+import type { Account } from '../session/account.ts';
 import type { SecureRecentlyViewedVault } from './secure-recently-viewed-vault.ts';
 import { readViews, ViewHistory, type Views, writeViews } from './view-history.ts';
 
@@ -20,7 +20,7 @@ const loadedAtOnce = 4;
 export class RecentlyViewedSync {
   /** Set by the hub; in the background nothing new is begun. */
   foreground = true;
-  private readonly _auth: AuthController;
+  private readonly _auth: Account;
   private readonly _enabled: () => boolean;
   private readonly _knownProducts: ReadonlyMap<number, Product>;
   private readonly _loadProduct: (id: number) => Promise<Product>;
@@ -38,7 +38,7 @@ export class RecentlyViewedSync {
   private _timer: Timer | undefined;
 
   constructor(options: {
-    auth: AuthController;
+    auth: Account;
     /** The shop keeps the history of accounts. */
     enabled: () => boolean;
     knownProducts: ReadonlyMap<number, Product>;
@@ -167,8 +167,8 @@ export class RecentlyViewedSync {
       views.size === 0
         ? await this._auth.request('GET', path)
         : await this._auth.request('POST', path, { body: { views: writeViews(views) } });
-    if (!Array.isArray(answer['items'])) throw new FormatError('Missing recently viewed snapshot');
-    return readViews(answer['items']);
+    if (!Array.isArray(answer.items)) throw new FormatError('Missing recently viewed snapshot');
+    return readViews(answer.items);
   }
 
   /** Sees to it that every product of the list can be shown. */

@@ -44,9 +44,9 @@ export class ViewHistory {
   /** Takes in what an earlier run stored; newer views of this one stay. */
   restore(text: string | undefined): void {
     const record = objectMap(parseJson(text ?? ''));
-    this.serverViews = mergeViews(readViews(record['items']), this.serverViews);
-    this.pendingViews = mergeViews(readViews(record['pending']), this.pendingViews);
-    for (const json of objectList(record['products'])) {
+    this.serverViews = mergeViews(readViews(record.items), this.serverViews);
+    this.pendingViews = mergeViews(readViews(record.pending), this.pendingViews);
+    for (const json of objectList(record.products)) {
       const product = new Product(json);
       if (product.isPublicCatalogItem && !this.summaries.has(product.id))
         this.summaries.set(product.id, product);
@@ -73,8 +73,8 @@ function mergeViews(base: Views, overlay: Views): Views {
 export function readViews(list: unknown): Views {
   const views = new Map<number, number>();
   for (const view of objectList(list).slice(0, mostViews)) {
-    const id = intValue(view['product_id']);
-    const at = parseInstant(textForm(view['viewed_at']));
+    const id = intValue(view.product_id);
+    const at = parseInstant(textForm(view.viewed_at));
     if (id > 0 && at !== undefined) views.set(id, at);
   }
   return mergeViews(new Map(), views);
@@ -89,7 +89,7 @@ function summaryOf(product: Product): Product {
   const { json } = product;
   const summary: JsonObject = {};
   for (const key of summaryKeys) if (json[key] !== undefined) summary[key] = json[key];
-  summary['images'] = objectList(json['images']).slice(0, 1);
-  if (product.inStock) summary['prices'] = { ...product.prices };
+  summary.images = objectList(json.images).slice(0, 1);
+  if (product.inStock) summary.prices = { ...product.prices };
   return new Product(summary);
 }

@@ -54,13 +54,13 @@ function rangeOf(text = ''): { first: number; last: number; whole: number } | un
 /** True for the document that the media host sends while it produces a preview. */
 export function announcesPreparation(text: string): boolean {
   const document = parseJson(text);
-  const media = isJsonObject(document) ? document['media'] : undefined;
+  const media = isJsonObject(document) ? document.media : undefined;
   return (
     isJsonObject(media) &&
-    media['schema'] === 'zelvora.media-state.v1' &&
-    media['state'] === 'generating' &&
-    media['event'] === 'preview.generating' &&
-    (media['total_bytes'] ?? null) === null
+    media.schema === 'zelvora.media-state.v1' &&
+    media.state === 'generating' &&
+    media.event === 'preview.generating' &&
+    (media.total_bytes ?? null) === null
   );
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { FakeClock } from '../../base/fake-clock.ts';
+import { FakeClock } from '../../base/fake-clock.testing.ts';
 import type { Files } from '../../platform/platform.ts';
 import { ImageFileStore } from './image-file-store.ts';
 

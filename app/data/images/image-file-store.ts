@@ -151,7 +151,7 @@ function unpack(url: string, file: Uint8Array): StoredImage | undefined {
   if (file.length < 4) return undefined;
   const start = 4 + new DataView(file.buffer, file.byteOffset).getUint32(0);
   const head = parseJson(decodeUtf8(file.subarray(4, start)) ?? '');
-  if (!isJsonObject(head) || head['url'] !== url || !isInteger(head['validUntil'])) return undefined;
+  if (!isJsonObject(head) || head.url !== url || !isInteger(head.validUntil)) return undefined;
   const { validUntil, etag, lastModified } = head;
   return {
     bytes: file.subarray(start),

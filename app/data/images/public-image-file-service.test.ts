@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { ConnectionError } from '../../base/errors.ts';
-import { FakeClock, settle } from '../../base/fake-clock.ts';
+import { FakeClock, settle } from '../../base/fake-clock.testing.ts';
 import { PublicImageFileService } from './public-image-file-service.ts';
 import { PublicImageTransfers } from './public-image-transfers.ts';
-import { type ScriptedAnswer, ScriptedHttp } from './scripted-http.ts';
+import { type ScriptedAnswer, ScriptedHttp } from './scripted-http.testing.ts';
 
 const url = 'https://media/a.webp';
 

@@ -1,9 +1,9 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, expect, test, vi } from 'vitest';
-import { createTestPlatform } from '../../../host/test-platform.ts';
+import { createTestPlatform } from '../../../host/test-platform.testing.ts';
 import { FormatError } from '../../base/errors.ts';
-import { FakeClock } from '../../base/fake-clock.ts';
+import { FakeClock } from '../../base/fake-clock.testing.ts';
 import type { PictureDecoder } from './picture-decoder.ts';
 import { PublicImages } from './public-images.ts';
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { AuthScene } from '../../auth/auth-scene.ts';
-import { settle } from '../../base/fake-clock.ts';
+import { settle } from '../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../base/json.ts';
+import { AuthScene } from '../../features/sign-in/auth-scene.testing.ts';
 import { AccountEvents } from './account-events.ts';
 
 const path = '/app-api/account/events';
@@ -35,7 +35,7 @@ const takeQuestions = () =>
   scene.shop.requests
     .splice(0)
     .filter((request) => request.path === path)
-    .map(({ query, headers }) => `${query['cursor']}/${query['wait']} ${headers['Accept']}`);
+    .map(({ query, headers }) => `${query.cursor}/${query.wait} ${headers.Accept}`);
 const json = 'application/json';
 const stream = 'text/event-stream';
 

@@ -1,9 +1,9 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import { BackOff } from '../../base/back-off.ts';
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { Generation, type Run } from '../../base/generation.ts';
 import { isInteger, isJsonObject, type JsonObject, textForm } from '../../base/json.ts';
+import type { Account } from '../session/account.ts';
 import { accountEventKinds, accountInvalidatedKind } from './event-kinds.ts';
 
 const mostEvents = 100;
@@ -13,7 +13,7 @@ const streamPause = 60_000;
 
 /** Reads what happens to the signed-in account, one question after another, while no websocket tells it. */
 export class AccountEvents {
-  private readonly _auth: AuthController;
+  private readonly _auth: Account;
   private readonly _streamAllowed: () => boolean;
   private readonly _onEvent: (kind: string, eventId: string | undefined) => void;
   private readonly _clock: Clock;
@@ -28,7 +28,7 @@ export class AccountEvents {
   private _live = false;
 
   constructor(options: {
-    auth: AuthController;
+    auth: Account;
     /** Whether the form of an event stream may be tried; the other one always works. */
     streamAllowed: () => boolean;
     onEvent: (kind: string, eventId: string | undefined) => void;
@@ -75,7 +75,7 @@ export class AccountEvents {
       if (!isCurrent()) return;
       const { cursor, events } = readReply(reply, this._cursor);
       this._live = true;
-      if (reply['reset'] === true) this._onEvent(accountInvalidatedKind, undefined);
+      if (reply.reset === true) this._onEvent(accountInvalidatedKind, undefined);
       for (const event of events.slice(0, mostEvents)) {
         if (!isCurrent()) return;
         this._deliver(event);
@@ -108,8 +108,8 @@ export class AccountEvents {
 
   private _deliver(event: unknown): void {
     if (!isJsonObject(event)) return;
-    const kind = textForm(event['event'] ?? event['name']);
-    const eventId = event['event_id'];
+    const kind = textForm(event.event ?? event.name);
+    const eventId = event.event_id;
     if (accountEventKinds.has(kind)) this._onEvent(kind, typeof eventId === 'string' ? eventId : undefined);
   }
 }

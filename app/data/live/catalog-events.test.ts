@@ -1,11 +1,11 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { ConnectionError } from '../../base/errors.ts';
-import { FakeClock, settle } from '../../base/fake-clock.ts';
+import { FakeClock, settle } from '../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { encodeUtf8 } from '../../base/utf8.ts';
 import type { HttpClient, HttpRequest, HttpResponse, Preferences } from '../../platform/platform.ts';
 import { CatalogEvents } from './catalog-events.ts';
-import { describeChange, testPreferences } from './live-scene.ts';
+import { describeChange, testPreferences } from './live-scene.testing.ts';
 
 const url = 'https://app.zelvora.example/app-api/public-events';
 

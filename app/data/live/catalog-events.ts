@@ -122,8 +122,8 @@ export class CatalogEvents {
 
   private async _receive({ id, data: text }: StreamedEvent, connection: Connection): Promise<void> {
     const event = parseJson(text);
-    const kind = isJsonObject(event) ? textForm(event['name']) : undefined;
-    const data = objectMap(isJsonObject(event) ? event['data'] : undefined);
+    const kind = isJsonObject(event) ? textForm(event.name) : undefined;
+    const data = objectMap(isJsonObject(event) ? event.data : undefined);
     if (kind === viewerPresenceKind) {
       // Counts are never replayed: with a number they are not what they seem.
       if (id === 0) this._showViewers(readPdpViewerCounts(data));
@@ -131,8 +131,8 @@ export class CatalogEvents {
     }
     const hasMoved = id !== this._cursor;
     const isCatalogKind = kind !== undefined && catalogEventKinds.has(kind);
-    const isReset = data['cursor_reset_required'] === true && (isCatalogKind || kind === readyKind);
-    const isValid = kind !== undefined && (!isReset || (data['cursor'] === id && id >= 0));
+    const isReset = data.cursor_reset_required === true && (isCatalogKind || kind === readyKind);
+    const isValid = kind !== undefined && (!isReset || (data.cursor === id && id >= 0));
     if (isReset && isValid && id === connection.lastReset && !hasMoved) return;
 
     this._failures = 0;

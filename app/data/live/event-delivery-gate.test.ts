@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { FakeClock } from '../../base/fake-clock.ts';
+import { FakeClock } from '../../base/fake-clock.testing.ts';
 import { EventDeliveryGate } from './event-delivery-gate.ts';
 
 const hour = 3_600_000;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type SampleShop, startSampleShop } from '../../../sample-shop/server.ts';
-import { FakeClock } from '../../base/fake-clock.ts';
-import { Phone } from './phone-scene.ts';
+import { FakeClock } from '../../base/fake-clock.testing.ts';
+import { Phone } from './phone-scene.testing.ts';
 
 const number = '+989120000001';
 const account = 101;

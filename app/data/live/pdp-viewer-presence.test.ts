@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { FakeClock, settle } from '../../base/fake-clock.ts';
+import { FakeClock, settle } from '../../base/fake-clock.testing.ts';
 import type { ViewerPresenceReceipt } from '../readers/shop-reader.ts';
 import type { ViewerCounts } from '../viewer-counts.ts';
 import { PdpViewerPresence } from './pdp-viewer-presence.ts';

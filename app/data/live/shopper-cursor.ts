@@ -1,6 +1,6 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import { parseInteger } from '../../base/json.ts';
 import type { Preferences } from '../../platform/platform.ts';
+import type { Account } from '../session/account.ts';
 
 /** How far a shopper has heard the shop's events; every account has its own, and guests share one. Outlives the process. */
 export class ShopperCursor {
@@ -8,7 +8,7 @@ export class ShopperCursor {
   private readonly _key: string;
   private _value: number;
 
-  constructor(preferences: Preferences, { hasAccount, accountId }: AuthController) {
+  constructor(preferences: Preferences, { hasAccount, accountId }: Account) {
     this._preferences = preferences;
     this._key = `shopper.cursor:${hasAccount ? accountId : 'guest'}`;
     this._value = Math.max(0, parseInteger(preferences.getString(this._key) ?? '') ?? 0);

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { settle } from '../../base/fake-clock.ts';
+import { settle } from '../../base/fake-clock.testing.ts';
 import type { Preferences } from '../../platform/platform.ts';
-import { LiveScene, testPreferences } from './live-scene.ts';
+import { LiveScene, testPreferences } from './live-scene.testing.ts';
 import { ShopperEvents } from './shopper-events.ts';
 
 const endpoint = 'wss://zelvora.example/wordpress-ws';

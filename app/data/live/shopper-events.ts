@@ -1,4 +1,3 @@
-import type { AuthController } from '../../auth/auth-controller.ts';
 import { BackOff } from '../../base/back-off.ts';
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
@@ -7,6 +6,7 @@ import { reportError } from '../../base/report-error.ts';
 import { Uri } from '../../base/uri.ts';
 import { CatalogChange } from '../../domain/catalog-change.ts';
 import type { HostSocket, Preferences } from '../../platform/platform.ts';
+import type { Account } from '../session/account.ts';
 import { shopperProtocol } from '../shopper-socket.ts';
 import type { CatalogListener } from './catalog-listener.ts';
 import { accountEventKinds, accountInvalidatedKind, catalogEventKinds } from './event-kinds.ts';
@@ -28,7 +28,7 @@ const longestFrame = 65_536;
  * and to the signed-in account, from where this shopper last stopped listening.
  */
 export class ShopperEvents {
-  private readonly _auth: AuthController;
+  private readonly _auth: Account;
   private readonly _preferences: Preferences;
   private readonly _listener: ShopperListener;
   private readonly _clock: Clock;
@@ -49,7 +49,7 @@ export class ShopperEvents {
   private _subscriptions = 0;
 
   constructor(options: {
-    auth: AuthController;
+    auth: Account;
     preferences: Preferences;
     listener: ShopperListener;
     clock?: Clock;

@@ -22,24 +22,24 @@ export type ShopperFrame =
 /** Reads a frame; nothing for what says nothing. */
 export function readShopperFrame(text: string): ShopperFrame | undefined {
   const frame = objectMap(parseJson(text));
-  const name = textForm(frame['event'] ?? frame['name']);
-  const data = objectMap(frame['data']);
-  const reset = data['cursor_reset_required'] === true;
-  const cursor = isInteger(data['cursor']) && data['cursor'] >= 0 ? data['cursor'] : undefined;
+  const name = textForm(frame.event ?? frame.name);
+  const data = objectMap(frame.data);
+  const reset = data.cursor_reset_required === true;
+  const cursor = isInteger(data.cursor) && data.cursor >= 0 ? data.cursor : undefined;
   if (name === 'connected') return { kind: 'connected', reset, cursor };
   if (name === 'pong') return undefined;
   if (name === viewerPresenceKind) {
-    const counts = readPdpViewerCounts(frame['data']);
+    const counts = readPdpViewerCounts(frame.data);
     return counts && { kind: 'viewers', counts };
   }
   if (reset && catalogEventKinds.has(name)) {
-    return cursor !== undefined && frame['id'] === cursor ? { kind: 'catalog-reset', cursor } : undefined;
+    return cursor !== undefined && frame.id === cursor ? { kind: 'catalog-reset', cursor } : undefined;
   }
-  const eventId = frame['event_id'] ?? undefined;
+  const eventId = frame.event_id ?? undefined;
   const isReadable = eventId === undefined || typeof eventId === 'string';
   return {
     kind: 'event',
-    sequence: intValue(frame['id']),
-    event: isReadable ? { name, eventId, data: frame['data'] } : undefined,
+    sequence: intValue(frame.id),
+    event: isReadable ? { name, eventId, data: frame.data } : undefined,
   };
 }

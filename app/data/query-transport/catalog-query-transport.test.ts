@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { ConnectionError } from '../../base/errors.ts';
-import { FakeClock, settle } from '../../base/fake-clock.ts';
+import { FakeClock, settle } from '../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { Uri } from '../../base/uri.ts';
 import type { HostSocket, SocketRequest, Sockets } from '../../platform/platform.ts';

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { createTestPlatform, type TestPlatform } from '../../../host/test-platform.ts';
+import { createTestPlatform, type TestPlatform } from '../../../host/test-platform.testing.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { CatalogFeature } from '../../domain/catalog-feature.ts';
 import { CatalogFilters } from '../../domain/catalog-filters.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
-import { type ScriptedAnswer, ScriptedShop, sampleProduct } from '../scripted-shop.ts';
+import { type ScriptedAnswer, ScriptedShop, sampleProduct } from '../scripted-shop.testing.ts';
 import { StoreRepository } from '../store-repository.ts';
 
 const route = '/app-api/products';

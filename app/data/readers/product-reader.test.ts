@@ -4,7 +4,7 @@ import type { JsonObject, JsonValue } from '../../base/json.ts';
 import { Product } from '../../domain/product.ts';
 import { BoundedHttp } from '../bounded-http.ts';
 import { CatalogQueryTransport } from '../query-transport/catalog-query-transport.ts';
-import { type ScriptedRequest, ScriptedShop, sampleProduct } from '../scripted-shop.ts';
+import { type ScriptedRequest, ScriptedShop, sampleProduct } from '../scripted-shop.testing.ts';
 import { shopOrigin } from '../shop-address.ts';
 import { StoreApiRoutes } from '../store-api-routes.ts';
 import { ProductReader } from './product-reader.ts';
@@ -31,7 +31,7 @@ const model = (id: number, more: Record<string, JsonValue> = {}) =>
 const models = (from: number, count: number) => Array.from({ length: count }, (_, at) => model(from + at));
 
 function page({ query }: ScriptedRequest, total: number, change: JsonObject = {}) {
-  const number = Number(query['page']);
+  const number = Number(query.page);
   const items = models(100 + 24 * (number - 1), Math.min(24, total - 24 * (number - 1)));
   const pagination = { page: number, per_page: 24, total, total_pages: Math.ceil(total / 24) };
   return { body: { revision: 'r1', parent_id: 5, pagination, items, ...change } };
@@ -68,8 +68,8 @@ describe('models by the page', () => {
       complete: true,
       cached: false,
     });
-    expect(document['items']).toHaveLength(49);
-    expect(shop.requests.map(({ query }) => [query['page'], query['revision']])).toEqual([
+    expect(document.items).toHaveLength(49);
+    expect(shop.requests.map(({ query }) => [query.page, query.revision])).toEqual([
       ['1', undefined],
       ['2', 'r1'],
       ['3', 'r1'],

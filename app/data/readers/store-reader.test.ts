@@ -4,7 +4,7 @@ import { Generation } from '../../base/generation.ts';
 import { BoundedHttp } from '../bounded-http.ts';
 import { CatalogQueryCancelled } from '../catalog-read-errors.ts';
 import { CatalogQueryTransport } from '../query-transport/catalog-query-transport.ts';
-import { ScriptedShop } from '../scripted-shop.ts';
+import { ScriptedShop } from '../scripted-shop.testing.ts';
 import { shopOrigin } from '../shop-address.ts';
 import { StoreReader } from './store-reader.ts';
 

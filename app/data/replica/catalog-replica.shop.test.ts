@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { createTestPlatform, type TestPlatform } from '../../../host/test-platform.ts';
+import { createTestPlatform, type TestPlatform } from '../../../host/test-platform.testing.ts';
 import { type SampleShop, startSampleShop } from '../../../sample-shop/server.ts';
 import type { Fault } from '../../../sample-shop/state/faults.ts';
-import { FakeClock } from '../../base/fake-clock.ts';
+import { FakeClock } from '../../base/fake-clock.testing.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
 import type { HttpClient } from '../../platform/platform.ts';
 import { StoreRepository } from '../store-repository.ts';

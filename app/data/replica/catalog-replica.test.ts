@@ -1,11 +1,11 @@
 import { afterEach, expect, test } from 'vitest';
-import { settle } from '../../base/fake-clock.ts';
+import { settle } from '../../base/fake-clock.testing.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
 import { CatalogQueryCancelled } from '../catalog-read-errors.ts';
 import { dirtyMarkKey } from '../catalog-storage.ts';
 import { StoreException } from '../store-exception.ts';
-import { createReplicaScene } from './replica-scene.ts';
-import { SampleCatalog } from './sample-catalog.ts';
+import { createReplicaScene } from './replica-scene.testing.ts';
+import { SampleCatalog } from './sample-catalog.testing.ts';
 
 const second = 1000;
 const ends: (() => Promise<void>)[] = [];

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { createTestPlatform, type TestPlatform } from '../../../host/test-platform.ts';
+import { createTestPlatform, type TestPlatform } from '../../../host/test-platform.testing.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
-import { ScriptedShop, sampleProduct } from '../scripted-shop.ts';
+import { ScriptedShop, sampleProduct } from '../scripted-shop.testing.ts';
 import { StoreRepository } from '../store-repository.ts';
 
 const route = '/app-api/products';

@@ -11,8 +11,8 @@ import {
   snapshotPointerKey,
 } from '../catalog-storage.ts';
 import { StoreException } from '../store-exception.ts';
-import { createReplicaScene } from './replica-scene.ts';
-import { SampleCatalog, sampleModel, sampleProduct } from './sample-catalog.ts';
+import { createReplicaScene } from './replica-scene.testing.ts';
+import { SampleCatalog, sampleModel, sampleProduct } from './sample-catalog.testing.ts';
 
 const hour = 3_600_000;
 const ends: (() => Promise<void>)[] = [];

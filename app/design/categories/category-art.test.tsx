@@ -4,9 +4,9 @@ import type { JsonObject } from '../../base/json.ts';
 import { WorkerPictureDecoder } from '../../data/images/picture-decoder.ts';
 import { PublicImages } from '../../data/images/public-images.ts';
 import { Category } from '../../domain/category.ts';
-import { renderPage } from '../../toolkit/test-page.tsx';
+import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
 import { ZvPhotoScope } from '../photos/photo-scope.tsx';
-import { ScriptedPhotoServer } from '../photos/scripted-photo-server.ts';
+import { ScriptedPhotoServer } from '../photos/scripted-photo-server.testing.ts';
 import { ZvCategoryArt } from './category-art.tsx';
 import '../theme/theme.css';
 

@@ -22,7 +22,7 @@ export function ZvCategoryArt({ category, size }: { category: Category; size: nu
   return (
     <div
       aria-hidden="true"
-      className={styles['box']}
+      className={styles.box}
       style={{ inlineSize: size, blockSize: size, borderRadius: size * 0.31 }}
     >
       {url === undefined ? standIn : <ShopArt key={url} url={url} size={size} standIn={standIn} />}
@@ -31,14 +31,14 @@ export function ZvCategoryArt({ category, size }: { category: Category; size: nu
 }
 
 function NoArt() {
-  return <Icon name="outlined/category" className={styles['icon']} />;
+  return <Icon name="outlined/category" className={styles.icon} />;
 }
 
 function CarriedArt({ id }: { id: number }) {
   const [isBroken, setBroken] = useState(false);
   const file = files[`./art/${id}.webp`];
   if (file === undefined || isBroken) return <NoArt />;
-  return <img className={styles['picture']} src={file} alt="" onError={() => setBroken(true)} />;
+  return <img className={styles.picture} src={file} alt="" onError={() => setBroken(true)} />;
 }
 
 /** `standIn` shows until the picture is there, and for good when it does not come. */

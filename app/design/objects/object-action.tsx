@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Icon } from '../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../toolkit/controls/icon-names.ts';
-import type { MenuItem } from '../../toolkit/menu.tsx';
+import type { MenuItem } from '../../toolkit/overlays/menu.tsx';
 import type { ViewContext } from '../view-context.ts';
 import { copyObjectText } from './copy-object-text.ts';
 

@@ -1,8 +1,8 @@
 import { useRef } from 'react';
 import { Icon } from '../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
-import { showMenu } from '../../toolkit/menu.tsx';
-import { usePageStack } from '../../toolkit/page-stack-view.tsx';
+import { showMenu } from '../../toolkit/overlays/menu.tsx';
+import { usePageStack } from '../../toolkit/pages/page-stack-view.tsx';
 import { menuItemsOf, type ZvObjectAction } from './object-action.tsx';
 
 /** Three dots that open what can be done with an object. */

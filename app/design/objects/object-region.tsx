@@ -1,7 +1,7 @@
 import { type ReactNode, useCallback, useRef } from 'react';
-import { showMenu } from '../../toolkit/menu.tsx';
-import { usePageStack } from '../../toolkit/page-stack-view.tsx';
-import { usePress } from '../../toolkit/use-press.tsx';
+import { usePress } from '../../toolkit/gestures/use-press.tsx';
+import { showMenu } from '../../toolkit/overlays/menu.tsx';
+import { usePageStack } from '../../toolkit/pages/page-stack-view.tsx';
 import type { ZvHaptic } from '../haptic.ts';
 import { menuItemsOf, type ZvObjectAction } from './object-action.tsx';
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { WithValue } from '../../toolkit/controls/test-value.tsx';
-import { TestDevice } from '../../toolkit/test-device.ts';
-import { renderPage } from '../../toolkit/test-page.tsx';
+import { WithValue } from '../../toolkit/controls/test-value.testing.tsx';
+import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
+import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { ZvToastHost } from '../toasts/toast-host.tsx';
 import { useViewContext } from '../use-view-context.tsx';
 import { copyObjectText } from './copy-object-text.ts';

@@ -32,11 +32,7 @@ export function ProtectedImageRaster({ builder, ...props }: RasterProps) {
     </>
   );
   return (
-    <SecureProductPhoto
-      enabled={!(hasMark && state.isComplete)}
-      placeholder={null}
-      className={styles['layer']}
-    >
+    <SecureProductPhoto enabled={!(hasMark && state.isComplete)} placeholder={null} className={styles.layer}>
       {builder ? builder(pictures) : pictures}
     </SecureProductPhoto>
   );
@@ -48,20 +44,20 @@ export function ImageRaster({ state, fit, shines, builder }: RasterProps) {
   const picture = full ?? under;
   const pictures = (
     <>
-      <div className={classNames(styles['layer'], shines && styles['dimmed'])}>
+      <div className={classNames(styles.layer, shines && styles.dimmed)}>
         {under && <PictureCanvas picture={under} fit={fit} whole={hasFull} />}
         {full && (
           <PictureCanvas
             picture={full}
             fit={fit}
             whole
-            className={isRevealing ? styles['appearing'] : undefined}
+            className={isRevealing ? styles.appearing : undefined}
           />
         )}
       </div>
       {shines && picture && (
         <PhotoArea picture={picture} fit={fit}>
-          <div className={styles['shine']} />
+          <div className={styles.shine} />
         </PhotoArea>
       )}
     </>
@@ -81,8 +77,8 @@ function PhotoArea({
 }) {
   const ratio = { '--ratio': picture.width / picture.height } as CSSProperties;
   return (
-    <div className={styles['frame']}>
-      <div className={classNames(styles['area'], styles[fit])} style={ratio}>
+    <div className={styles.frame}>
+      <div className={classNames(styles.area, styles[fit])} style={ratio}>
         {children}
       </div>
     </div>

@@ -2,7 +2,7 @@ import { type ReactNode, use, useLayoutEffect, useRef } from 'react';
 import type { Listenable } from '../../base/change-notifier.ts';
 import type { ProductPhotoStage } from '../../domain/product-photo-stage.ts';
 import { classNames } from '../../toolkit/class-names.ts';
-import { PlaceContext } from '../../toolkit/place.tsx';
+import { PlaceContext } from '../../toolkit/pages/place.tsx';
 import { ZvImageSkeleton } from '../loading.tsx';
 import type { PhotoFit } from './draw-picture.ts';
 import { GalleryFeedback } from './feedback/gallery-feedback.tsx';
@@ -108,22 +108,17 @@ export function ZvImage({
   return (
     <div
       ref={box}
-      className={styles['box']}
+      className={styles.box}
       data-ground={ground || undefined}
       style={{ inlineSize: width, blockSize: height === 'fill' ? '100%' : height, borderRadius: radius }}
     >
       {hasAddress && !hasContent && !isSettled && (
-        <div
-          role="img"
-          aria-label="در حال بارگیری تصویر"
-          className={styles['layer']}
-          data-key="image-skeleton"
-        >
+        <div role="img" aria-label="در حال بارگیری تصویر" className={styles.layer} data-key="image-skeleton">
           <ZvImageSkeleton fill={card && fit === 'cover'} />
         </div>
       )}
       {placeholder && !hasContent && (!hasAddress || isSettled) && (
-        <div className={classNames(styles['layer'], styles['missing'])}>
+        <div className={classNames(styles.layer, styles.missing)}>
           <ZvMissingPhotoMark size={Math.min(width ?? missingMarkSize, missingMarkSize)} />
         </div>
       )}
@@ -140,7 +135,7 @@ export function ZvImage({
       )}
       {hasAddress && !gallery && <ImageFeedback state={state} compact={compactFeedback} />}
       {photoStage && (
-        <div className={styles['stage']}>
+        <div className={styles.stage}>
           <ZvProductPhotoStatus stage={photoStage} compact={compactStatus} />
         </div>
       )}

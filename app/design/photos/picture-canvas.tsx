@@ -36,5 +36,5 @@ export function PictureCanvas({
   }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: these are what is drawn
   useLayoutEffect(draw, [picture, fit, whole, isTransparent]);
-  return <canvas ref={canvas} aria-hidden className={classNames(styles['canvas'], styles[fit], className)} />;
+  return <canvas ref={canvas} aria-hidden className={classNames(styles.canvas, styles[fit], className)} />;
 }

@@ -8,7 +8,7 @@ export function ZvProductPhotoStatus({ stage, compact }: { stage: ProductPhotoSt
   return (
     <div
       {...(compact ? { role: 'img', 'aria-label': stage.message } : { role: 'status' })}
-      className={classNames(styles['stage'], compact && styles['compact'])}
+      className={classNames(styles.stage, compact && styles.compact)}
     >
       <span>{text}</span>
     </div>

@@ -7,7 +7,7 @@ export function ZvBarcodeIcon({ size, color }: { size?: number; color?: string }
     <svg
       viewBox="0 0 24 24"
       aria-hidden="true"
-      className={styles['icon']}
+      className={styles.icon}
       style={{ '--icon-size': size && `${size}px`, color } as CSSProperties}
     >
       <path d="M2 4h2v16H2zM6 4h1v16H6zM9 4h3v16H9zM14 4h1v16h-1zM17 4h2v16h-2zM21 4h1v16h-1z" />

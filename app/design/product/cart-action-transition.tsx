@@ -32,8 +32,8 @@ export function ZvCartActionTransition({
   };
   return (
     <ZvCartSaveIndicator saveState={saveState}>
-      <div className={styles['place']} onClickCapture={ignoreSecondTap}>
-        <Switcher id={inCart ? 'quantity' : 'buy'} of={productId} keepsFocus className={styles['stage']}>
+      <div className={styles.place} onClickCapture={ignoreSecondTap}>
+        <Switcher id={inCart ? 'quantity' : 'buy'} of={productId} keepsFocus className={styles.stage}>
           <Fragment key={inCart ? productId : 'buy'}>{children}</Fragment>
         </Switcher>
       </div>

@@ -18,17 +18,17 @@ export function ZvCartSaveIndicator({
   children: ReactNode;
 }) {
   return (
-    <div className={styles['whole']}>
+    <div className={styles.whole}>
       {children}
       {saveState !== 'idle' && (
         <LinearProgress
           height={3}
-          className={styles['line']}
+          className={styles.line}
           value={saveState === 'queued' ? 0.65 : undefined}
           color={saveState === 'saving' ? 'var(--primary)' : 'var(--on-surface-variant)'}
         />
       )}
-      <span className={styles['text']} aria-live="polite">
+      <span className={styles.text} aria-live="polite">
         {texts[saveState]}
       </span>
     </div>

@@ -12,11 +12,8 @@ export const ZvConditionBadge = memo(function ZvConditionBadge({
   compact: boolean;
 }) {
   return (
-    <span
-      className={classNames(styles['badge'], compact && styles['compact'])}
-      data-condition={condition.name}
-    >
-      <span className={styles['about']}>وضعیت کالا، </span>
+    <span className={classNames(styles.badge, compact && styles.compact)} data-condition={condition.name}>
+      <span className={styles.about}>وضعیت کالا، </span>
       <span>{condition.label}</span>
       {!compact && (
         <>

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import type { JsonObject } from '../../base/json.ts';
 import { ProductCondition } from '../../domain/product-condition.ts';
-import { TestDevice } from '../../toolkit/test-device.ts';
-import { renderPage } from '../../toolkit/test-page.tsx';
-import { sampleProduct } from '../gallery/sample-products.ts';
+import { sampleProduct } from '../../gallery/sample-products.ts';
+import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
+import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { ZvToastHost } from '../toasts/toast-host.tsx';
 import { ZvConditionBadge } from './condition-badge.tsx';
 import { ZvPartNumber } from './part-number.tsx';

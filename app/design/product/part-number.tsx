@@ -16,11 +16,11 @@ export const ZvPartNumber = memo(function ZvPartNumber({
   if (label === '') return null;
   return (
     <span
-      className={classNames(styles['line'], shrinkWrap && styles['shrunk'])}
+      className={classNames(styles.line, shrinkWrap && styles.shrunk)}
       data-key={`product-model-${product.id}`}
     >
-      <span className={styles['kind']}>{product.partNumber === '' ? 'مدل' : 'پارت نامبر'} </span>
-      <bdi dir="ltr" className={styles['code']}>
+      <span className={styles.kind}>{product.partNumber === '' ? 'مدل' : 'پارت نامبر'} </span>
+      <bdi dir="ltr" className={styles.code}>
         {label}
       </bdi>
     </span>

@@ -16,17 +16,17 @@ export const ZvPrice = memo(function ZvPrice({
 }) {
   if (!product.inStock) return null;
   const { price, regularPrice, currency } = product;
-  if (price === undefined) return <span className={styles['details']}>مشاهده جزئیات</span>;
+  if (price === undefined) return <span className={styles.details}>مشاهده جزئیات</span>;
   const wasHigher = product.type !== 'variable' && regularPrice !== undefined && price < regularPrice;
   return (
-    <span className={styles['prices']}>
+    <span className={styles.prices}>
       {wasHigher && (
-        <s className={styles['before']}>
+        <s className={styles.before}>
           <ZvMoneyText text={product.money(regularPrice)} currency={currency} />
         </s>
       )}
       <span
-        className={styles['price']}
+        className={styles.price}
         style={{ '--size': `var(--text-${fontSize ?? (large ? 20 : 14)})` } as CSSProperties}
       >
         <ZvMoneyText text={product.formattedPrice} currency={currency} maxLines={2} />

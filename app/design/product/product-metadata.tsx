@@ -28,9 +28,9 @@ export function ZvProductMetadata({
   const stock = <ZvStockBadge product={product} compact={compact} />;
   const condition = compact ? product.condition : undefined;
   return (
-    <div className={classNames(styles['column'], alignEnd && styles['end'])}>
+    <div className={classNames(styles.column, alignEnd && styles.end)}>
       {compact ? (
-        <ShrunkLine className={styles['badges']}>
+        <ShrunkLine className={styles.badges}>
           {stock}
           {condition && <ZvConditionBadge condition={condition} compact />}
         </ShrunkLine>

@@ -17,7 +17,7 @@ export const ZvProductName = memo(function ZvProductName({
 }) {
   return (
     <span
-      className={classNames(styles['name'], maxLines !== undefined && styles['clamped'], className)}
+      className={classNames(styles.name, maxLines !== undefined && styles.clamped, className)}
       style={maxLines === undefined ? undefined : ({ '--lines': maxLines } as CSSProperties)}
       dir={productNameDirection(text)}
     >

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
-import { WithValue } from '../../toolkit/controls/test-value.tsx';
-import { TestDevice } from '../../toolkit/test-device.ts';
-import { renderPage } from '../../toolkit/test-page.tsx';
+import { WithValue } from '../../toolkit/controls/test-value.testing.tsx';
+import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
+import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { showTheme } from '../theme/show-theme.ts';
 import { ZelvoraTheme } from '../theme/theme.ts';
 import { ZvBuyButton } from './buy-button.tsx';

@@ -1,9 +1,9 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { Button } from '../../toolkit/controls/button.tsx';
 import { TextField } from '../../toolkit/controls/text-field.tsx';
-import { AlertDialog } from '../../toolkit/dialog.tsx';
-import type { StackRoute } from '../../toolkit/stack-route.ts';
-import { allowCharacters } from '../../toolkit/text-formatter.ts';
+import { allowCharacters } from '../../toolkit/controls/text-formatter.ts';
+import { AlertDialog } from '../../toolkit/overlays/dialog.tsx';
+import type { StackRoute } from '../../toolkit/pages/stack-route.ts';
 import styles from './quantity-dialog.module.css';
 import { type QuantityLimits, readQuantity } from './quantity-limits.ts';
 
@@ -45,7 +45,7 @@ export function QuantityDialog({
     >
       <TextField
         ref={field}
-        className={styles['field']}
+        className={styles.field}
         label="تعداد"
         helper={`از ${limits.min} تا ${limits.max} عدد`}
         error={error}

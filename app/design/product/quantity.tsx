@@ -2,9 +2,9 @@ import { type KeyboardEvent, useLayoutEffect, useRef } from 'react';
 import { persianDigits } from '../../base/digits.ts';
 import { classNames } from '../../toolkit/class-names.ts';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
-import { showDialog } from '../../toolkit/dialog.tsx';
-import { useRootPageStack } from '../../toolkit/page-stack-view.tsx';
-import { tooltip } from '../../toolkit/tooltip.tsx';
+import { showDialog } from '../../toolkit/overlays/dialog.tsx';
+import { tooltip } from '../../toolkit/overlays/tooltip.tsx';
+import { useRootPageStack } from '../../toolkit/pages/page-stack-view.tsx';
 import { Switcher } from '../switcher.tsx';
 import styles from './quantity.module.css';
 import { QuantityDialog } from './quantity-dialog.tsx';
@@ -54,11 +54,11 @@ export function ZvQuantity({
     if (step > 0 ? canAdd : canTake) onChanged(quantity + step);
   };
   return (
-    <div dir="ltr" className={classNames(styles['quantity'], expand && styles['expanded'])}>
+    <div dir="ltr" className={classNames(styles.quantity, expand && styles.expanded)}>
       <IconButton
         icon={quantity === 1 ? 'delete' : 'remove'}
         label={quantity === 1 ? 'حذف از سبد' : 'کاهش تعداد'}
-        className={styles['step']}
+        className={styles.step}
         disabled={!canTake}
         onClick={() => onChanged(quantity - 1)}
       />
@@ -70,18 +70,18 @@ export function ZvQuantity({
         aria-valuetext={persianDigits(String(quantity))}
         aria-valuemin={limits.min}
         aria-valuemax={limits.max}
-        className={styles['number']}
+        className={styles.number}
         onClick={() => void edit()}
         onKeyDown={count}
       >
-        <Switcher id={quantity} className={styles['digits']}>
+        <Switcher id={quantity} className={styles.digits}>
           <span>{persianDigits(String(quantity))}</span>
         </Switcher>
       </button>
       <IconButton
         icon="add"
         label="افزایش تعداد"
-        className={styles['step']}
+        className={styles.step}
         disabled={!canAdd}
         onClick={() => onChanged(quantity + 1)}
       />

@@ -19,14 +19,14 @@ export function ZvSku({
   return (
     <button
       type="button"
-      className={styles['sku']}
+      className={styles.sku}
       data-key={dataKey}
       aria-label={`کد کالا ${code}`}
       aria-description="برای کپی ضربه بزنید"
       onClick={onCopy ?? copy}
     >
       <ZvBarcodeIcon size={14} />
-      <bdi dir="ltr" className={styles['code']}>
+      <bdi dir="ltr" className={styles.code}>
         {code}
       </bdi>
     </button>

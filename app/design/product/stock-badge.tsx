@@ -14,14 +14,14 @@ export const ZvStockBadge = memo(function ZvStockBadge({
   const key = `product-stock-${product.id}`;
   if (!product.inStock) {
     return (
-      <span className={styles['out']} data-key={key}>
+      <span className={styles.out} data-key={key}>
         <Icon name="do_not_disturb_on" size={12} />
         <span>ناموجود</span>
       </span>
     );
   }
   return (
-    <span className={styles['in']} data-key={key}>
+    <span className={styles.in} data-key={key}>
       <Icon name="check_circle-fill" size={10} />
       <span>{compact ? 'موجود' : 'موجود در فروشگاه'}</span>
     </span>

@@ -26,7 +26,7 @@ export function zvMixedTextSpan(text: string, { latinFontFamily = 'sans-serif' }
               <span
                 // biome-ignore lint/suspicious/noArrayIndexKey: so is a part
                 key={place}
-                className={place % 2 === 1 ? styles['code'] : undefined}
+                className={place % 2 === 1 ? styles.code : undefined}
                 data-long={part.length > shortCode || undefined}
               >
                 <span style={latin}>{part}</span>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { renderPage } from '../../toolkit/test-page.tsx';
+import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
 import { ZvMoneyText } from './money-text.tsx';
 import '../theme/theme.css';
 

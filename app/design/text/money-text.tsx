@@ -20,7 +20,7 @@ export function ZvMoneyText({
   const amount = zvTomanAmount(text, currency);
   return (
     <span
-      className={classNames(maxLines !== undefined && styles['clamped'], className)}
+      className={classNames(maxLines !== undefined && styles.clamped, className)}
       style={maxLines === undefined ? undefined : ({ '--lines': maxLines } as CSSProperties)}
       dir={amount === undefined ? undefined : 'rtl'}
     >
@@ -38,15 +38,11 @@ export function ZvMoneyText({
 /** The Toman sign, as high as the text around it and in its colour. */
 export function ZvTomanUnit({ className }: { className?: string }) {
   return (
-    <span className={classNames(styles['unit'], className)}>
-      <svg
-        className={styles['sign']}
-        viewBox={`0 0 ${tomanSign.width} ${tomanSign.height}`}
-        aria-hidden="true"
-      >
+    <span className={classNames(styles.unit, className)}>
+      <svg className={styles.sign} viewBox={`0 0 ${tomanSign.width} ${tomanSign.height}`} aria-hidden="true">
         <path d={tomanSign.path} />
       </svg>
-      <span className={styles['word']}>تومان</span>
+      <span className={styles.word}>تومان</span>
     </span>
   );
 }

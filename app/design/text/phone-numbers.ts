@@ -1,5 +1,5 @@
 import { latinDigits, persianDigits } from '../../base/digits.ts';
-import type { TextFormatter } from '../../toolkit/text-formatter.ts';
+import type { TextFormatter } from '../../toolkit/controls/text-formatter.ts';
 
 const separators = /[\s()\-\u061c\u200e\u200f\u2066-\u2069]/g;
 const domestic = /^0[1-9][0-9]{9}$/;

@@ -8,8 +8,8 @@ export function ShrunkLine({ className, children }: { className?: string | undef
   const line = useRef<HTMLSpanElement>(null);
   useLayoutEffect(() => (line.current ? shrinkToFit(line.current) : undefined), []);
   return (
-    <span className={styles['room']}>
-      <span ref={line} className={classNames(styles['line'], className)}>
+    <span className={styles.room}>
+      <span ref={line} className={classNames(styles.line, className)}>
         {children}
       </span>
     </span>
@@ -21,8 +21,8 @@ export function ShrunkBox({ children }: { children: ReactNode }) {
   const block = useRef<HTMLSpanElement>(null);
   useLayoutEffect(() => (block.current ? shrinkToFit(block.current, { inHeight: true }) : undefined), []);
   return (
-    <span className={styles['box']}>
-      <span ref={block} className={styles['line']}>
+    <span className={styles.box}>
+      <span ref={block} className={styles.line}>
         {children}
       </span>
     </span>

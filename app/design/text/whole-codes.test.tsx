@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { renderPage } from '../../toolkit/test-page.tsx';
+import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
 import { textDirection } from './text-direction.ts';
 import { zvWholeCodes } from './whole-codes.tsx';
 

@@ -20,7 +20,7 @@ export function zvWholeCodes(text: string, longest = 16): ReactNode {
   return parts.map((part, place) =>
     place % 2 === 1 && part.length <= longest ? (
       // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place alone
-      <span key={place} className={styles['code']}>
+      <span key={place} className={styles.code}>
         {part}
       </span>
     ) : (

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { PortPreferences } from '../../platform/port-stores.ts';
 import { DeviceProvider } from '../../toolkit/device.tsx';
-import { TestDevice } from '../../toolkit/test-device.ts';
+import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { ZvSpinner } from '../loading.tsx';
 import { ZvAppearance } from './appearance.ts';
 import { ZvAppearanceScope } from './appearance-scope.tsx';

@@ -21,7 +21,7 @@ export function pageLook(): PageLook {
     return 0xff000000 + Number.parseInt(paint.fillStyle.slice(1), 16);
   };
   return {
-    brightness: root.dataset['brightness'] === 'dark' ? 'dark' : 'light',
+    brightness: root.dataset.brightness === 'dark' ? 'dark' : 'light',
     surface: color('--surface'),
     onSurface: color('--on-surface'),
     primary: color('--primary'),

@@ -30,26 +30,26 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
   return (
     <div
       ref={card}
-      className={styles['card']}
+      className={styles.card}
       data-key="zv-toast-surface"
       data-kind={kind}
       data-action={action && (hasRoomBeside ? 'beside' : 'below')}
       onPointerEnter={({ pointerType }) => pointerType === 'mouse' && toasts.hold(id, 'pointer', true)}
       onPointerLeave={() => toasts.hold(id, 'pointer', false)}
     >
-      <span className={styles['badge']}>
+      <span className={styles.badge}>
         <Icon name={icons[kind]} size={20} />
       </span>
-      <div className={styles['text']} role={kind === 'error' ? 'alert' : 'status'}>
+      <div className={styles.text} role={kind === 'error' ? 'alert' : 'status'}>
         {text}
       </div>
-      {kind === 'loading' && <LinearProgress height={3} className={styles['progress']} />}
+      {kind === 'loading' && <LinearProgress height={3} className={styles.progress} />}
       {action && (
         <Button
           variant="text"
           icon={<Icon name="arrow_forward" size={16} />}
           iconAt="end"
-          className={styles['action']}
+          className={styles.action}
           onClick={() => toasts.act(notice)}
         >
           {action.label}
@@ -59,7 +59,7 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
         icon={<Icon name="close" size={18} />}
         label="بستن پیام"
         data-tooltip={undefined}
-        className={styles['close']}
+        className={styles.close}
         onClick={() => toasts.dismiss(id)}
       />
     </div>

@@ -51,7 +51,7 @@ function ToastLayer({ toasts }: { toasts: ToastPresenter }) {
     // biome-ignore lint/a11y/noStaticElementInteractions: it only hears where the focus is
     <div
       ref={layer}
-      className={styles['layer']}
+      className={styles.layer}
       onFocus={({ currentTarget, relatedTarget }) => {
         if (currentTarget.contains(relatedTarget)) return;
         cameFrom.current = relatedTarget;
@@ -63,7 +63,7 @@ function ToastLayer({ toasts }: { toasts: ToastPresenter }) {
         if (id !== undefined) toasts.hold(id, 'focus', false);
       }}
     >
-      <Switcher id={identity} className={styles['stage']}>
+      <Switcher id={identity} className={styles.stage}>
         {notice && <ToastCard notice={notice} toasts={toasts} />}
       </Switcher>
     </div>

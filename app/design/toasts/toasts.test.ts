@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
-import { createTestPlatform } from '../../../host/test-platform.ts';
-import { FakeClock } from '../../base/fake-clock.ts';
+import { createTestPlatform } from '../../../host/test-platform.testing.ts';
+import { FakeClock } from '../../base/fake-clock.testing.ts';
 import type { HostValue } from '../../platform/platform.ts';
-import { TestDevice } from '../../toolkit/test-device.ts';
+import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { ZvNativeFeedback } from '../native-feedback.ts';
 import type { PageLook } from '../theme/page-look.ts';
 import type { ViewContext } from '../view-context.ts';

@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { FakeClock } from '../../base/fake-clock.ts';
+import { FakeClock } from '../../base/fake-clock.testing.ts';
 import { PortPreferences } from '../../platform/port-stores.ts';
-import { TestDevice } from '../../toolkit/test-device.ts';
-import { renderPage } from '../../toolkit/test-page.tsx';
+import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
+import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { ZvNativeFeedback } from '../native-feedback.ts';
 import { ZvAppearance } from '../theme/appearance.ts';
 import { ZvAppearanceScope } from '../theme/appearance-scope.tsx';

@@ -4,9 +4,9 @@ import { ZvCartActionTransition } from '../../design/product/cart-action-transit
 import { ZvPrice } from '../../design/product/price.tsx';
 import { ZvQuantity } from '../../design/product/quantity.tsx';
 import type { Product } from '../../domain/product.ts';
+import { addProductsToCart } from '../../features/product-actions/view/add-products-to-cart.ts';
+import { useProductContext } from '../../features/product-actions/view/use-product-context.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
-import { addProductsToCart } from '../product-actions/add-products-to-cart.ts';
-import { useProductContext } from '../product-actions/use-product-context.tsx';
 import styles from './product-buy-bar.module.css';
 
 /** At the foot of a product's page: what it costs, and the way into the cart. */
@@ -28,10 +28,10 @@ export function ProductBuyBar({
     saveState: hub.cartSaveState(id),
   }));
   return (
-    <div className={styles['bar']}>
+    <div className={styles.bar}>
       <ZvPrice product={product} large />
       {canAdd && product.purchasable ? (
-        <div className={styles['action']}>
+        <div className={styles.action}>
           <ZvCartActionTransition productId={id} inCart={quantity > 0} saveState={saveState}>
             {quantity > 0 ? (
               <ZvQuantity
@@ -51,7 +51,7 @@ export function ProductBuyBar({
         </div>
       ) : (
         onModels && (
-          <div className={styles['action']}>
+          <div className={styles.action}>
             <ZvBuyButton label="انتخاب مدل" icon="tune" onPressed={onModels} />
           </div>
         )

@@ -3,21 +3,21 @@ import { ZvImage } from '../../design/photos/image.tsx';
 import { MissingProductPhoto } from '../../design/photos/missing/missing-product-photo.tsx';
 import { ZvPhotoAvailability } from '../../design/photos/missing/photo-availability.tsx';
 import type { Product } from '../../domain/product.ts';
-import { PageRow } from '../../toolkit/page-row.tsx';
+import { PageRow } from '../../toolkit/lists/page-row.tsx';
 import styles from './product-photos.module.css';
 
 /** The photos of a product side by side, or what is known of why there are none. */
 export function ProductPhotos({ state, product }: { state: AppState; product: Product }) {
   if (product.confirmedMissingPhoto) {
     return (
-      <div className={styles['missing']}>
+      <div className={styles.missing}>
         <MissingProductPhoto productId={product.id} requests={state.repository.photoCaptureRequests} />
       </div>
     );
   }
   if (product.images.length === 0) {
     return (
-      <div className={styles['missing']}>
+      <div className={styles.missing}>
         <ZvPhotoAvailability
           key={product.id}
           product={product}
@@ -34,7 +34,7 @@ export function ProductPhotos({ state, product }: { state: AppState; product: Pr
       {product.images.map((image, index) => (
         <figure
           key={image.retentionKey(product.id)}
-          className={styles['photo']}
+          className={styles.photo}
           aria-label={`تصویر ${index + 1} از ${product.images.length}`}
         >
           <ZvImage

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { OrderNotice } from '../../push/order-notice.ts';
-import { RootScene } from './root-scene.ts';
+import { OrderNotice } from '../../features/notices/order-notice.ts';
+import { RootScene } from './root-scene.testing.ts';
 
 const notice = (eventId: string, status?: string, session = 'me') => ({
   eventId,

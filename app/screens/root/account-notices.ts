@@ -1,18 +1,16 @@
 import type { AppState } from '../../app-state/app-state.ts';
 import type { ForegroundOrderNotice } from '../../app-state/events/order-hints.ts';
+import type { Pages } from '../../app-state/pages.ts';
 import type { ZvToastKind } from '../../design/toasts/notices.ts';
 import { ZvToast, type ZvToastHandle } from '../../design/toasts/toast.ts';
 import type { ViewContext } from '../../design/view-context.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
-import type { PageStackController } from '../../toolkit/page-stack.ts';
 import type { Gates } from './gates.ts';
-import type { RootViews } from './root-views.ts';
 
 interface Surroundings {
   readonly hub: Pick<AppState, 'auth' | 'capability' | 'foreground' | 'takeOpenedPush'>;
   readonly gates: Pick<Gates, 'isLocked'>;
-  readonly navigator: PageStackController;
-  readonly views: Pick<RootViews, 'notifications'>;
+  readonly pages: Pages;
   /** None while the root screen is not there. */
   readonly context: ViewContext | undefined;
 }
@@ -88,7 +86,6 @@ export class AccountNotices {
   }
 
   private _show(eventId: string | undefined): void {
-    const { navigator, views } = this._root;
-    void navigator.push({ view: () => views.notifications(eventId) });
+    this._root.pages.open({ kind: 'notifications', eventId });
   }
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { DeviceProvider } from '../../toolkit/device.tsx';
-import { TestDevice } from '../../toolkit/test-device.ts';
+import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { CoveredLayer } from './covered-layer.tsx';
 
 const cover = { key: 'check', view: () => 'در حال بررسی' };

@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { useDevice } from '../../toolkit/device.tsx';
-import { PageStackController } from '../../toolkit/page-stack.ts';
-import { PageStack } from '../../toolkit/page-stack-view.tsx';
-import { PlaceScope } from '../../toolkit/place.tsx';
+import { PageStackController } from '../../toolkit/pages/page-stack.ts';
+import { PageStack } from '../../toolkit/pages/page-stack-view.tsx';
+import { PlaceScope } from '../../toolkit/pages/place.tsx';
 import styles from './covered-layer.module.css';
 
 /** A check that ends sooner is not worth a page that flashes up. */
@@ -25,14 +25,14 @@ export function CoveredLayer({
   const isOverdue = useHeldFor(patienceMs, cover !== undefined && isBrief);
   const shown = isBrief && !isOverdue ? undefined : cover;
   return (
-    <div className={styles['layer']}>
-      <div className={styles['whole']} inert={cover !== undefined}>
-        <PlaceScope offstage={shown !== undefined} className={styles['whole'] ?? ''}>
+    <div className={styles.layer}>
+      <div className={styles.whole} inert={cover !== undefined}>
+        <PlaceScope offstage={shown !== undefined} className={styles.whole ?? ''}>
           {children}
         </PlaceScope>
       </div>
       {shown && (
-        <div className={styles['cover']}>
+        <div className={styles.cover}>
           <CoverPages key={shown.key} view={shown.view} />
         </div>
       )}

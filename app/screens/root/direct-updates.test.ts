@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { ChangeNotifier } from '../../base/change-notifier.ts';
-import { settle } from '../../base/fake-clock.ts';
-import { BackgroundUpdateController } from '../../updates/background-update-controller.ts';
-import type { BackgroundUpdateStatus } from '../../updates/background-update-status.ts';
+import { settle } from '../../base/fake-clock.testing.ts';
+import { BackgroundUpdateController } from '../../features/updates/background-update-controller.ts';
+import type { BackgroundUpdateStatus } from '../../features/updates/background-update-status.ts';
 import { DirectUpdates, updateBanner } from './direct-updates.ts';
-import { RootScene } from './root-scene.ts';
+import { RootScene } from './root-scene.testing.ts';
 
 const day = 86_400_000;
 const now = 100 * day;

@@ -1,16 +1,14 @@
 import type { AppState } from '../../app-state/app-state.ts';
+import type { Pages } from '../../app-state/pages.ts';
 import type { ViewContext } from '../../design/view-context.ts';
-import type { PageStackController } from '../../toolkit/page-stack.ts';
-import type { BackgroundUpdateController } from '../../updates/background-update-controller.ts';
-import type { BackgroundUpdateStatus } from '../../updates/background-update-status.ts';
+import type { BackgroundUpdateController } from '../../features/updates/background-update-controller.ts';
+import type { BackgroundUpdateStatus } from '../../features/updates/background-update-status.ts';
 import type { Gates } from './gates.ts';
-import type { RootViews } from './root-views.ts';
 
 interface Surroundings {
   readonly hub: Pick<AppState, 'clientSupport' | 'directUpdateConfiguration'>;
   readonly gates: Gates;
-  readonly navigator: PageStackController;
-  readonly views: Pick<RootViews, 'update'>;
+  readonly pages: Pages;
   /** None while the root screen is not there. */
   readonly context: ViewContext | undefined;
 }
@@ -86,7 +84,7 @@ export class DirectUpdates {
     fromNotification?: boolean;
     requestDownloadSha?: string;
   } = {}): Promise<void> {
-    const { gates, navigator, views } = this._root;
+    const { gates, pages } = this._root;
     const { service } = this;
     if (gates.isUpdateOpen || !this._mayOpen) return;
     gates.isUpdateOpen = true;
@@ -96,7 +94,7 @@ export class DirectUpdates {
       // What is ready by now is offered from here on, not demanded.
       if (service.status.verifiedReady && !service.mandatoryUpdate) await service.beginVisit();
       if (!this._mayOpen || service.mandatoryUpdate) return;
-      await navigator.push({ view: () => views.update(requestDownloadSha) });
+      await pages.open({ kind: 'update', controller: service, selectedSha: requestDownloadSha }).result;
     } finally {
       gates.isUpdateOpen = false;
     }

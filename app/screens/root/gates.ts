@@ -1,8 +1,8 @@
 import type { AppState } from '../../app-state/app-state.ts';
-import type { AutomationServer } from '../../automation/automation-server.ts';
 import { ChangeNotifier } from '../../base/change-notifier.ts';
-import type { PageStackController } from '../../toolkit/page-stack.ts';
-import type { BackgroundUpdateController } from '../../updates/background-update-controller.ts';
+import type { AutomationServer } from '../../features/automation/automation-server.ts';
+import type { BackgroundUpdateController } from '../../features/updates/background-update-controller.ts';
+import type { PageStackController } from '../../toolkit/pages/page-stack.ts';
 
 interface Surroundings {
   readonly hub: Pick<AppState, 'welcomed' | 'clientSupport'>;

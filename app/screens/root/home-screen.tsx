@@ -1,9 +1,9 @@
+import { DirectUpdateOffer } from '../../features/updates/view/direct-update-offer.tsx';
+import { useDistributionPolicy } from '../../features/updates/view/distribution-scope.tsx';
+import { MarketUpdateLaunchGate } from '../../features/updates/view/market-update-launch-gate.tsx';
+import { WelcomeScreen } from '../../features/welcome/view/welcome-screen.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
-import { DirectUpdateOffer } from '../../updates/direct-update-offer.tsx';
-import { useDistributionPolicy } from '../../updates/distribution-scope.tsx';
-import { MarketUpdateLaunchGate } from '../../updates/market-update-launch-gate.tsx';
-import { StoreScreen } from '../store-screen.tsx';
-import { WelcomeScreen } from '../welcome-screen.tsx';
+import { StoreScreen } from '../store/store-screen.tsx';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';
 
 /** The first page: the store, or the welcome for who has not seen it yet. */

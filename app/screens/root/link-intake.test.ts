@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { buildSettings } from '../../base/build-settings.ts';
 import { HostError } from '../../platform/platform.ts';
-import { RootScene } from './root-scene.ts';
+import { RootScene } from './root-scene.testing.ts';
 
 const store = `https://${buildSettings.storeHost}`;
 const webApp = `https://${buildSettings.webAppHost}`;
@@ -29,7 +29,7 @@ test.each<[string, number, readonly string[], string | undefined]>([
 
 test('the link that started the application opens first; the search link goes to the search field', async () => {
   const scene = new RootScene();
-  scene.answers['initialLink'] = () => `${webApp}/catalog/#focus-search`;
+  scene.answers.initialLink = () => `${webApp}/catalog/#focus-search`;
   await scene.open();
   expect([scene.hub.tab, scene.root.catalogDialog.value]).toEqual([1, 'focus-search']);
   scene.close();
@@ -68,7 +68,7 @@ test('what the application does not know goes back to the phone, which may refus
   const scene = await new RootScene().open();
   const url = 'https://elsewhere.example/';
   await scene.link(url);
-  scene.answers['openUnsupportedLink'] = () => {
+  scene.answers.openUnsupportedLink = () => {
     throw new HostError('refused');
   };
   await scene.link(url);

@@ -1,4 +1,5 @@
 import type { AppState } from '../../app-state/app-state.ts';
+import type { Pages } from '../../app-state/pages.ts';
 import { StoreTab } from '../../app-state/store-tab.ts';
 import { buildSettings } from '../../base/build-settings.ts';
 import type { ValueNotifier } from '../../base/change-notifier.ts';
@@ -6,19 +7,18 @@ import type { Clock } from '../../base/clock.ts';
 import { shopAddress } from '../../data/shop-address.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
 import { StoreLink } from '../../domain/store-link.ts';
-import type { LandingShopPresence } from '../../integration/landing-shop-presence.ts';
-import { PwaRoute } from '../../navigation/pwa-route.ts';
+import { PwaRoute } from '../../features/links/pwa-route.ts';
+import type { LandingShopPresence } from '../../features/website-hand-off/landing-shop-presence.ts';
 import { type Channels, HostError, type HostValue, NoHandlerError } from '../../platform/platform.ts';
-import type { PageStackController } from '../../toolkit/page-stack.ts';
+import type { PageStackController } from '../../toolkit/pages/page-stack.ts';
 import type { Gates } from './gates.ts';
-import type { RootViews } from './root-views.ts';
 
 interface Surroundings {
   readonly hub: Pick<AppState, 'clientSupport' | 'selectTab' | 'refresh'>;
   readonly channels: Channels;
   readonly clock: Clock;
   readonly navigator: PageStackController;
-  readonly views: Pick<RootViews, 'rates' | 'storeLink'>;
+  readonly pages: Pages;
   readonly gates: Pick<Gates, 'revealStore'>;
   readonly landing: LandingShopPresence;
   readonly catalogDialog: ValueNotifier<string | undefined>;
@@ -95,11 +95,11 @@ export class LinkIntake {
   }
 
   private _show(link: string, target: StoreLink, query: CatalogQuery | undefined): void {
-    const { hub, navigator, views, catalogDialog } = this._root;
+    const { hub, pages, catalogDialog } = this._root;
     switch (target.kind) {
       case 'home':
         hub.selectTab(StoreTab.home);
-        if (link === ratesLink) void navigator.push({ view: () => views.rates() });
+        if (link === ratesLink) pages.open({ kind: 'rates' });
         break;
       case 'shop':
         hub.selectTab(StoreTab.products);
@@ -116,7 +116,7 @@ export class LinkIntake {
         hub.selectTab(StoreTab.account);
         break;
       default:
-        void navigator.push({ view: () => views.storeLink(target) });
+        pages.open({ kind: 'storeLink', link: target });
     }
   }
 

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { expect, test } from 'vitest';
 import { ZvToastHost } from '../../design/toasts/toast-host.tsx';
-import { dialogRoute } from '../../toolkit/dialog.tsx';
-import { RouteFailureContext } from '../../toolkit/failure-boundary.tsx';
-import { renderPage } from '../../toolkit/test-page.tsx';
+import { dialogRoute } from '../../toolkit/overlays/dialog.tsx';
+import { RouteFailureContext } from '../../toolkit/pages/failure-boundary.tsx';
+import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
 import { lazyScreen } from '../lazy-screen.tsx';
 import { PageFailure } from './page-failure.tsx';
 

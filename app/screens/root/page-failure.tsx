@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from 'react';
 import { ZvNoticePage } from '../../design/notice-page.tsx';
 import { ZvToast } from '../../design/toasts/toast.ts';
 import { useViewContext } from '../../design/use-view-context.tsx';
-import type { StackRoute } from '../../toolkit/stack-route.ts';
+import type { StackRoute } from '../../toolkit/pages/stack-route.ts';
 
 /** In place of a page that could not be drawn. A dialog, sheet or menu closes instead, and a message tells. */
 export function PageFailure({ route, retry }: { route: StackRoute; retry: () => void }) {

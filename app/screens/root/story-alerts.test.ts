@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { RootScene } from './root-scene.ts';
+import { RootScene } from './root-scene.testing.ts';
 
 async function tapped(id: string) {
   const scene = await new RootScene().open();

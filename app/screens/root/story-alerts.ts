@@ -1,18 +1,19 @@
 import type { AppState } from '../../app-state/app-state.ts';
+import type { Pages } from '../../app-state/pages.ts';
+import type { Clock } from '../../base/clock.ts';
 import { StateError } from '../../base/errors.ts';
 import type { JsonValue } from '../../base/json.ts';
 import { ZvToast } from '../../design/toasts/toast.ts';
 import type { ViewContext } from '../../design/view-context.ts';
+import { publishedStory } from '../../features/stories/published-story.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
-import type { PageStackController } from '../../toolkit/page-stack.ts';
 import type { Gates } from './gates.ts';
-import type { RootViews } from './root-views.ts';
 
 interface Surroundings {
   readonly hub: Pick<AppState, 'foreground' | 'auth' | 'storyPush' | 'readPublishedStories' | 'loadProduct'>;
   readonly gates: Gates;
-  readonly navigator: PageStackController;
-  readonly views: Pick<RootViews, 'story' | 'product'>;
+  readonly pages: Pages;
+  readonly clock: Clock;
   /** None while the root screen is not there. */
   readonly context: ViewContext | undefined;
 }
@@ -57,7 +58,7 @@ export class StoryAlerts {
 
   /** True when the shopper has seen the story, or has been told why not. */
   private async _present(id: string, isAlert: boolean): Promise<boolean> {
-    const { hub, gates, views } = this._root;
+    const { hub, gates } = this._root;
     const current = () =>
       this._isReady && this._openedStory === (isAlert ? id : undefined) ? this._root.context : undefined;
     if (!current()) return false;
@@ -67,7 +68,7 @@ export class StoryAlerts {
       if (!context) return false;
       if (!stories) throw new StateError('Story refresh superseded');
       gates.revealStore();
-      if (!this._show(views, stories, id)) ZvToast.show(context, 'این نگاه دیگر در دسترس نیست.');
+      if (!this._show(stories, id)) ZvToast.show(context, 'این نگاه دیگر در دسترس نیست.');
     } catch {
       const context = current();
       if (!context) return false;
@@ -79,15 +80,21 @@ export class StoryAlerts {
     return true;
   }
 
-  private _show(views: Surroundings['views'], stories: readonly JsonValue[], id: string): boolean {
-    return views.story(stories, id, async (productId) => {
-      const product = await this._root.hub.loadProduct(productId, { allowSummary: false });
+  /** False when the story can't be seen now. */
+  private _show(feed: readonly JsonValue[], id: string): boolean {
+    const { hub, pages, clock } = this._root;
+    const shown = publishedStory(feed, id, clock.now());
+    if (!shown) return false;
+    const openProduct = async (productId: number) => {
+      const product = await hub.loadProduct(productId, { allowSummary: false });
       if (product.id !== productId || !product.isPublicCatalogItem) {
         throw new StateError('Story product unavailable');
       }
       return () => {
-        if (this._isReady) void this._root.navigator.push({ view: () => views.product(product) });
+        if (this._isReady) pages.open({ kind: 'product', products: [product] });
       };
-    });
+    };
+    pages.open({ kind: 'stories', ...shown, openProduct, clock });
+    return true;
   }
 }

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
+import { AccountSuspensionScreen } from '../../features/account/view/account-suspension-screen.tsx';
+import { useDistributionPolicy } from '../../features/updates/view/distribution-scope.tsx';
+import { UnsupportedVersionScreen } from '../../features/updates/view/unsupported-version-screen.tsx';
+import { UpdateVisitCheckScreen } from '../../features/updates/view/update-visit-check-screen.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
-import { UnsupportedVersionScreen } from '../../updates/client-support/unsupported-version-screen.tsx';
-import { useDistributionPolicy } from '../../updates/distribution-scope.tsx';
-import { AccountSuspensionScreen } from '../account-suspension-screen.tsx';
-import { UpdateVisitCheckScreen } from '../update-visit-check-screen.tsx';
 import { CoveredLayer } from './covered-layer.tsx';
 import type { SupportGate } from './gates.ts';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';

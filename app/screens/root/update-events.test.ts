@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { settle } from '../../base/fake-clock.ts';
-import type { UpdateEventSync } from '../../updates/update-event-sync.ts';
-import { RootScene } from './root-scene.ts';
+import { settle } from '../../base/fake-clock.testing.ts';
+import type { UpdateEventSync } from '../../features/updates/update-event-sync.ts';
+import { RootScene } from './root-scene.testing.ts';
 import { UpdateEvents } from './update-events.ts';
 
 /** Takes events as soon as it is told to. */

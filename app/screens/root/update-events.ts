@@ -2,10 +2,10 @@ import type { AppState } from '../../app-state/app-state.ts';
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { StateError } from '../../base/errors.ts';
 import type { ViewContext } from '../../design/view-context.ts';
+import type { BackgroundUpdateController } from '../../features/updates/background-update-controller.ts';
+import { type UpdateEventSync, updateEventsAdmitted } from '../../features/updates/update-event-sync.ts';
 import type { Preferences } from '../../platform/platform.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
-import type { BackgroundUpdateController } from '../../updates/background-update-controller.ts';
-import { type UpdateEventSync, updateEventsAdmitted } from '../../updates/update-event-sync.ts';
 import type { Gates } from './gates.ts';
 
 interface Surroundings {

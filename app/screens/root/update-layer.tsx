@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
+import { BackgroundUpdateScope } from '../../features/updates/view/background-update-scope.tsx';
+import { UpdateEventScope } from '../../features/updates/view/update-event-scope.tsx';
+import { UpdateScreen } from '../../features/updates/view/update-screen.tsx';
+import { UpdateVisitCheckScreen } from '../../features/updates/view/update-visit-check-screen.tsx';
 import { Button } from '../../toolkit/controls/button.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
-import { BackgroundUpdateScope } from '../../updates/background-update-scope.tsx';
-import { UpdateEventScope } from '../../updates/update-event-scope.tsx';
-import { UpdateScreen } from '../../updates/update-screen.tsx';
-import { UpdateVisitCheckScreen } from '../update-visit-check-screen.tsx';
 import { CoveredLayer } from './covered-layer.tsx';
 import { type DirectUpdates, updateBanner } from './direct-updates.ts';
 import type { VisitGate } from './gates.ts';
@@ -57,13 +57,13 @@ function Visit({
   const gate = useListenable(root.gates, ({ visit }) => visit);
   const covers: Readonly<Record<VisitGate, () => ReactNode>> = {
     checking: () => <UpdateVisitCheckScreen checkingVersion={false} />,
-    install: () => <UpdateScreen manifest={undefined} controller={updates.service} mandatory />,
+    install: () => <UpdateScreen controller={updates.service} mandatory />,
   };
   return (
     <CoveredLayer cover={gate && { key: gate, view: covers[gate] }} isBrief={gate === 'checking'}>
-      <div className={styles['column']}>
+      <div className={styles.column}>
         <Banner root={root} updates={updates} />
-        <div className={styles['rest']}>{children}</div>
+        <div className={styles.rest}>{children}</div>
       </div>
     </CoveredLayer>
   );
@@ -77,11 +77,11 @@ function Banner({ root, updates }: { root: ZelvoraAppState; updates: DirectUpdat
   const banner = useListenable(updates.service, ({ status }) => updateBanner(status, root.clock.now()));
   if (!mayShow || !banner) return null;
   return (
-    <div className={styles['banner']} data-urgent={banner.isUrgent || undefined}>
-      <span className={styles['text']}>{banner.text}</span>
+    <div className={styles.banner} data-urgent={banner.isUrgent || undefined}>
+      <span className={styles.text}>{banner.text}</span>
       <Button
         variant="text"
-        className={styles['action']}
+        className={styles.action}
         onClick={() => void (banner.isReady ? updates.service.install() : updates.open())}
       >
         {banner.isReady ? 'نصب' : 'به‌روزرسانی'}

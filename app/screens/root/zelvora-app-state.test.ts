@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { settle } from '../../base/fake-clock.ts';
+import { settle } from '../../base/fake-clock.testing.ts';
 import { HostError } from '../../platform/platform.ts';
 import { lastLookKey } from '../store/last-look/last-look.ts';
-import { RootScene } from './root-scene.ts';
+import { RootScene } from './root-scene.testing.ts';
 
 test('the search key leaves what is open and goes to the search, unless a page stays or a gate is there', async () => {
   const { root, hub } = await new RootScene().open();
@@ -31,7 +31,7 @@ test('the hub hears once of each leaving and coming back', async () => {
 test('the icon on the phone follows each new look; a phone that refuses is asked again at the next one', async () => {
   const scene = new RootScene();
   const modes: unknown[] = [];
-  scene.answers['setLauncherAppearance'] = (mode) => {
+  scene.answers.setLauncherAppearance = (mode) => {
     modes.push(mode);
     if (mode === 'dark') throw new HostError('refused');
     return true;

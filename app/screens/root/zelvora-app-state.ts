@@ -1,6 +1,6 @@
 import type { AppState } from '../../app-state/app-state.ts';
+import { Pages, type RouteOfPage } from '../../app-state/pages.ts';
 import { StoreTab } from '../../app-state/store-tab.ts';
-import { AutomationServer } from '../../automation/automation-server.ts';
 import { type Listenable, type Listener, ValueNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { ImageWarmup } from '../../data/images/image-warmup.ts';
@@ -8,21 +8,21 @@ import type { PublicImages } from '../../data/images/public-images.ts';
 import type { ZvAppearance } from '../../design/theme/appearance.ts';
 import type { ViewContext } from '../../design/view-context.ts';
 import type { Product } from '../../domain/product.ts';
-import { LandingShopPresence } from '../../integration/landing-shop-presence.ts';
-import { closePages } from '../../interaction/close-pages.ts';
+import { AutomationServer } from '../../features/automation/automation-server.ts';
+import { closePages } from '../../features/keyboard/view/close-pages.ts';
+import { BackgroundUpdateController } from '../../features/updates/background-update-controller.ts';
+import { DistributionPolicy } from '../../features/updates/distribution-policy.ts';
+import { UpdateEventSync } from '../../features/updates/update-event-sync.ts';
+import { LandingShopPresence } from '../../features/website-hand-off/landing-shop-presence.ts';
 import type { ApplicationState, Platform } from '../../platform/platform.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
-import { PageStackController } from '../../toolkit/page-stack.ts';
-import { BackgroundUpdateController } from '../../updates/background-update-controller.ts';
-import { DistributionPolicy } from '../../updates/distribution-policy.ts';
-import { UpdateEventSync } from '../../updates/update-event-sync.ts';
+import { PageStackController } from '../../toolkit/pages/page-stack.ts';
 import { forgetLastLook } from '../store/last-look/last-look.ts';
 import { AccountNotices } from './account-notices.ts';
 import { DirectUpdates } from './direct-updates.ts';
 import { Gates } from './gates.ts';
 import { LauncherAppearance } from './launcher-appearance.ts';
 import { LinkIntake } from './link-intake.ts';
-import type { RootViews } from './root-views.ts';
 import { StoryAlerts } from './story-alerts.ts';
 import { UpdateEvents } from './update-events.ts';
 
@@ -32,6 +32,13 @@ export interface RootParts {
   readonly images: PublicImages;
   readonly appearance: ZvAppearance;
   readonly clock?: Clock;
+}
+
+/** Draws what the page stack shows. */
+export interface RootViews {
+  /** The first page. */
+  readonly home: (root: ZelvoraAppState) => unknown;
+  readonly routeOf: RouteOfPage;
 }
 
 /** How many products of the list have their photos fetched before the shopper gets there. */
@@ -44,8 +51,8 @@ export class ZelvoraAppState {
   readonly images: PublicImages;
   readonly appearance: ZvAppearance;
   readonly clock: Clock;
-  readonly views: RootViews;
   readonly navigator: PageStackController;
+  readonly pages: Pages;
   /** Asks the store to open one of its dialogs; it takes the wish and clears it. */
   readonly catalogDialog = new ValueNotifier<string | undefined>(undefined);
   readonly landing = new LandingShopPresence();
@@ -64,14 +71,14 @@ export class ZelvoraAppState {
   private _warmed: readonly (readonly Product[])[] = [];
   private _state: ApplicationState = 'resumed';
 
-  constructor(parts: RootParts, views: (root: ZelvoraAppState) => RootViews) {
+  constructor(parts: RootParts, { home, routeOf }: RootViews) {
     this.hub = parts.hub;
     this.platform = parts.platform;
     this.images = parts.images;
     this.appearance = parts.appearance;
     this.clock = parts.clock ?? systemClock;
-    this.views = views(this);
-    this.navigator = new PageStackController({ name: '/', view: () => this.views.home() });
+    this.navigator = new PageStackController({ name: '/', view: () => home(this) });
+    this.pages = new Pages(this.navigator, routeOf);
     const { directUpdates } = DistributionPolicy.current;
     this.updateService = directUpdates ? new BackgroundUpdateController(this.platform) : undefined;
     this.gates = new Gates(this);

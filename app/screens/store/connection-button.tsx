@@ -16,7 +16,7 @@ export function ConnectionButton() {
     <IconButton
       icon={offline ? 'wifi_off' : 'refresh'}
       label={offline ? 'آفلاین؛ محصولات قبلی در دسترس‌اند. تلاش دوباره' : 'به‌روزرسانی محصولات'}
-      className={offline ? styles['offline'] : undefined}
+      className={offline ? styles.offline : undefined}
       onClick={() => void store.retryConnection()}
     />
   );

@@ -1,4 +1,4 @@
-import { showAccountMerge } from '../../identity-merge/show-account-merge.tsx';
+import { showAccountMerge } from '../../features/account-merge/view/show-account-merge.tsx';
 import styles from './merge-notice.module.css';
 import { useHub, useStore } from './store-context.tsx';
 import { StoreNotice } from './store-notice.tsx';
@@ -9,7 +9,7 @@ export function MergeNotice() {
   const needsRecovery = useHub(({ auth }) => auth.mergeNeedsRecovery);
   if (!needsRecovery) return null;
   return (
-    <div className={styles['place']}>
+    <div className={styles.place}>
       <StoreNotice
         icon="person"
         actionLabel="بررسی نتیجه"

@@ -1,7 +1,7 @@
 import { createContext, use, useRef } from 'react';
 import type { AppState } from '../../app-state/app-state.ts';
 import { StateError } from '../../base/errors.ts';
-import { PlaceContext, usePlace } from '../../toolkit/place.tsx';
+import { PlaceContext, usePlace } from '../../toolkit/pages/place.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import type { StoreScreenState } from './store-screen-state.ts';
 

@@ -1,13 +1,11 @@
-import type { ReactNode } from 'react';
+import type { Page } from '../../app-state/page.ts';
 import { isJsonObject } from '../../base/json.ts';
 import { ZvLogo } from '../../design/logo.tsx';
-import { PwaRoute } from '../../navigation/pwa-route.ts';
+import { openProductComparison } from '../../features/product-actions/view/compare-product.ts';
+import { InstalledUpdateRow } from '../../features/updates/view/installed-update-row.tsx';
 import { Divider } from '../../toolkit/controls/divider.tsx';
 import { ListTile } from '../../toolkit/controls/list-tile.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
-import { InstalledUpdateRow } from '../../updates/installed-update-row.tsx';
-import { BusinessInfoScreen, MessageCenterScreen, SettingsScreen } from '../pages.tsx';
-import { openProductComparison } from '../product-actions/compare-product.ts';
 import { openPrivate } from './open-private.ts';
 import styles from './store-drawer.module.css';
 import type { StoreScreenState } from './store-screen-state.ts';
@@ -28,10 +26,10 @@ export function StoreDrawer({
     business: state.bootstrap.business,
   }));
   const hasBusiness = isJsonObject(business) && Object.keys(business).length > 0;
-  const open = (name: string, view: () => ReactNode) => () => void context.stack.push({ name, view });
+  const open = (page: Page) => () => onChoose(() => void context.pages.open(page));
   return (
-    <nav className={styles['drawer']}>
-      <div className={styles['head']}>
+    <nav className={styles.drawer}>
+      <div className={styles.head}>
         <ZvLogo width={160} height={48} />
       </div>
       <InstalledUpdateRow appState={hub} inDrawer />
@@ -53,37 +51,22 @@ export function StoreDrawer({
       <ListTile
         title="مقایسه محصولات"
         leading="compare_arrows"
-        onPress={() => onChoose(() => openProductComparison(context, hub))}
+        onPress={() => onChoose(() => openProductComparison(context))}
       />
-      <ListTile
-        title="نرخ ارز فروشگاه"
-        leading="currency_exchange"
-        onPress={() => onChoose(() => store.openRates())}
-      />
+      <ListTile title="نرخ ارز فروشگاه" leading="currency_exchange" onPress={open({ kind: 'rates' })} />
       {hasMessages && (
         <ListTile
           title="پیام‌های پشتیبانی"
           leading="forum"
-          onPress={() =>
-            onChoose(() => {
-              const view = () => <MessageCenterScreen state={hub} />;
-              void openPrivate(context, hub, { name: PwaRoute.supportPath, view });
-            })
-          }
+          onPress={() => onChoose(() => void openPrivate(context, hub, { kind: 'messages' }))}
         />
       )}
-      <ListTile
-        title="تنظیمات"
-        leading="settings"
-        onPress={() => onChoose(open('/settings/', () => <SettingsScreen state={hub} />))}
-      />
+      <ListTile title="تنظیمات" leading="settings" onPress={open({ kind: 'settings' })} />
       {hasBusiness && (
         <ListTile
           title="درباره و تماس با ما"
           leading="info"
-          onPress={() =>
-            onChoose(open('/about-us/', () => <BusinessInfoScreen state={hub} section="about" />))
-          }
+          onPress={open({ kind: 'businessInfo', section: 'about' })}
         />
       )}
     </nav>

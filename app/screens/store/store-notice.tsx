@@ -18,10 +18,10 @@ export function StoreNotice({
   children: ReactNode;
 }) {
   return (
-    <div className={styles['notice']} role="status">
+    <div className={styles.notice} role="status">
       <Icon name={icon} />
-      <span className={styles['text']}>{children}</span>
-      <Button variant="text" className={styles['action']} disabled={!onAction} onClick={onAction}>
+      <span className={styles.text}>{children}</span>
+      <Button variant="text" className={styles.action} disabled={!onAction} onClick={onAction}>
         {actionLabel}
       </Button>
     </div>

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { HubScene } from '../../app-state/hub-scene.ts';
+import { HubScene } from '../../app-state/hub-scene.testing.ts';
 import { buildSettings } from '../../base/build-settings.ts';
 import { ValueNotifier } from '../../base/change-notifier.ts';
 import { ZvNativeFeedback } from '../../design/native-feedback.ts';
@@ -10,9 +10,9 @@ import { CatalogQuery } from '../../domain/catalog-query.ts';
 import { Category } from '../../domain/category.ts';
 import { Product } from '../../domain/product.ts';
 import { StoreLink } from '../../domain/store-link.ts';
+import type { ProductContext } from '../../features/product-actions/view/product-context.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
-import { PageStackController } from '../../toolkit/page-stack.ts';
-import type { ProductContext } from '../product-actions/product-context.ts';
+import { PageStackController } from '../../toolkit/pages/page-stack.ts';
 import { type ProductPage, StoreScreenState } from './store-screen-state.ts';
 
 const look = {

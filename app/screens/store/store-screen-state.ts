@@ -8,36 +8,15 @@ import { CatalogQuery } from '../../domain/catalog-query.ts';
 import type { Category } from '../../domain/category.ts';
 import type { Product } from '../../domain/product.ts';
 import type { StoreLink } from '../../domain/store-link.ts';
-import { catalogProductTransition } from '../../navigation/catalog-product-transition.ts';
-import { CatalogReturn } from '../../navigation/catalog-return.ts';
-import { PwaNavigation } from '../../navigation/pwa-navigation.ts';
-import { PwaRoute } from '../../navigation/pwa-route.ts';
+import { PwaNavigation } from '../../features/links/pwa-navigation.ts';
+import type { ProductContext } from '../../features/product-actions/view/product-context.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
-import { ListPosition } from '../../toolkit/list-position.ts';
-import { ScrollPosition } from '../../toolkit/scroll-position.ts';
-import type { RouteOptions } from '../../toolkit/stack-route.ts';
-import type { ProductContext } from '../product-actions/product-context.ts';
+import { ListPosition } from '../../toolkit/lists/list-position.ts';
+import { ScrollPosition } from '../../toolkit/lists/scroll-position.ts';
 import { CatalogSearch } from './catalog/catalog-search.ts';
+import { catalogProductTransition } from './catalog-product-transition.ts';
+import { CatalogReturn } from './catalog-return.ts';
 import { ProductSelection } from './product-list/product-selection.ts';
-
-/** What the product page is opened with. */
-export interface ProductPage {
-  readonly products: readonly Product[];
-  readonly initialIndex: number;
-  /** "models" or "gallery": where the page begins. */
-  readonly initialSection: string | undefined;
-  /** Told whenever the shopper has turned to another product of the list. */
-  readonly follow: ((index: number) => void) | undefined;
-}
-
-/** Draws what the store opens. The pages go to the page stack as they are. */
-export interface StorePages {
-  product(page: ProductPage): unknown;
-  storeLink(link: StoreLink): unknown;
-  rates(): unknown;
-  categories(): RouteOptions;
-  filters(): RouteOptions;
-}
 
 export interface StoreScreenParts {
   readonly hub: AppState;
@@ -45,7 +24,6 @@ export interface StoreScreenParts {
   readonly catalogDialog: ValueNotifier<string | undefined>;
   /** The store's own page. */
   readonly context: ProductContext;
-  readonly pages: StorePages;
   readonly scanProductQr: (context: ViewContext) => Promise<StoreLink | undefined>;
   readonly clock?: Clock;
 }
@@ -132,7 +110,7 @@ export class StoreScreenState {
     products: readonly Product[],
     { dialog, origin, sourceCards = products }: OpenProductOptions = {},
   ): void {
-    const { context, pages } = this._parts;
+    const { context } = this;
     this.hub.feedback();
     const ids = sourceCards.map(({ id }) => id);
     const initialIndex = products.findIndex(({ id }) => id === product.id);
@@ -142,17 +120,16 @@ export class StoreScreenState {
     };
     follow(initialIndex);
     const isAnimated = !this.hub.reducedMotion && context.device?.settings.reducedMotion !== true;
-    const page = context.stack.open({
-      name: PwaRoute.productPath(product),
-      view: () =>
-        pages.product({
-          products: products.length > 0 ? [...products] : [product],
-          initialIndex,
-          initialSection: dialog,
-          follow: origin && follow,
-        }),
-      ...(origin && { transition: catalogProductTransition(origin) }),
-    });
+    const page = context.pages.open(
+      {
+        kind: 'product',
+        products: products.length > 0 ? [...products] : [product],
+        initialIndex: Math.max(0, initialIndex),
+        initialSection: dialog,
+        follow: origin && follow,
+      },
+      origin && { transition: catalogProductTransition(origin) },
+    );
     if (!origin) return;
     void page.closed.then(() => {
       if (context.mounted) origin.returned(isAnimated && context.isCurrent);
@@ -172,12 +149,19 @@ export class StoreScreenState {
 
   openCategories(): void {
     this.search.askNow();
-    void this.context.stack.push(this._parts.pages.categories());
+    this.context.pages.open({
+      kind: 'categories',
+      onChoose: (category) => {
+        const { tab, query } = this.hub;
+        // A search goes on in the category.
+        this.browse({ category, ...(tab === StoreTab.products && { term: query.search }) });
+      },
+    });
   }
 
   openFilters(): void {
     this.search.askNow();
-    void this.context.stack.push(this._parts.pages.filters());
+    this.context.pages.open({ kind: 'filters', onApply: (query) => this.showFiltered(query) });
   }
 
   /** Shows the products as the shopper has chosen them, from whatever tab. */
@@ -187,17 +171,17 @@ export class StoreScreenState {
   }
 
   openRates(): void {
-    void this.context.stack.push({ view: () => this._parts.pages.rates() });
+    this.context.pages.open({ kind: 'rates' });
   }
 
   async scan(): Promise<void> {
     if (this._scanning) return;
-    const { pages, context, scanProductQr } = this._parts;
+    const { context, scanProductQr } = this._parts;
     this._scanning = true;
     try {
       this.search.input?.blur();
       const link = await scanProductQr(context);
-      if (link && context.isCurrent) await context.stack.push({ view: () => pages.storeLink(link) });
+      if (link && context.isCurrent) await context.pages.open({ kind: 'storeLink', link }).closed;
     } finally {
       this._scanning = false;
     }

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef } from 'react';
-import { usePageStack, useRoute } from '../page-stack-view.tsx';
+import { usePageStack, useRoute } from '../pages/page-stack-view.tsx';
 import styles from './app-bar.module.css';
 import { IconButton } from './icon-button.tsx';
 
@@ -19,10 +19,10 @@ export function AppBar({ title, leading, actions, bottom }: AppBarProps) {
   const { canPop } = useRoute();
   const Title = title ? 'h1' : 'div';
   return (
-    <header ref={bar} className={styles['bar']}>
-      <div className={styles['row']}>
+    <header ref={bar} className={styles.bar}>
+      <div className={styles.row}>
         {leading ?? (canPop && <BackButton />)}
-        <Title className={styles['title']}>{title}</Title>
+        <Title className={styles.title}>{title}</Title>
         {actions}
       </div>
       {bottom}

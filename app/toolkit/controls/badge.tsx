@@ -5,10 +5,10 @@ import styles from './badge.module.css';
 /** A small mark on the corner of an icon: a short text, or a dot for `true`. Nothing for the rest. */
 export function Badge({ mark, children }: { mark: string | boolean | undefined; children: ReactNode }) {
   return (
-    <span className={styles['holder']}>
+    <span className={styles.holder}>
       {children}
       {mark && (
-        <span className={classNames(styles['badge'], mark === true && styles['dot'])}>
+        <span className={classNames(styles.badge, mark === true && styles.dot)}>
           {mark === true ? null : mark}
         </span>
       )}

@@ -34,10 +34,10 @@ export function Button({
       type="button"
       {...rest}
       className={classNames(
-        styles['button'],
+        styles.button,
         styles[variant],
-        danger && styles['danger'],
-        wide && styles['wide'],
+        danger && styles.danger,
+        wide && styles.wide,
         className,
       )}
     >

@@ -4,5 +4,5 @@ import styles from './card.module.css';
 
 /** A surface that keeps together what belongs together. */
 export function Card({ className, ...rest }: ComponentProps<'div'>) {
-  return <div {...rest} className={classNames(styles['card'], className)} />;
+  return <div {...rest} className={classNames(styles.card, className)} />;
 }

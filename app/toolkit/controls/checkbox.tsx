@@ -16,7 +16,7 @@ export function Checkbox({ checked, onChange, invalid, mixed = false, ...rest }:
         if (box) box.indeterminate = mixed;
       }}
       type="checkbox"
-      className={styles['checkbox']}
+      className={styles.checkbox}
       checked={checked}
       aria-invalid={invalid}
       onChange={(event) => onChange(event.target.checked)}

@@ -29,16 +29,16 @@ export function Chip({
 }: ChipProps) {
   const content = (
     <>
-      {icon && <Icon name={icon} className={styles['icon']} />}
-      <span className={styles['label']}>{children}</span>
+      {icon && <Icon name={icon} className={styles.icon} />}
+      <span className={styles.label}>{children}</span>
     </>
   );
   return (
-    <span className={classNames(styles['chip'], selected && styles['selected'])}>
+    <span className={classNames(styles.chip, selected && styles.selected)}>
       {onPress ? (
         <button
           type="button"
-          className={styles['main']}
+          className={styles.main}
           aria-pressed={selected}
           disabled={disabled}
           onClick={onPress}
@@ -46,12 +46,12 @@ export function Chip({
           {content}
         </button>
       ) : (
-        <span className={styles['main']}>{content}</span>
+        <span className={styles.main}>{content}</span>
       )}
       {onRemove && (
         <button
           type="button"
-          className={styles['remove']}
+          className={styles.remove}
           aria-label={removeLabel}
           disabled={disabled}
           onClick={onRemove}

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { renderPage } from '../test-page.tsx';
+import { renderPage } from '../pages/test-page.testing.tsx';
 import { CheckboxTile, RadioTile, SwitchTile } from './list-tile.tsx';
 import { RadioGroup } from './radio.tsx';
 import { SegmentedButton } from './segmented-button.tsx';
 import { Select } from './select.tsx';
 import { Tabs } from './tabs.tsx';
-import { WithValue } from './test-value.tsx';
+import { WithValue } from './test-value.testing.tsx';
 
 test('a row is switched wherever it is touched, and its title is the name of the switch', async () => {
   const { screen } = await renderPage(

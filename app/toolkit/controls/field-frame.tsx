@@ -40,32 +40,32 @@ export function FieldFrame({
   return (
     <div
       className={classNames(
-        styles['field'],
-        label && styles['named'],
-        Boolean(error) && styles['invalid'],
-        disabled && styles['disabled'],
+        styles.field,
+        label && styles.named,
+        Boolean(error) && styles.invalid,
+        disabled && styles.disabled,
         className,
       )}
     >
-      <label className={styles['box']} htmlFor={id}>
+      <label className={styles.box} htmlFor={id}>
         {prefix && (
-          <span className={styles['affix']}>
+          <span className={styles.affix}>
             {typeof prefix === 'string' ? <Icon name={prefix as IconName} /> : prefix}
           </span>
         )}
-        <span className={styles['middle']} data-filled={filled || undefined}>
+        <span className={styles.middle} data-filled={filled || undefined}>
           {children}
           {label && (
-            <span id={labelId(id)} className={styles['label']}>
+            <span id={labelId(id)} className={styles.label}>
               {label}
             </span>
           )}
         </span>
-        {suffix && <span className={styles['affix']}>{suffix}</span>}
+        {suffix && <span className={styles.affix}>{suffix}</span>}
       </label>
       {(message || count) && (
-        <div className={styles['below']}>
-          <span id={messageId(id)} className={styles['message']} role={error ? 'alert' : undefined}>
+        <div className={styles.below}>
+          <span id={messageId(id)} className={styles.message} role={error ? 'alert' : undefined}>
             {message}
           </span>
           {count && <span aria-hidden>{count}</span>}
@@ -75,7 +75,7 @@ export function FieldFrame({
   );
 }
 
-export const inputClass = styles['input'];
+export const inputClass = styles.input;
 
 /** Ties the control to its name alone, without those of the buttons in the box, and to the message below it. */
 export function describe(id: string, { label, helper, error }: FieldTexts) {

@@ -1,6 +1,6 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { classNames } from '../class-names.ts';
-import { tooltip } from '../tooltip.tsx';
+import { tooltip } from '../overlays/tooltip.tsx';
 import { Icon } from './icon.tsx';
 import styles from './icon-button.module.css';
 import type { IconName } from './icon-names.ts';
@@ -21,7 +21,7 @@ export function IconButton({ icon, label, variant = 'plain', pressed, className,
       {...tooltip(label)}
       aria-pressed={pressed}
       {...rest}
-      className={classNames(styles['button'], styles[variant], className)}
+      className={classNames(styles.button, styles[variant], className)}
     >
       {typeof icon === 'string' ? <Icon name={icon as IconName} /> : icon}
     </button>

@@ -20,7 +20,7 @@ export function Icon({ name, size, mirror = directional.test(name), className = 
   return (
     <svg
       aria-hidden="true"
-      className={`${styles['icon']} ${mirror ? styles['directional'] : ''} ${className}`}
+      className={`${styles.icon} ${mirror ? styles.directional : ''} ${className}`}
       style={size === undefined ? undefined : ({ '--icon-size': `${size}px` } as CSSProperties)}
     >
       <use href={`${sprite}#${name}`} />

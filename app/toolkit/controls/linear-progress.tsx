@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react';
 import { classNames } from '../class-names.ts';
-import { progressRole } from '../progress-role.ts';
 import styles from './linear-progress.module.css';
+import { progressRole } from './progress-role.ts';
 
 export interface LinearProgressProps {
   /** From 0 to 1; without it the end cannot be foreseen. */
@@ -19,11 +19,11 @@ export function LinearProgress({ value, height = 4, color, label, className }: L
   return (
     <span
       {...progressRole(label, value)}
-      className={classNames(styles['track'], className)}
+      className={classNames(styles.track, className)}
       style={{ '--bar': color ?? 'var(--primary)', blockSize: height } as CSSProperties}
     >
       <span
-        className={classNames(styles['bar'], share === undefined && styles['running'])}
+        className={classNames(styles.bar, share === undefined && styles.running)}
         style={share === undefined ? undefined : { transform: `scaleX(${share})` }}
       />
     </span>

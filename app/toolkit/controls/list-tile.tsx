@@ -25,9 +25,9 @@ export interface ListTileProps extends TileContent {
 /** A row of a list. One that leads to another page ends in `<Icon name="chevron_right" />`. */
 export function ListTile({ onPress, disabled, selected, ...content }: ListTileProps) {
   const className = classNames(
-    styles['tile'],
-    Boolean(content.subtitle) && styles['twoLines'],
-    selected && styles['selected'],
+    styles.tile,
+    Boolean(content.subtitle) && styles.twoLines,
+    selected && styles.selected,
   );
   if (!onPress) return <div className={className}>{contentOf(content)}</div>;
   return (
@@ -103,7 +103,7 @@ function ControlTile({
   const draw = (side: Side) => (typeof side === 'function' ? side(name) : side);
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the control is part of the content
-    <label className={classNames(styles['tile'], Boolean(subtitle) && styles['twoLines'])}>
+    <label className={classNames(styles.tile, Boolean(subtitle) && styles.twoLines)}>
       {contentOf({ title, subtitle, leading: draw(leading), trailing: draw(trailing) }, id)}
     </label>
   );
@@ -113,21 +113,21 @@ function contentOf({ title, subtitle, leading, trailing }: TileContent, id?: str
   return (
     <>
       {leading && (
-        <span className={styles['leading']}>
+        <span className={styles.leading}>
           {typeof leading === 'string' ? <Icon name={leading as IconName} /> : leading}
         </span>
       )}
-      <span className={styles['texts']}>
-        <span id={id && `${id}-title`} className={styles['title']}>
+      <span className={styles.texts}>
+        <span id={id && `${id}-title`} className={styles.title}>
           {title}
         </span>
         {subtitle && (
-          <span id={id && `${id}-subtitle`} className={styles['subtitle']}>
+          <span id={id && `${id}-subtitle`} className={styles.subtitle}>
             {subtitle}
           </span>
         )}
       </span>
-      {trailing && <span className={styles['trailing']}>{trailing}</span>}
+      {trailing && <span className={styles.trailing}>{trailing}</span>}
     </>
   );
 }

@@ -26,23 +26,23 @@ export function NavigationBar<T>({
   labels?: boolean;
 }) {
   return (
-    <nav className={styles['bar']}>
+    <nav className={styles.bar}>
       {destinations.map(({ value, label, icon, selectedIcon = icon, badge }) => (
         <button
           key={label}
           type="button"
           data-tooltip={labels ? undefined : label}
           aria-label={badge === undefined ? label : `${label}، ${badge}`}
-          className={classNames(styles['destination'], labels && styles['labelled'])}
+          className={classNames(styles.destination, labels && styles.labelled)}
           aria-current={value === selected ? 'page' : undefined}
           onClick={() => onSelect(value)}
         >
-          <span className={styles['icon']}>
+          <span className={styles.icon}>
             <Badge mark={badge}>
               <Icon name={value === selected ? selectedIcon : icon} />
             </Badge>
           </span>
-          {labels && <span className={styles['label']}>{label}</span>}
+          {labels && <span className={styles.label}>{label}</span>}
         </button>
       ))}
     </nav>

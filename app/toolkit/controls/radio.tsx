@@ -46,7 +46,7 @@ export function Radio({ value, ...rest }: RadioProps) {
     <input
       {...rest}
       type="radio"
-      className={styles['radio']}
+      className={styles.radio}
       name={group?.name}
       checked={group?.value === value}
       onChange={() => group?.choose(value)}

@@ -26,13 +26,13 @@ export function SegmentedButton<T>({
 }) {
   const name = useId();
   return (
-    <div role="radiogroup" aria-label={label} className={styles['group']}>
+    <div role="radiogroup" aria-label={label} className={styles.group}>
       {segments.map((segment) => (
-        <label key={segment.label} className={styles['segment']}>
+        <label key={segment.label} className={styles.segment}>
           <input
             type="radio"
             name={name}
-            className={styles['radio']}
+            className={styles.radio}
             checked={segment.value === value}
             disabled={disabled}
             onChange={() => onChange(segment.value)}

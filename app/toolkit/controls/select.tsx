@@ -1,7 +1,7 @@
 import { type ReactNode, useId, useState } from 'react';
 import { classNames } from '../class-names.ts';
-import { type MenuItem, showChoices } from '../menu.tsx';
-import { usePageStack } from '../page-stack-view.tsx';
+import { type MenuItem, showChoices } from '../overlays/menu.tsx';
+import { usePageStack } from '../pages/page-stack-view.tsx';
 import { describe, FieldFrame, type FieldTexts, inputClass } from './field-frame.tsx';
 import { Icon } from './icon.tsx';
 import styles from './select.module.css';
@@ -37,11 +37,11 @@ export function Select<T>({ items, value, onChange, shown, ...frame }: SelectPro
         role="combobox"
         aria-haspopup="listbox"
         aria-expanded={isOpen}
-        className={classNames(inputClass, styles['select'])}
+        className={classNames(inputClass, styles.select)}
         disabled={frame.disabled}
         onClick={(event) => void open(event.currentTarget)}
       >
-        <span className={styles['value']}>{shown ?? chosen?.label}</span>
+        <span className={styles.value}>{shown ?? chosen?.label}</span>
       </button>
     </FieldFrame>
   );

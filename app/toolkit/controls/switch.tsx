@@ -20,7 +20,7 @@ export function Switch({ checked, onChange, ...rest }: ToggleProps) {
       type="checkbox"
       role="switch"
       aria-checked={checked}
-      className={styles['switch']}
+      className={styles.switch}
       checked={checked}
       onChange={(event) => onChange(event.target.checked)}
     />

@@ -23,7 +23,7 @@ export function Tabs<T>({
   // biome-ignore lint/correctness/useExhaustiveDependencies: the chosen tab comes into sight whenever it changes
   useEffect(() => showSelected(strip.current), [value]);
   return (
-    <div ref={strip} role="tablist" aria-label={label} className={styles['tabs']} onKeyDown={moveFocus}>
+    <div ref={strip} role="tablist" aria-label={label} className={styles.tabs} onKeyDown={moveFocus}>
       {tabs.map((tab) => (
         <button
           key={tab.label}
@@ -31,7 +31,7 @@ export function Tabs<T>({
           role="tab"
           aria-selected={tab.value === value}
           tabIndex={tab.value === value ? 0 : -1}
-          className={styles['tab']}
+          className={styles.tab}
           onClick={() => onChange(tab.value)}
         >
           {tab.label}

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { latinDigitsInput, type TextFormatter } from '../text-formatter.ts';
 import { IconButton } from './icon-button.tsx';
-import { WithValue } from './test-value.tsx';
+import { WithValue } from './test-value.testing.tsx';
 import { TextField } from './text-field.tsx';
+import { latinDigitsInput, type TextFormatter } from './text-formatter.ts';
 
 async function showField(start: string, formatters: readonly TextFormatter[]) {
   const texts: string[] = [];

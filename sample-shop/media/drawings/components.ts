@@ -353,7 +353,7 @@ export function powerLed(look: Look): Drawing {
 /** A reel of strip, seen from above. */
 export function strip(look: Look): Drawing {
   const color = hue(look, 'white');
-  const rainbow = [colors['red'], colors['green'], colors['blue'], colors['yellow'], colors['purple']];
+  const rainbow = [colors.red, colors.green, colors.blue, colors.yellow, colors.purple];
   const turns = repeat(5, (ring) =>
     disc(60, 60, 57 - ring * 7, { stroke: ring % 2 ? '#f6f6f2' : '#e6e7e2', line: 6 }),
   );

@@ -48,7 +48,7 @@ export function GalleryFeedback({
 
 function RetryIcon({ state }: { state: ZvImageState }) {
   return (
-    <div className={styles['middle']}>
+    <div className={styles.middle}>
       <IconButton
         variant="tonal"
         icon={<Icon name="refresh" size={17} />}
@@ -77,7 +77,7 @@ function Panel({ state, card, offersRetry }: { state: ZvImageState; card: boolea
   const chip = status.status !== undefined && status.status >= 400 && (
     <bdi
       dir="ltr"
-      className={styles['chip']}
+      className={styles.chip}
       data-key="gallery-http-status"
       data-tooltip={failureDetails(status) || undefined}
     >
@@ -92,9 +92,9 @@ function Panel({ state, card, offersRetry }: { state: ZvImageState; card: boolea
   if (room === 'tiny') return offersRetry ? <RetryIcon state={state} /> : null;
   if (room === 'small') {
     return (
-      <div ref={place} className={classNames(styles['place'], styles['middle'])} data-room={room}>
-        <div className={classNames(styles['panel'], styles['small'])}>
-          <div className={styles['line']} data-tooltip={caption}>
+      <div ref={place} className={classNames(styles.place, styles.middle)} data-room={room}>
+        <div className={classNames(styles.panel, styles.small)}>
+          <div className={styles.line} data-tooltip={caption}>
             <span role="img" aria-label={caption}>
               <GalleryWarning />
             </span>
@@ -103,7 +103,7 @@ function Panel({ state, card, offersRetry }: { state: ZvImageState; card: boolea
           </div>
           <Button
             variant="text"
-            className={styles['smallRetry']}
+            className={styles.smallRetry}
             data-key="image-retry"
             onClick={state.retryNow}
           >
@@ -117,18 +117,18 @@ function Panel({ state, card, offersRetry }: { state: ZvImageState; card: boolea
   const showsProgress = !isFailed && !(room === 'narrow' && textScale > 1);
   const progress = showsProgress && progressText(status);
   return (
-    <div ref={place} className={styles['place']} data-room={room}>
-      <div className={styles['panel']} data-passing={!isFailed || undefined}>
-        <div className={styles['line']}>
+    <div ref={place} className={styles.place} data-room={room}>
+      <div className={styles.panel} data-passing={!isFailed || undefined}>
+        <div className={styles.line}>
           {/* A list full of photos would drown what the screen reader is saying. */}
-          <div role="status" aria-live={card ? 'off' : undefined} className={styles['status']}>
+          <div role="status" aria-live={card ? 'off' : undefined} className={styles.status}>
             {isFailed && <GalleryWarning />}
-            <span className={styles['caption']} data-key="gallery-image-status">
+            <span className={styles.caption} data-key="gallery-image-status">
               {caption}
             </span>
             {chip}
             {!isFailed && hasContent && !reducedMotion && (
-              <span className={styles['spinner']}>
+              <span className={styles.spinner}>
                 <ZvSpinner size={12} />
               </span>
             )}
@@ -136,7 +136,7 @@ function Panel({ state, card, offersRetry }: { state: ZvImageState; card: boolea
           {offersRetry && (
             <Button
               variant="outlined"
-              className={styles['retry']}
+              className={styles.retry}
               data-key="image-retry"
               onClick={state.retryNow}
             >
@@ -145,7 +145,7 @@ function Panel({ state, card, offersRetry }: { state: ZvImageState; card: boolea
           )}
         </div>
         {progress && (
-          <div className={styles['bytes']} data-key="image-byte-progress">
+          <div className={styles.bytes} data-key="image-byte-progress">
             {progress}
           </div>
         )}

@@ -6,7 +6,7 @@ const triangle =
 /** The small badge beside what went wrong with a photo. */
 export function GalleryWarning() {
   return (
-    <span className={styles['badge']} aria-hidden="true">
+    <span className={styles.badge} aria-hidden="true">
       <svg viewBox="0 0 24 24" width={18} height={18} aria-hidden="true">
         <path d={triangle} fillRule="evenodd" />
       </svg>

@@ -18,7 +18,7 @@ export function ImageFeedback({ state, compact }: { state: ZvImageState; compact
   if (compact && status.phase !== 'failed') return null;
   if (compact) {
     return (
-      <div className={styles['middle']}>
+      <div className={styles.middle}>
         <IconButton
           variant="tonal"
           icon={<Icon name="refresh" size={17} />}
@@ -35,14 +35,14 @@ export function ImageFeedback({ state, compact }: { state: ZvImageState; compact
     <div
       role="status"
       aria-label={[caption, byteProgress(status)].filter(Boolean).join('، ')}
-      className={styles['caption']}
+      className={styles.caption}
       data-passing={status.phase !== 'failed' || undefined}
     >
       {status.phase === 'failed' ? (
         <Button
           variant="text"
           icon={<Icon name="refresh" size={17} />}
-          className={styles['retry']}
+          className={styles.retry}
           data-key="image-retry"
           onClick={state.retry}
         >
@@ -50,16 +50,16 @@ export function ImageFeedback({ state, compact }: { state: ZvImageState; compact
         </Button>
       ) : (
         <>
-          <span className={styles['cause']} data-key="image-cause">
+          <span className={styles.cause} data-key="image-cause">
             <ShrunkLine>{caption}</ShrunkLine>
           </span>
           {progress && (
-            <span className={styles['bytes']} data-key="image-byte-progress">
+            <span className={styles.bytes} data-key="image-byte-progress">
               <ShrunkLine>{progress}</ShrunkLine>
             </span>
           )}
           {(hasContent || fraction !== undefined) && (
-            <span className={styles['bar']} data-key="image-progress">
+            <span className={styles.bar} data-key="image-progress">
               <ZvLoadingIndicator value={fraction} />
             </span>
           )}

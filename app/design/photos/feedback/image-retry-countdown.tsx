@@ -20,19 +20,19 @@ export function ImageRetryCountdown({
     <div
       role="img"
       aria-label={`تلاش مجدد در ${digits} ثانیه`}
-      className={classNames(styles['countdown'], compact && styles['compact'])}
+      className={classNames(styles.countdown, compact && styles.compact)}
       data-key="gallery-image-countdown"
     >
       {!compact && <span>تلاش مجدد در</span>}
       <ShrunkLine>
-        <span dir="ltr" className={styles['slot']}>
+        <span dir="ltr" className={styles.slot}>
           {/* Keeps the place as wide as it will ever be. */}
-          <span className={styles['widest']}>۶۰</span>
-          <Switcher id={seconds} className={styles['number']}>
+          <span className={styles.widest}>۶۰</span>
+          <Switcher id={seconds} className={styles.number}>
             <span>{digits}</span>
           </Switcher>
         </span>
-        <span className={styles['unit']}>ثانیه</span>
+        <span className={styles.unit}>ثانیه</span>
         {trailing}
       </ShrunkLine>
     </div>
@@ -42,7 +42,7 @@ export function ImageRetryCountdown({
 /** Three dots that light up one after another. */
 export function GalleryWaitDots() {
   return (
-    <span className={styles['dots']} aria-hidden="true">
+    <span className={styles.dots} aria-hidden="true">
       <i />
       <i />
       <i />

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { FakeClock } from '../../../base/fake-clock.ts';
+import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import { GalleryRetry } from './gallery-retry.ts';
 
 test('the waits grow from 3 to 60 seconds; after 25 failures comes a silent one of 20 minutes', async () => {

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import { ValueNotifier } from '../../../base/change-notifier.ts';
-import { FakeClock } from '../../../base/fake-clock.ts';
+import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import { DecodedPicture } from '../../../data/images/decoded-picture.ts';
 import { PublicImages } from '../../../data/images/public-images.ts';
-import type { ScriptedAnswer } from '../../../data/images/scripted-http.ts';
-import { TestDevice } from '../../../toolkit/test-device.ts';
-import { ViewPlace } from '../../../toolkit/view-place.ts';
-import { ScriptedPhotoServer, TextPictureDecoder } from '../scripted-photo-server.ts';
+import type { ScriptedAnswer } from '../../../data/images/scripted-http.testing.ts';
+import { ViewPlace } from '../../../toolkit/pages/view-place.ts';
+import { TestDevice } from '../../../toolkit/test-device.testing.ts';
+import { ScriptedPhotoServer, TextPictureDecoder } from '../scripted-photo-server.testing.ts';
 import { GalleryImageHandle } from './gallery-image-handle.ts';
 import { type ImageInputs, ZvImageState } from './image-state.ts';
 

@@ -2,7 +2,7 @@ import { ChangeNotifier, type Listenable } from '../../../base/change-notifier.t
 import type { Clock } from '../../../base/clock.ts';
 import type { DecodedPicture } from '../../../data/images/decoded-picture.ts';
 import { ImageLoadState } from '../../../data/images/image-load-state.ts';
-import type { Place } from '../../../toolkit/view-place.ts';
+import type { Place } from '../../../toolkit/pages/view-place.ts';
 import type { GalleryImage, GalleryImageHandle } from './gallery-image-handle.ts';
 import { GalleryRetry } from './gallery-retry.ts';
 import { imageAddresses, isPictureAddress } from './image-addresses.ts';

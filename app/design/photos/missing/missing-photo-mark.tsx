@@ -8,9 +8,9 @@ const pins = 'M3 31h6M3 50h6M3 69h6M91 31h6M91 50h6M91 69h6';
 /** Stands where a photo is missing, as a watermark does. */
 export function ZvMissingPhotoMark({ size }: { size: number }) {
   return (
-    <svg aria-hidden="true" className={styles['mark']} viewBox="0 0 100 100" width={size} height={size}>
+    <svg aria-hidden="true" className={styles.mark} viewBox="0 0 100 100" width={size} height={size}>
       <path d={sign} fillRule="evenodd" />
-      <path d={pins} className={styles['pins']} />
+      <path d={pins} className={styles.pins} />
     </svg>
   );
 }

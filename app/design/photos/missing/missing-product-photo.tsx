@@ -2,9 +2,9 @@ import { useLayoutEffect, useState } from 'react';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { Ink } from '../../../toolkit/controls/ink.tsx';
-import { AlertDialog, showDialog } from '../../../toolkit/dialog.tsx';
-import { usePageStack } from '../../../toolkit/page-stack-view.tsx';
-import type { StackRoute } from '../../../toolkit/stack-route.ts';
+import { AlertDialog, showDialog } from '../../../toolkit/overlays/dialog.tsx';
+import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
+import type { StackRoute } from '../../../toolkit/pages/stack-route.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { zvMixedTextSpan } from '../../text/mixed-text.tsx';
 import { ShrunkBox, ShrunkLine } from '../../text/shrunk.tsx';
@@ -85,9 +85,9 @@ function iconOf({ requested }: Request) {
 function Panel(request: Request) {
   const { requested, message, isPossible, confirm } = request;
   return (
-    <div className={styles['panel']}>
-      <div className={styles['title']}>
-        <svg className={styles['frame']} viewBox="0 0 24 24" width={22} height={22} aria-hidden="true">
+    <div className={styles.panel}>
+      <div className={styles.title}>
+        <svg className={styles.frame} viewBox="0 0 24 24" width={22} height={22} aria-hidden="true">
           <path d="M4 4h16v16H4ZM4 16l5-5 4 4 3-3 4 4M8 8h0" />
         </svg>
         عکس ثبت نشده
@@ -96,11 +96,11 @@ function Panel(request: Request) {
         {labelOf(request, 'درخواست عکس کالا')}
       </Button>
       {message !== undefined ? (
-        <p role="status" className={styles['message']}>
+        <p role="status" className={styles.message}>
           {message}
         </p>
       ) : (
-        requested && <p className={styles['message']}>درخواست عکس قبلاً ثبت شده است.</p>
+        requested && <p className={styles.message}>درخواست عکس قبلاً ثبت شده است.</p>
       )}
     </div>
   );
@@ -111,15 +111,11 @@ function Card({ name, mayAsk, ...request }: Request & { name: string; mayAsk: bo
   const { requested, isSubmitting, isPossible, confirm } = request;
   const content = (
     <ShrunkBox>
-      <span className={styles['content']}>
-        {requested ? (
-          <Icon name="check_circle" className={styles['done']} />
-        ) : (
-          <ZvMissingPhotoMark size={31} />
-        )}
-        <span className={styles['none']}>تصویر ثبت نشده</span>
+      <span className={styles.content}>
+        {requested ? <Icon name="check_circle" className={styles.done} /> : <ZvMissingPhotoMark size={31} />}
+        <span className={styles.none}>تصویر ثبت نشده</span>
         {mayAsk && (
-          <span className={styles['pill']} aria-live={requested || isSubmitting ? 'polite' : undefined}>
+          <span className={styles.pill} aria-live={requested || isSubmitting ? 'polite' : undefined}>
             <Icon name={iconOf(request)} size={14} />
             {labelOf(request, 'درخواست تصویر')}
           </span>
@@ -127,15 +123,15 @@ function Card({ name, mayAsk, ...request }: Request & { name: string; mayAsk: bo
       </span>
     </ShrunkBox>
   );
-  const look = { className: styles['card'], 'data-requested': requested || undefined };
+  const look = { className: styles.card, 'data-requested': requested || undefined };
   return mayAsk && isPossible ? (
     <Ink {...look} onClick={confirm}>
-      <span className={styles['unseen']}>{name}: </span>
+      <span className={styles.unseen}>{name}: </span>
       {content}
     </Ink>
   ) : (
     <div {...look}>
-      <span className={styles['unseen']}>{name}: </span>
+      <span className={styles.unseen}>{name}: </span>
       {content}
     </div>
   );
@@ -143,14 +139,9 @@ function Card({ name, mayAsk, ...request }: Request & { name: string; mayAsk: bo
 
 function TextButton(request: Request) {
   return (
-    <Button
-      variant="text"
-      className={styles['button']}
-      disabled={!request.isPossible}
-      onClick={request.confirm}
-    >
+    <Button variant="text" className={styles.button} disabled={!request.isPossible} onClick={request.confirm}>
       <ShrunkLine>
-        <span className={styles['label']}>
+        <span className={styles.label}>
           <Icon name={iconOf(request)} size={17} />
           {labelOf(request, 'درخواست تصویر')}
         </span>

@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { ValueNotifier } from '../../../base/change-notifier.ts';
-import { FakeClock } from '../../../base/fake-clock.ts';
+import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../../base/json.ts';
 import { nextTask } from '../../../base/next-task.ts';
 import { StoreException } from '../../../data/store-exception.ts';
 import { Product } from '../../../domain/product.ts';
-import { TestDevice } from '../../../toolkit/test-device.ts';
-import { ViewPlace } from '../../../toolkit/view-place.ts';
+import { ViewPlace } from '../../../toolkit/pages/view-place.ts';
+import { TestDevice } from '../../../toolkit/test-device.testing.ts';
 import { PhotoAvailabilityState } from './photo-availability-state.ts';
 
 const waiting = (json: JsonObject = {}) =>

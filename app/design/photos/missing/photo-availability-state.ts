@@ -3,7 +3,7 @@ import type { Clock, Timer } from '../../../base/clock.ts';
 import { Generation } from '../../../base/generation.ts';
 import { StoreException } from '../../../data/store-exception.ts';
 import type { Product } from '../../../domain/product.ts';
-import type { Place } from '../../../toolkit/view-place.ts';
+import type { Place } from '../../../toolkit/pages/view-place.ts';
 import { isPermanentRefusal } from '../loading/permanent-refusal.ts';
 
 const mostChecks = 3;

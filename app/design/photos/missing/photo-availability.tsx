@@ -6,7 +6,7 @@ import type { Product } from '../../../domain/product.ts';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
-import { PlaceContext } from '../../../toolkit/place.tsx';
+import { PlaceContext } from '../../../toolkit/pages/place.tsx';
 import { ZvSpinner } from '../../loading.tsx';
 import { ShrunkLine } from '../../text/shrunk.tsx';
 import { usePhotoState } from '../use-photo-state.tsx';
@@ -48,9 +48,9 @@ export function ZvPhotoAvailability({
 
   if (state.isResolved || product.confirmedMissingPhoto) return null;
   const message = messageOf(state, product);
-  const icon = <Icon name="outlined/hide_image" size={compact ? 20 : 29} className={styles['icon']} />;
+  const icon = <Icon name="outlined/hide_image" size={compact ? 20 : 29} className={styles.icon} />;
   const action = state.isChecking ? (
-    <span className={styles['spinner']}>
+    <span className={styles.spinner}>
       <ZvSpinner size={20} />
     </span>
   ) : state.isRefused ? null : (
@@ -64,22 +64,22 @@ export function ZvPhotoAvailability({
   );
   const words = (
     <>
-      <span className={styles['message']}>{message}</span>
+      <span className={styles.message}>{message}</span>
       {state.remaining > 0 && (
-        <span className={styles['countdown']}>تلاش بعدی {persianDecimal(state.remaining)} ثانیه</span>
+        <span className={styles.countdown}>تلاش بعدی {persianDecimal(state.remaining)} ثانیه</span>
       )}
     </>
   );
   return (
     <div
       ref={box}
-      className={styles['box']}
+      className={styles.box}
       data-layout={isTiny ? 'tiny' : compact ? 'compact' : 'full'}
       data-key="photo-availability"
     >
       {isTiny ? (
         <>
-          <span className={styles['unseen']}>{message}</span>
+          <span className={styles.unseen}>{message}</span>
           {action ?? icon}
         </>
       ) : (
@@ -87,10 +87,10 @@ export function ZvPhotoAvailability({
           {(!compact || state.isRefused) && icon}
           {compact ? (
             <ShrunkLine>
-              <span className={styles['words']}>{words}</span>
+              <span className={styles.words}>{words}</span>
             </ShrunkLine>
           ) : (
-            <span className={styles['words']}>{words}</span>
+            <span className={styles.words}>{words}</span>
           )}
           {action}
         </>

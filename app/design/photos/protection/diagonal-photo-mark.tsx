@@ -31,5 +31,5 @@ export function useDiagonalMark(): boolean {
 
 /** The shop's mark, faint and slanting, over the whole of what it stands in. */
 export function DiagonalPhotoMark() {
-  return <div className={styles['mark']} style={{ '--tile': `url(${tileUrl})` } as CSSProperties} />;
+  return <div className={styles.mark} style={{ '--tile': `url(${tileUrl})` } as CSSProperties} />;
 }

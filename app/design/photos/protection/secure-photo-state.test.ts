@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { FakeClock, settle } from '../../../base/fake-clock.ts';
+import { FakeClock, settle } from '../../../base/fake-clock.testing.ts';
 import { HostError } from '../../../platform/platform.ts';
 import { PhotoSecurity } from './photo-security.ts';
 import { SecurePhotoState } from './secure-photo-state.ts';

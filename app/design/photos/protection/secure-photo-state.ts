@@ -2,7 +2,7 @@ import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { Generation } from '../../../base/generation.ts';
 import { hex, secureBytes } from '../../../base/random.ts';
 import type { ApplicationState } from '../../../platform/platform.ts';
-import type { Place } from '../../../toolkit/view-place.ts';
+import type { Place } from '../../../toolkit/pages/view-place.ts';
 import type { PhotoSecurity } from './photo-security.ts';
 
 const background: readonly ApplicationState[] = ['hidden', 'paused', 'detached'];

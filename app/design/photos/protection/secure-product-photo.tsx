@@ -1,5 +1,5 @@
 import { type ReactNode, useLayoutEffect, useState } from 'react';
-import { PlaceScope, usePlace } from '../../../toolkit/place.tsx';
+import { PlaceScope, usePlace } from '../../../toolkit/pages/place.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { usePhotoServices } from '../photo-scope.tsx';
 import { SecurePhotoState } from './secure-photo-state.ts';

@@ -16,7 +16,7 @@ export function ActiveFilters({ query }: { query: CatalogQuery }) {
     </Chip>
   );
   return (
-    <div className={styles['filters']}>
+    <div className={styles.filters}>
       {inStock && removable('فقط موجودها', () => void hub.refresh(query.copyWith({ inStock: false })))}
       {CatalogFeature.values
         .filter((feature) => filters.features.has(feature))

@@ -27,11 +27,11 @@ export function CatalogHeading({
   const title = home ? 'پیشنهادهای فروشگاه' : view.searchMode ? 'نتایج جستجو' : 'همه محصولات';
   const showsTotal = !home && !view.typing && view.body !== 'searching' && total !== undefined;
   return (
-    <div className={styles['heading']}>
-      <div className={styles['row']}>
-        <h2 className={styles['title']}>{title}</h2>
-        {showsTotal && <span className={styles['total']}>{total}</span>}
-        <div className={styles['controls']}>
+    <div className={styles.heading}>
+      <div className={styles.row}>
+        <h2 className={styles.title}>{title}</h2>
+        {showsTotal && <span className={styles.total}>{total}</span>}
+        <div className={styles.controls}>
           {!home && <IconButton icon="tune" label="فیلتر و مرتب‌سازی" onClick={() => store.openFilters()} />}
           <IconButton
             icon={grid ? 'view_agenda' : 'grid_view'}
@@ -42,7 +42,7 @@ export function CatalogHeading({
       </div>
       {children}
       {!home && !view.typing && view.products.length > 0 && warning && (
-        <p className={styles['warning']}>{warning}</p>
+        <p className={styles.warning}>{warning}</p>
       )}
     </div>
   );

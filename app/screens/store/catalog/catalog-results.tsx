@@ -1,8 +1,8 @@
 import { useRef } from 'react';
-import { ZvCatalogSearch } from '../../../design/catalog-search.tsx';
 import { ZvEmpty } from '../../../design/empty.tsx';
-import type { CatalogReturn } from '../../../navigation/catalog-return.ts';
+import { ZvCatalogSearch } from '../../../design/searching-picture.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
+import type { CatalogReturn } from '../catalog-return.ts';
 import { ProductSection } from '../product-list/product-section.tsx';
 import { useHub, useStore } from '../store-context.tsx';
 import styles from './catalog-results.module.css';
@@ -31,7 +31,7 @@ export function CatalogResults({
       {body === 'empty' && <NothingFound />}
       {body === 'failed' && <ListingFailed />}
       {listed.current.body === 'products' && (
-        <div className={body === 'searching' ? styles['behind'] : undefined}>
+        <div className={body === 'searching' ? styles.behind : undefined}>
           <ProductSection
             products={products}
             anchor={anchor}
@@ -39,7 +39,7 @@ export function CatalogResults({
             spotlight={spotlight}
             label={home ? 'پیشنهادهای فروشگاه' : 'محصولات'}
           />
-          <div className={styles['footer']}>
+          <div className={styles.footer}>
             {view.offersMore && (
               <Button variant="text" onClick={() => void hub.loadMore()}>
                 محصولات بیشتر
@@ -62,7 +62,7 @@ function Outcome({ view: { body, searchMode, products } }: { view: CatalogView }
     failed: message,
   };
   return (
-    <p className={styles['outcome']} role="status">
+    <p className={styles.outcome} role="status">
       {outcomes[body]}
     </p>
   );
@@ -76,7 +76,7 @@ function NothingFound() {
     hasPages: state.loadedPages > 0,
   }));
   return (
-    <div className={styles['rest']}>
+    <div className={styles.rest}>
       <ZvEmpty
         icon="search_off"
         title={isIncomplete ? 'بررسی عکس‌ها هنوز کامل نشده است' : 'محصولی پیدا نشد'}
@@ -96,7 +96,7 @@ function ListingFailed() {
     retrying: state.connectionRetrying,
   }));
   return (
-    <div className={styles['rest']}>
+    <div className={styles.rest}>
       {filterUnavailable ? (
         <ZvEmpty
           icon="filter_list_off"

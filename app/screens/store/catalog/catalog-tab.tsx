@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import type { StoreTab } from '../../../app-state/store-tab.ts';
-import { LazyScroller } from '../../../toolkit/lazy-scroller.tsx';
-import type { ListPosition } from '../../../toolkit/list-position.ts';
-import { PullToRefresh } from '../../../toolkit/pull-to-refresh.tsx';
+import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import type { ListPosition } from '../../../toolkit/lists/list-position.ts';
+import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { SelectionBar } from '../product-list/selection-bar.tsx';
 import { useHub } from '../store-context.tsx';
 import styles from './catalog-tab.module.css';
@@ -30,13 +30,13 @@ export function CatalogTab({
 }) {
   const isLocal = useHub((hub) => hub.localResults);
   return (
-    <div className={styles['tab']}>
+    <div className={styles.tab}>
       {header}
-      <PullToRefresh position={position} onRefresh={onRefresh} className={styles['middle'] ?? ''}>
-        <LazyScroller position={position} className={styles['list'] ?? ''} {...(onNearEnd && { onNearEnd })}>
-          <div className={styles['search']}>{search}</div>
+      <PullToRefresh position={position} onRefresh={onRefresh} className={styles.middle ?? ''}>
+        <LazyScroller position={position} className={styles.list ?? ''} {...(onNearEnd && { onNearEnd })}>
+          <div className={styles.search}>{search}</div>
           {isLocal && !view.featured && !view.typing && (
-            <p className={styles['note']}>نتایج ذخیره‌شده؛ ترتیب نمایش با جستجوی آنلاین متفاوت است.</p>
+            <p className={styles.note}>نتایج ذخیره‌شده؛ ترتیب نمایش با جستجوی آنلاین متفاوت است.</p>
           )}
           {children}
         </LazyScroller>

@@ -1,34 +1,35 @@
 import { useState } from 'react';
-import { StoreTab } from '../../../app-state/store-tab.ts';
+import { useHub } from '../../../app-state/hub-scope.tsx';
 import { ZvCategoryArt } from '../../../design/categories/category-art.tsx';
 import type { Category } from '../../../domain/category.ts';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
 import { SearchField } from '../../../toolkit/controls/search-field.tsx';
-import { ModalTitle } from '../../../toolkit/modal-frame.tsx';
-import type { StackRoute } from '../../../toolkit/stack-route.ts';
-import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import type { StoreScreenState } from '../store-screen-state.ts';
+import { ModalTitle } from '../../../toolkit/overlays/modal-frame.tsx';
 import styles from './categories-sheet.module.css';
 
 /** All categories of the store, found by their names. */
-export function CategoriesSheet({ store, route }: { store: StoreScreenState; route: StackRoute }) {
-  const { hub } = store;
-  const categories = useListenable(hub, (state) => state.categories);
+export function CategoriesSheet({
+  onChoose,
+  onClose,
+}: {
+  onChoose: (category: Category) => void;
+  onClose: () => void;
+}) {
+  const categories = useHub((hub) => hub.categories);
   const [text, setText] = useState('');
   const wanted = text.trim().toLowerCase();
   const matches = categories.filter(({ name }) => name.toLowerCase().includes(wanted));
   const browse = (category: Category) => {
-    route.close();
-    // A search goes on in the category.
-    store.browse({ category, ...(hub.tab === StoreTab.products && { term: hub.query.search }) });
+    onClose();
+    onChoose(category);
   };
   return (
-    <div className={styles['sheet']}>
+    <div className={styles.sheet}>
       <ModalTitle>دسته‌بندی محصولات</ModalTitle>
       <SearchField value={text} onChange={setText} hint="جستجو در دسته‌ها" />
-      <ul className={styles['list']}>
+      <ul className={styles.list}>
         {matches.map((category) => (
           <li key={category.id}>
             <Card>
@@ -43,7 +44,7 @@ export function CategoriesSheet({ store, route }: { store: StoreScreenState; rou
           </li>
         ))}
       </ul>
-      {matches.length === 0 && <p className={styles['nothing']}>دسته‌ای پیدا نشد.</p>}
+      {matches.length === 0 && <p className={styles.nothing}>دسته‌ای پیدا نشد.</p>}
     </div>
   );
 }

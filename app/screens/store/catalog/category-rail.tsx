@@ -3,7 +3,7 @@ import { ZvCategoryArt } from '../../../design/categories/category-art.tsx';
 import type { CatalogQuery } from '../../../domain/catalog-query.ts';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { Ink } from '../../../toolkit/controls/ink.tsx';
-import { Shelf } from '../../../toolkit/shelf.tsx';
+import { Shelf } from '../../../toolkit/lists/shelf.tsx';
 import { useHub, useStore } from '../store-context.tsx';
 import styles from './category-rail.module.css';
 import { topCategories } from './top-categories.ts';
@@ -22,7 +22,7 @@ export function CategoryRail({ query }: { query: CatalogQuery }) {
           <Ink
             key={category.id}
             data-key={`explore-category-${category.id}`}
-            className={styles['choice']}
+            className={styles.choice}
             aria-pressed={isChosen}
             onClick={() => store.browse({ category })}
           >

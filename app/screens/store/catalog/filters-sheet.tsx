@@ -1,26 +1,32 @@
 import { useId, useState } from 'react';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
+import type { CatalogQuery } from '../../../domain/catalog-query.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Chip } from '../../../toolkit/controls/chip.tsx';
 import { SwitchTile } from '../../../toolkit/controls/list-tile.tsx';
 import { TextField } from '../../../toolkit/controls/text-field.tsx';
-import { ModalTitle } from '../../../toolkit/modal-frame.tsx';
-import type { StackRoute } from '../../../toolkit/stack-route.ts';
+import { ModalTitle } from '../../../toolkit/overlays/modal-frame.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import type { StoreScreenState } from '../store-screen-state.ts';
 import { FilterDraft } from './filter-draft.ts';
 import styles from './filters-sheet.module.css';
 
 /** Sort, stock, features and prices of the listing, changed together. */
-export function FiltersSheet({ store, route }: { store: StoreScreenState; route: StackRoute }) {
-  const { hub } = store;
+export function FiltersSheet({
+  onApply,
+  onClose,
+}: {
+  onApply: (query: CatalogQuery) => void;
+  onClose: () => void;
+}) {
+  const hub = useAppState();
   const [draft] = useState(() => new FilterDraft(hub.query, hub.bootstrap));
   const { query, error, minPrice, maxPrice } = useListenable(draft);
   const id = useId();
   const apply = () => {
     const chosen = draft.finish();
     if (!chosen) return;
-    route.close();
-    store.showFiltered(chosen);
+    onClose();
+    onApply(chosen);
   };
   const price = (label: string, value: string, onChange: (text: string) => void) => (
     <TextField
@@ -35,20 +41,20 @@ export function FiltersSheet({ store, route }: { store: StoreScreenState; route:
     />
   );
   return (
-    <div className={styles['sheet']}>
-      <ModalTitle className={styles['title']}>فیلتر و مرتب‌سازی</ModalTitle>
-      <div className={styles['stock']}>
+    <div className={styles.sheet}>
+      <ModalTitle className={styles.title}>فیلتر و مرتب‌سازی</ModalTitle>
+      <div className={styles.stock}>
         <SwitchTile
           title="فقط کالاهای موجود"
           checked={query.inStock}
           onChange={(inStock) => draft.choose({ inStock })}
         />
       </div>
-      <h3 id={`${id}-sort`} className={styles['caption']}>
+      <h3 id={`${id}-sort`} className={styles.caption}>
         مرتب‌سازی
       </h3>
       {/* biome-ignore lint/a11y/useSemanticElements: a group of buttons, not of fields */}
-      <div className={styles['chips']} role="group" aria-labelledby={`${id}-sort`}>
+      <div className={styles.chips} role="group" aria-labelledby={`${id}-sort`}>
         {draft.sortOptions.map(({ label, selected, orderBy, order }) => (
           <Chip
             key={`${orderBy} ${order}`}
@@ -59,11 +65,11 @@ export function FiltersSheet({ store, route }: { store: StoreScreenState; route:
           </Chip>
         ))}
       </div>
-      <h3 id={`${id}-features`} className={styles['caption']}>
+      <h3 id={`${id}-features`} className={styles.caption}>
         ویژگی‌های کالا
       </h3>
       {/* biome-ignore lint/a11y/useSemanticElements: a group of buttons, not of fields */}
-      <div className={styles['chips']} role="group" aria-labelledby={`${id}-features`}>
+      <div className={styles.chips} role="group" aria-labelledby={`${id}-features`}>
         {draft.features.map((feature) => (
           <Chip
             key={feature.name}
@@ -76,8 +82,8 @@ export function FiltersSheet({ store, route }: { store: StoreScreenState; route:
       </div>
       {(draft.hasMinPrice || draft.hasMaxPrice) && (
         <>
-          <h3 className={styles['caption']}>بازهٔ قیمت (تومان)</h3>
-          <div className={styles['prices']}>
+          <h3 className={styles.caption}>بازهٔ قیمت (تومان)</h3>
+          <div className={styles.prices}>
             {draft.hasMinPrice &&
               price('از', minPrice, (text) => {
                 draft.minPrice = text;
@@ -88,14 +94,14 @@ export function FiltersSheet({ store, route }: { store: StoreScreenState; route:
               })}
           </div>
           {error && (
-            <p className={styles['error']} role="alert">
+            <p className={styles.error} role="alert">
               {error}
             </p>
           )}
-          <p className={styles['note']}>برای کالاهای چندمدلی، کافی است یک مدل موجود در این بازه باشد.</p>
+          <p className={styles.note}>برای کالاهای چندمدلی، کافی است یک مدل موجود در این بازه باشد.</p>
         </>
       )}
-      <Button wide className={styles['apply']} onClick={apply}>
+      <Button wide className={styles.apply} onClick={apply}>
         نمایش محصولات
       </Button>
     </div>

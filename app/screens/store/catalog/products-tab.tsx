@@ -1,10 +1,10 @@
 import { useCallback } from 'react';
 import { StoreTab } from '../../../app-state/store-tab.ts';
+import { DrawerButton } from '../../../design/drawer-button.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { ConnectionButton } from '../connection-button.tsx';
-import { DrawerButton } from '../drawer-button.tsx';
 import { HeaderMenu } from '../header-menu.tsx';
 import { useHub, useStore } from '../store-context.tsx';
 import { ActiveFilters } from './active-filters.tsx';

@@ -1,9 +1,9 @@
+import { StoreCollectionEmpty, StoreCollectionHeader } from '../../../design/collection.tsx';
+import { requireSignedIn } from '../../../features/product-actions/view/require-signed-in.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
-import { LazyScroller } from '../../../toolkit/lazy-scroller.tsx';
+import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { requireSignedIn } from '../../product-actions/require-signed-in.ts';
-import { StoreCollectionEmpty, StoreCollectionHeader } from '../../store-collection.tsx';
 import { HeaderMenu } from '../header-menu.tsx';
 import { ProductSection } from '../product-list/product-section.tsx';
 import { useHub, useStore } from '../store-context.tsx';
@@ -15,14 +15,14 @@ export function FavoritesTab() {
   const store = useStore();
   const products = useHub((hub) => hub.savedProducts);
   return (
-    <div className={styles['tab']}>
+    <div className={styles.tab}>
       <StoreCollectionHeader title="علاقه‌های من" actions={products.length > 0 && <HeaderMenu />} />
       <LegacyFavorites />
       {products.length === 0 ? (
         <NoFavorites />
       ) : (
-        <LazyScroller position={store.favoritesList} className={styles['list'] ?? ''}>
-          <p className={styles['purpose']}>محصولات دلخواه برای خرید و مقایسه</p>
+        <LazyScroller position={store.favoritesList} className={styles.list ?? ''}>
+          <p className={styles.purpose}>محصولات دلخواه برای خرید و مقایسه</p>
           <SelectedFavorites />
           <ProductSection
             products={products}
@@ -45,8 +45,8 @@ function SelectedFavorites() {
     selection.clear();
   };
   return (
-    <div className={styles['selection']}>
-      <span className={styles['count']} role="status">
+    <div className={styles.selection}>
+      <span className={styles.count} role="status">
         {ids.size} انتخاب
       </span>
       <Button variant="text" onClick={remove}>

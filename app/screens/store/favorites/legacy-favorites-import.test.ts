@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { settle } from '../../../base/fake-clock.ts';
+import { settle } from '../../../base/fake-clock.testing.ts';
 import { ZvNativeFeedback } from '../../../design/native-feedback.ts';
 import { ToastPresenter } from '../../../design/toasts/toast-presenter.ts';
 import { LegacyFavoritesImport } from './legacy-favorites-import.ts';

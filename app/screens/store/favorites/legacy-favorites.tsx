@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Button } from '../../../toolkit/controls/button.tsx';
-import { AlertDialog, showDialog } from '../../../toolkit/dialog.tsx';
+import { AlertDialog, showDialog } from '../../../toolkit/overlays/dialog.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { useHub, useStore } from '../store-context.tsx';
 import { StoreNotice } from '../store-notice.tsx';

@@ -4,7 +4,7 @@ import { ZvCategoryArt } from '../../../design/categories/category-art.tsx';
 import { objectLinkActions, type ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
 import type { Category } from '../../../domain/category.ts';
-import { PwaRoute } from '../../../navigation/pwa-route.ts';
+import { PwaRoute } from '../../../features/links/pwa-route.ts';
 import { Ink } from '../../../toolkit/controls/ink.tsx';
 import { useStore } from '../store-context.tsx';
 import styles from './category-card.module.css';
@@ -24,9 +24,9 @@ export function CategoryCard({ category }: { category: Category }) {
   };
   return (
     <ZvObjectRegion actionsBuilder={actions} feedback={hub.feedback}>
-      <Ink className={styles['card']} onClick={browse}>
+      <Ink className={styles.card} onClick={browse}>
         <ZvCategoryArt category={category} size={60} />
-        <span className={styles['name']}>{category.name}</span>
+        <span className={styles.name}>{category.name}</span>
       </Ink>
     </ZvObjectRegion>
   );

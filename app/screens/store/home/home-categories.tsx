@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { ZvSectionTitle } from '../../../design/layout.tsx';
-import { Shelf } from '../../../toolkit/shelf.tsx';
+import { Shelf } from '../../../toolkit/lists/shelf.tsx';
 import { topCategories } from '../catalog/top-categories.ts';
 import { useHub, useStore } from '../store-context.tsx';
 import { CategoryCard } from './category-card.tsx';
@@ -15,7 +15,7 @@ export function HomeCategories() {
   if (categories.length === 0) return null;
   return (
     <section>
-      <div className={styles['title']}>
+      <div className={styles.title}>
         <ZvSectionTitle title={title} actionLabel="همه دسته‌ها" onAction={() => store.openCategories()} />
       </div>
       <Shelf label={title}>

@@ -1,7 +1,7 @@
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { objectList, objectMap, textForm } from '../../../base/json.ts';
 import { Chip } from '../../../toolkit/controls/chip.tsx';
-import { Shelf } from '../../../toolkit/shelf.tsx';
+import { Shelf } from '../../../toolkit/lists/shelf.tsx';
 import { useHub, useStore } from '../store-context.tsx';
 import { collectionQuery } from './collection-query.ts';
 

@@ -3,35 +3,30 @@ import { ZvProductCardImage } from '../../../design/photos/product-card-image.ts
 import { HomeHero } from '../../../domain/home-hero.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
-import { objectArea, objectButton } from '../../../toolkit/object-press.ts';
+import { objectArea, objectButton } from '../../../toolkit/gestures/object-press.ts';
 import { useHub, useStore } from '../store-context.tsx';
 import styles from './home-hero-banner.module.css';
 
 /** The banner that the shop puts first; it leads to the products, its picture to the one that it shows. */
 export function HomeHeroBanner() {
   const store = useStore();
-  const json = useHub((hub) => hub.bootstrap['home_hero']);
+  const json = useHub((hub) => hub.bootstrap.home_hero);
   const hero = useMemo(() => HomeHero.fromJson(json), [json]);
   const products = useHub((hub) => (hub.featuredProducts.length > 0 ? hub.featuredProducts : hub.products));
   const hasRoom = useScaledText(14) <= 21;
   if (!hero) return null;
   const product = products.find(({ id }) => id === hero.productId);
   return (
-    <section className={styles['hero']}>
-      <div className={styles['texts']}>
-        <h2 className={styles['title']}>{hero.title}</h2>
-        <p className={styles['subtitle']}>{hero.subtitle}</p>
-        <Button
-          variant="text"
-          icon="arrow_forward"
-          className={styles['action']}
-          onClick={() => store.browse()}
-        >
+    <section className={styles.hero}>
+      <div className={styles.texts}>
+        <h2 className={styles.title}>{hero.title}</h2>
+        <p className={styles.subtitle}>{hero.subtitle}</p>
+        <Button variant="text" icon="arrow_forward" className={styles.action} onClick={() => store.browse()}>
           {hero.actionLabel}
         </Button>
       </div>
       {hasRoom && product?.inStock && product.images.length > 0 && (
-        <div className={styles['product']} {...objectArea(() => store.openProduct(product, products))}>
+        <div className={styles.product} {...objectArea(() => store.openProduct(product, products))}>
           <ZvProductCardImage
             product={product}
             photoStage={store.hub.photoStage}
@@ -40,7 +35,7 @@ export function HomeHeroBanner() {
             radius={12}
             reconnect={store.hub.reconnectRevision}
           />
-          <button {...objectButton} type="button" className={styles['open']} aria-label={product.name} />
+          <button {...objectButton} type="button" className={styles.open} aria-label={product.name} />
         </div>
       )}
     </section>

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { systemClock } from '../../../base/clock.ts';
-import { ZvProductStories } from '../../../stories/product-stories.tsx';
-import { ProductStory } from '../../../stories/product-story.ts';
+import { ProductStory } from '../../../features/stories/product-story.ts';
+import { ZvProductStories } from '../../../features/stories/view/product-stories.tsx';
 import { useHub, useStore } from '../store-context.tsx';
 import { storyProductOpener } from './story-product.ts';
 
@@ -12,7 +12,7 @@ export function HomeStories() {
   const store = useStore();
   // A story whose time has come appears with the next news of the hub.
   const feed = useHub((hub) => ({
-    carousels: hub.bootstrap['carousels'],
+    carousels: hub.bootstrap.carousels,
     minutes: Math.floor(systemClock.now() / minute),
   }));
   const stories = useMemo(() => ProductStory.fromFeed(feed.carousels), [feed]);

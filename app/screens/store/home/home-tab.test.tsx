@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { busyMachine, openStore } from '../../store-scene.tsx';
+import { busyMachine, openStore } from '../store-scene.testing.tsx';
 
 test('a story leads to its product, which the shopper then finds among what she has looked at', {
   timeout: busyMachine,

@@ -1,4 +1,5 @@
 import { StoreTab } from '../../../app-state/store-tab.ts';
+import { DrawerButton } from '../../../design/drawer-button.tsx';
 import { ZvLogo } from '../../../design/logo.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
@@ -8,7 +9,6 @@ import { SearchEntrance } from '../catalog/catalog-search-field.tsx';
 import { CatalogTab } from '../catalog/catalog-tab.tsx';
 import { viewCatalog } from '../catalog/catalog-view.ts';
 import { ConnectionButton } from '../connection-button.tsx';
-import { DrawerButton } from '../drawer-button.tsx';
 import { HeaderMenu } from '../header-menu.tsx';
 import { useHub, useStore } from '../store-context.tsx';
 import { HomeShelves } from './home-shelves.tsx';

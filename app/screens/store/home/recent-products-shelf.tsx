@@ -7,8 +7,8 @@ import type { Product } from '../../../domain/product.ts';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { Ink } from '../../../toolkit/controls/ink.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
-import { objectArea, objectButton } from '../../../toolkit/object-press.ts';
-import { Shelf } from '../../../toolkit/shelf.tsx';
+import { objectArea, objectButton } from '../../../toolkit/gestures/object-press.ts';
+import { Shelf } from '../../../toolkit/lists/shelf.tsx';
 import styles from './recent-products-shelf.module.css';
 
 const title = 'آخرین بازدیدها';
@@ -29,15 +29,15 @@ export function RecentProductsShelf({
   const hasPhotos = products.some((product) => !product.confirmedMissingPhoto);
   return (
     <section>
-      <h2 className={styles['heading']}>
+      <h2 className={styles.heading}>
         <Icon name="history" />
         {title}
       </h2>
-      <Shelf label={title} className={styles['shelf']}>
+      <Shelf label={title} className={styles.shelf}>
         {products.map((product) => (
           <div
             key={product.id}
-            className={styles['item']}
+            className={styles.item}
             style={{ inlineSize: isLarge ? 184 : 144 }}
             {...objectArea(() => onOpen(product, products))}
           >
@@ -61,7 +61,7 @@ export function RecentProductsShelf({
                 cover={!product.cardImage}
               />
             )}
-            <Ink {...objectButton} className={styles['name']}>
+            <Ink {...objectButton} className={styles.name}>
               <ZvProductName text={product.name} maxLines={2} />
             </Ink>
           </div>

@@ -4,8 +4,8 @@ import { Uri } from '../../../base/uri.ts';
 import { ZvImage } from '../../../design/photos/image.tsx';
 import { Ink } from '../../../toolkit/controls/ink.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
-import { objectArea, objectButton } from '../../../toolkit/object-press.ts';
-import { PageRow } from '../../../toolkit/page-row.tsx';
+import { objectArea, objectButton } from '../../../toolkit/gestures/object-press.ts';
+import { PageRow } from '../../../toolkit/lists/page-row.tsx';
 import styles from './server-carousels.module.css';
 
 /** The shop's banners, one page each. */
@@ -23,7 +23,7 @@ export function ServerCarousels({
   const isLarge = useScaledText(14) > 21;
   if (items.length === 0) return null;
   return (
-    <div className={styles['carousel']}>
+    <div className={styles.carousel}>
       <PageRow label="پیشنهادهای ویژه" height={isLarge ? 260 : 180}>
         {items.map((item, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the shop's list has no names of its own
@@ -47,17 +47,17 @@ function Banner({
   const title = textForm(item.title);
   return (
     <div
-      className={styles['banner']}
+      className={styles.banner}
       data-picture={image ? '' : undefined}
       {...(onPress && objectArea(onPress))}
     >
       {image && <ZvImage url={image} height="fill" fit="cover" reconnect={reconnect} compactFeedback />}
       {onPress ? (
-        <Ink {...objectButton} className={styles['title']}>
+        <Ink {...objectButton} className={styles.title}>
           {title}
         </Ink>
       ) : (
-        <span className={styles['title']}>{title}</span>
+        <span className={styles.title}>{title}</span>
       )}
     </div>
   );

@@ -1,6 +1,6 @@
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { StateError } from '../../../base/errors.ts';
-import type { ProductOpener } from '../../../stories/story-viewer-state.ts';
+import type { ProductOpener } from '../../../features/stories/product-story.ts';
 import type { StoreScreenState } from '../store-screen-state.ts';
 
 /** Gets the product of a story ready; it opens while the shopper is still on the home tab. */

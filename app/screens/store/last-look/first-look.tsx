@@ -11,18 +11,18 @@ import type { ShownPart } from './last-look.ts';
 export function FirstLook({ parts }: { parts: readonly ShownPart[] }) {
   if (parts.length === 0) {
     return (
-      <div className={styles['opening']}>
+      <div className={styles.opening}>
         <ZvLogo width={140} />
       </div>
     );
   }
   return (
-    <div className={styles['whole']} inert data-first-look>
+    <div className={styles.whole} inert data-first-look>
       {parts.map(({ box: [left, top, width, height], style, text }) => (
         // The parts were measured from the left.
         <div
           key={`${left} ${top} ${text}`}
-          className={styles['part']}
+          className={styles.part}
           style={{ left, top, width, height, ...style }}
         >
           {!style && <ZvLogo width={width} height={height} />}

@@ -1,12 +1,12 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { showTheme } from '../../../design/theme/show-theme.ts';
 import { ZelvoraTheme } from '../../../design/theme/theme.ts';
-import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.ts';
+import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { TextField } from '../../../toolkit/controls/text-field.tsx';
 import { drawStatic } from '../../../toolkit/draw-static.tsx';
-import { TestDevice } from '../../../toolkit/test-device.ts';
-import { renderPage } from '../../../toolkit/test-page.tsx';
+import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
+import { TestDevice } from '../../../toolkit/test-device.testing.ts';
 import { FirstLook } from './first-look.tsx';
 import { keepLastLook } from './keep-last-look.ts';
 import { forgetLastLook, readLastLook } from './last-look.ts';

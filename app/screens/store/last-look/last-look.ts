@@ -31,7 +31,7 @@ export function forgetLastLook(preferences: Preferences): void {
 export function presentScreen(): string {
   const { dataset, style } = document.documentElement;
   const textSize = style.getPropertyValue('--text-14');
-  return [innerWidth, innerHeight, dataset['brightness'], dataset['palette'], textSize].join(' ');
+  return [innerWidth, innerHeight, dataset.brightness, dataset.palette, textSize].join(' ');
 }
 
 function readPart(part: JsonValue, styles: readonly JsonValue[]): readonly ShownPart[] {

@@ -1,10 +1,10 @@
 import { type CSSProperties, useLayoutEffect, useMemo, useRef } from 'react';
-import { CatalogLoadingTile } from '../../../design/tiles/catalog-loading-tile.tsx';
 import type { Product } from '../../../domain/product.ts';
-import type { CatalogReturn } from '../../../navigation/catalog-return.ts';
 import { useDeviceSettings } from '../../../toolkit/device.tsx';
-import { LazyGrid, LazyList } from '../../../toolkit/lazy-scroller.tsx';
+import { LazyGrid, LazyList } from '../../../toolkit/lists/lazy-scroller.tsx';
+import type { CatalogReturn } from '../catalog-return.ts';
 import { useHub } from '../store-context.tsx';
+import { CatalogLoadingTile } from '../tiles/catalog-loading-tile.tsx';
 import { CatalogTile } from '../tiles/catalog-tile.tsx';
 import { gridExtent } from '../tiles/product-tile-metrics.ts';
 import { countPlaceholders, layProducts, pageMargin, productGap } from './product-list-layout.ts';
@@ -73,9 +73,9 @@ export function ProductSection({
 
   const shared = { items, keyOf, tile, label, gap: productGap };
   return (
-    <div className={styles['section']} style={{ '--margin': `${margin}px` } as CSSProperties}>
+    <div className={styles.section} style={{ '--margin': `${margin}px` } as CSSProperties}>
       {rowView ? (
-        <div className={spotlight ? styles['single'] : undefined}>
+        <div className={spotlight ? styles.single : undefined}>
           <LazyList {...shared} estimate={220} />
         </div>
       ) : (

@@ -1,14 +1,14 @@
 import { useRef } from 'react';
 import type { StoreTab } from '../../../app-state/store-tab.ts';
 import type { Product } from '../../../domain/product.ts';
-import { sendProductLineExchange } from '../../../integration/product-line-exchange.tsx';
+import { sendProductLineExchange } from '../../../features/line-exchange/view/product-line-exchange.tsx';
+import { addProductsToCart } from '../../../features/product-actions/view/add-products-to-cart.ts';
+import { setProductsFavorite } from '../../../features/product-actions/view/set-products-favorite.ts';
 import { Checkbox } from '../../../toolkit/controls/checkbox.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
-import { showMenu } from '../../../toolkit/menu.tsx';
+import { showMenu } from '../../../toolkit/overlays/menu.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { addProductsToCart } from '../../product-actions/add-products-to-cart.ts';
-import { setProductsFavorite } from '../../product-actions/set-products-favorite.ts';
 import { useHub, useStore } from '../store-context.tsx';
 import styles from './selection-bar.module.css';
 
@@ -43,8 +43,8 @@ export function SelectionBar({ tab, products }: { tab: StoreTab; products: reado
   };
   return (
     // biome-ignore lint/a11y/useSemanticElements: the buttons belong together, but are no form
-    <div className={styles['bar']} role="group" aria-label="کالاهای انتخاب‌شده">
-      <span className={styles['all']}>
+    <div className={styles.bar} role="group" aria-label="کالاهای انتخاب‌شده">
+      <span className={styles.all}>
         <Checkbox
           aria-label="انتخاب همهٔ کالاهای نمایش‌داده‌شده"
           checked={isWhole && products.length > 0}
@@ -53,7 +53,7 @@ export function SelectionBar({ tab, products }: { tab: StoreTab; products: reado
           onChange={toggleAll}
         />
       </span>
-      <span className={styles['count']} role="status">
+      <span className={styles.count} role="status">
         {ids.size} انتخاب
       </span>
       <TransferMenu onTransfer={transfer} />

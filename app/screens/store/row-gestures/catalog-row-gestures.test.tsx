@@ -2,10 +2,10 @@ import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
 import '../../../design/theme/theme.css';
-import { WithValue } from '../../../toolkit/controls/test-value.tsx';
-import { TestDevice } from '../../../toolkit/test-device.ts';
-import { rest, TestFinger } from '../../../toolkit/test-finger.ts';
-import { renderPage } from '../../../toolkit/test-page.tsx';
+import { WithValue } from '../../../toolkit/controls/test-value.testing.tsx';
+import { rest, TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
+import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
+import { TestDevice } from '../../../toolkit/test-device.testing.ts';
 import { CatalogRowGestures } from './catalog-row-gestures.tsx';
 
 /** Rows as the store's list has them, in a page that scrolls. */

@@ -3,10 +3,10 @@ import type { PlayFeedback } from '../../../design/haptic.ts';
 import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
-import type { PressNews } from '../../../toolkit/press.ts';
-import { RouteContext } from '../../../toolkit/route-layer.tsx';
-import { RowSlide, startSign } from '../../../toolkit/row-slide.ts';
-import { usePress } from '../../../toolkit/use-press.tsx';
+import type { PressNews } from '../../../toolkit/gestures/press.ts';
+import { RowSlide, startSign } from '../../../toolkit/gestures/row-slide.ts';
+import { usePress } from '../../../toolkit/gestures/use-press.tsx';
+import { RouteContext } from '../../../toolkit/pages/route-layer.tsx';
 import styles from './catalog-row-gestures.module.css';
 import { HeldPreview } from './held-preview.tsx';
 import { HeldProduct } from './held-product.ts';
@@ -114,7 +114,7 @@ export function CatalogRowGestures({
   );
 
   return (
-    <div ref={press} className={styles['row']} data-side={side}>
+    <div ref={press} className={styles.row} data-side={side}>
       {side && (
         <Reveal
           side={side}
@@ -122,7 +122,7 @@ export function CatalogRowGestures({
           onPress={() => void rest(0)}
         />
       )}
-      <div ref={attach} className={styles['slide']} data-key="catalog-row-slide">
+      <div ref={attach} className={styles.slide} data-key="catalog-row-slide">
         {children}
       </div>
       <HeldPreview held={held} />
@@ -141,17 +141,17 @@ function Reveal({
 }) {
   const shown = action();
   return (
-    <div className={styles['reveal']} data-key="catalog-row-reveal" data-side={side}>
+    <div className={styles.reveal} data-key="catalog-row-reveal" data-side={side}>
       <button
         type="button"
-        className={styles['action']}
+        className={styles.action}
         onClick={() => {
           onPress();
           run(shown, [action()]);
         }}
       >
         {typeof shown.icon === 'string' ? <Icon name={shown.icon as IconName} /> : shown.icon}
-        <span className={styles['label']}>{shown.label}</span>
+        <span className={styles.label}>{shown.label}</span>
       </button>
     </div>
   );

@@ -3,8 +3,8 @@ import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ShrunkBox } from '../../../design/text/shrunk.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
-import { TopLayer } from '../../../toolkit/page-stack-view.tsx';
-import { usePlace } from '../../../toolkit/place.tsx';
+import { TopLayer } from '../../../toolkit/pages/page-stack-view.tsx';
+import { usePlace } from '../../../toolkit/pages/place.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import styles from './held-preview.module.css';
 import { type HeldPreviewPlace, placeHeldPreview } from './held-preview-place.ts';
@@ -44,7 +44,7 @@ function Overlay({ held, view }: { held: Held; view: HeldView<ZvObjectAction, Re
     <TopLayer>
       <div
         ref={layer}
-        className={styles['layer']}
+        className={styles.layer}
         data-leaving={view.isLeaving || undefined}
         onAnimationEnd={({ target, currentTarget }) => {
           if (target === currentTarget && view.isLeaving) held.finish();
@@ -78,25 +78,25 @@ function Panel({
   const { selected } = choice;
   return (
     <div
-      className={styles['panel']}
+      className={styles.panel}
       data-key="catalog-held-preview"
       data-above={isAbove || undefined}
       style={{ left: box.left, top: box.top, width: box.width, height: box.height }}
     >
       {box.height >= 135 && (
-        <div className={styles['preview']}>
+        <div className={styles.preview}>
           <ShrunkBox>{preview}</ShrunkBox>
         </div>
       )}
       {box.height >= 93 && (
-        <div className={styles['hint']} aria-live="polite">
+        <div className={styles.hint} aria-live="polite">
           {(selected !== undefined && actions[selected]?.label) || 'برای انتخاب، روی گزینه رها کنید'}
         </div>
       )}
       <div
         ref={row}
         role="listbox"
-        className={styles['actions']}
+        className={styles.actions}
         data-spaced={box.height >= 102 || undefined}
         style={{ '--button': `${Math.min(52, (box.width - 10) / actions.length)}px` } as CSSProperties}
       >
@@ -108,7 +108,7 @@ function Panel({
             aria-label={label}
             aria-selected={index === selected}
             data-key={`preview-action-${index}`}
-            className={styles['action']}
+            className={styles.action}
             data-selected={index === selected || undefined}
           >
             {typeof icon === 'string' ? <Icon name={icon as IconName} size={23} /> : icon}

@@ -3,15 +3,15 @@ import { ZvProductCardImage } from '../../../design/photos/product-card-image.ts
 import { ZvPartNumber } from '../../../design/product/part-number.tsx';
 import { ZvProductMetadata } from '../../../design/product/product-metadata.tsx';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
-import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
-import { showSheet } from '../../../toolkit/sheet.tsx';
-import { addProductsToCart } from '../../product-actions/add-products-to-cart.ts';
+import { addProductsToCart } from '../../../features/product-actions/view/add-products-to-cart.ts';
 import {
   productActions,
   productComparisonAction,
   productFavoriteAction,
-} from '../../product-actions/product-actions.tsx';
-import type { ProductContext } from '../../product-actions/product-context.ts';
+} from '../../../features/product-actions/view/product-actions.tsx';
+import type { ProductContext } from '../../../features/product-actions/view/product-context.ts';
+import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
+import { showSheet } from '../../../toolkit/overlays/sheet.tsx';
 import type { ProductTileProps } from '../tiles/product-tile.tsx';
 import { TilePrice } from '../tiles/tile-price.tsx';
 import styles from './row-actions.module.css';
@@ -59,14 +59,14 @@ async function showMore(context: ProductContext, { product, state, onOpen, onSel
 export function RowPreview({ product, state }: Pick<Row, 'product' | 'state'>) {
   const hasPhoto = !product.confirmedMissingPhoto && product.images.length > 0;
   return (
-    <div className={styles['preview']}>
+    <div className={styles.preview}>
       {hasPhoto && (
-        <div className={styles['photo']}>
+        <div className={styles.photo}>
           <ZvProductCardImage product={product} photoStage={state.photoStage} maxHeight="fill" radius={14} />
         </div>
       )}
-      <div className={styles['texts']}>
-        <ZvProductName text={product.cardCaption} maxLines={3} className={styles['name']} />
+      <div className={styles.texts}>
+        <ZvProductName text={product.cardCaption} maxLines={3} className={styles.name} />
         <ZvPartNumber product={product} />
         <ZvProductMetadata product={product} compact />
         <TilePrice product={product} />

@@ -1,8 +1,8 @@
 import { memo, useMemo } from 'react';
 import type { Product } from '../../../domain/product.ts';
-import type { CatalogReturn } from '../../../navigation/catalog-return.ts';
-import { CatalogReturnTile } from '../../../navigation/catalog-return-tile.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import type { CatalogReturn } from '../catalog-return.ts';
+import { CatalogReturnTile } from '../catalog-return-tile.tsx';
 import { useStore } from '../store-context.tsx';
 import { ProductTile } from './product-tile.tsx';
 

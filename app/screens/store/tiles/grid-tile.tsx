@@ -1,10 +1,10 @@
 import { ZvPartNumber } from '../../../design/product/part-number.tsx';
 import { ZvProductMetadata } from '../../../design/product/product-metadata.tsx';
-import { CatalogGridBody } from '../../../design/tiles/catalog-grid-body.tsx';
-import { CatalogTileMetrics } from '../../../design/tiles/catalog-tile-metrics.ts';
+import { ProductFavoriteButton } from '../../../features/product-actions/view/product-favorite-button.tsx';
+import { ProductCodeControl } from '../../../features/product-models/view/product-code-control.tsx';
 import { useDeviceSettings } from '../../../toolkit/device.tsx';
-import { ProductFavoriteButton } from '../../product-actions/product-favorite-button.tsx';
-import { ProductCodeControl } from '../../product-models/product-code-control.tsx';
+import { CatalogGridBody } from './catalog-grid-body.tsx';
+import { CatalogTileMetrics } from './catalog-tile-metrics.ts';
 import type { ProductTileProps } from './product-tile.tsx';
 import { TileMissingPhoto, TilePhoto } from './tile-photo.tsx';
 import { TilePrice } from './tile-price.tsx';

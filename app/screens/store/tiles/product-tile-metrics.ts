@@ -1,4 +1,4 @@
-import { CatalogTileMetrics } from '../../../design/tiles/catalog-tile-metrics.ts';
+import { CatalogTileMetrics } from './catalog-tile-metrics.ts';
 
 /** The height of the photo in a grid tile of this width. */
 export function photoExtent(cellWidth: number): number {

@@ -4,20 +4,20 @@ import type { JsonObject } from '../../../base/json.ts';
 import { WorkerPictureDecoder } from '../../../data/images/picture-decoder.ts';
 import { PublicImages } from '../../../data/images/public-images.ts';
 import { StoreRepository } from '../../../data/store-repository.ts';
-import { sampleProduct } from '../../../design/gallery/sample-products.ts';
 import { ZvPhotoScope } from '../../../design/photos/photo-scope.tsx';
 import { showTheme } from '../../../design/theme/show-theme.ts';
 import { ZelvoraTheme } from '../../../design/theme/theme.ts';
+import { sampleProduct } from '../../../gallery/sample-products.ts';
 import '../../../design/theme/theme.css';
 import { ZvToastHost } from '../../../design/toasts/toast-host.tsx';
 import { ProductCondition } from '../../../domain/product-condition.ts';
 import {
   type BrowserTestPlatform,
   createBrowserTestPlatform,
-} from '../../../platform/browser-test-platform.ts';
-import { TestDevice } from '../../../toolkit/test-device.ts';
-import { rest, TestFinger } from '../../../toolkit/test-finger.ts';
-import { renderPage } from '../../../toolkit/test-page.tsx';
+} from '../../../platform/browser-test-platform.testing.ts';
+import { rest, TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
+import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
+import { TestDevice } from '../../../toolkit/test-device.testing.ts';
 import { ProductTile, type ProductTileProps } from './product-tile.tsx';
 import { gridExtent, photoExtent } from './product-tile-metrics.ts';
 

@@ -2,8 +2,11 @@ import { memo } from 'react';
 import type { AppState } from '../../../app-state/app-state.ts';
 import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
 import type { Product } from '../../../domain/product.ts';
-import { productActions, productComparisonAction } from '../../product-actions/product-actions.tsx';
-import { useProductContext } from '../../product-actions/use-product-context.tsx';
+import {
+  productActions,
+  productComparisonAction,
+} from '../../../features/product-actions/view/product-actions.tsx';
+import { useProductContext } from '../../../features/product-actions/view/use-product-context.tsx';
 import { CatalogRowGestures } from '../row-gestures/catalog-row-gestures.tsx';
 import { heldActions, RowPreview } from '../row-gestures/row-actions.tsx';
 import { GridTile } from './grid-tile.tsx';
@@ -53,7 +56,7 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
   );
   return (
     <ZvObjectRegion
-      className={styles['tile']}
+      className={styles.tile}
       actionsBuilder={actions}
       feedback={state.feedback}
       openOnLongPress={!rowView}

@@ -1,11 +1,11 @@
 import { ZvConditionBadge } from '../../../design/product/condition-badge.tsx';
 import { ZvPartNumber } from '../../../design/product/part-number.tsx';
 import { ZvStockBadge } from '../../../design/product/stock-badge.tsx';
+import { ProductFavoriteButton } from '../../../features/product-actions/view/product-favorite-button.tsx';
+import { ProductCodeControl } from '../../../features/product-models/view/product-code-control.tsx';
 import { classNames } from '../../../toolkit/class-names.ts';
 import { useScaledText } from '../../../toolkit/device.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { ProductFavoriteButton } from '../../product-actions/product-favorite-button.tsx';
-import { ProductCodeControl } from '../../product-models/product-code-control.tsx';
 import type { ProductTileProps } from './product-tile.tsx';
 import styles from './row-tile.module.css';
 import { TileMissingPhoto, TilePhoto } from './tile-photo.tsx';
@@ -39,20 +39,20 @@ export function RowTile({
   const price = product.inStock && <TilePrice product={product} />;
   return (
     <div
-      className={styles['row']}
+      className={styles.row}
       data-spotlight={spotlight || undefined}
       data-large={isLarge || undefined}
       data-price={mayMovePrice ? (inCart ? 'beside-quantity' : 'beside') : undefined}
     >
-      <div className={styles['upper']}>
+      <div className={styles.upper}>
         {showsPhoto && (
-          <div className={styles['photo']}>
+          <div className={styles.photo}>
             <TilePhoto {...{ product, state, selecting, spotlight }} />
           </div>
         )}
-        <div className={styles['texts']}>
-          <div className={styles['head']}>
-            <div className={styles['title']}>
+        <div className={styles.texts}>
+          <div className={styles.head}>
+            <div className={styles.title}>
               <TileTitle
                 product={product}
                 state={state}
@@ -62,7 +62,7 @@ export function RowTile({
             </div>
             <ZvStockBadge product={product} compact />
           </div>
-          <div className={styles['facts']}>
+          <div className={styles.facts}>
             <ZvPartNumber product={product} shrinkWrap />
             {condition && <ZvConditionBadge condition={condition} compact />}
             <ProductCodeControl
@@ -71,31 +71,31 @@ export function RowTile({
               onOpen={(model) => selecting || onOpenCode(model)}
             />
           </div>
-          {price && <div className={styles['priceBelow']}>{price}</div>}
+          {price && <div className={styles.priceBelow}>{price}</div>}
         </div>
       </div>
       {!showsPhoto && isPhotoMissing && !selecting && (
-        <div className={styles['missingPhoto']}>
+        <div className={styles.missingPhoto}>
           <TileMissingPhoto {...{ product, state, selecting }} compact={!photos} />
         </div>
       )}
-      <div className={styles['bar']}>
+      <div className={styles.bar}>
         <div
           className={classNames(
-            styles['controls'],
-            !spotlight && showsPhoto && !selecting && hasPrivate && styles['asWideAsPhoto'],
+            styles.controls,
+            !spotlight && showsPhoto && !selecting && hasPrivate && styles.asWideAsPhoto,
           )}
         >
           <TileCheckbox product={product} selected={selected} onChange={selecting ? onOpen : onSelect} />
           {!selecting && <ProductFavoriteButton product={product} state={state} compact />}
         </div>
-        {mayMovePrice && <div className={styles['priceBeside']}>{price}</div>}
+        {mayMovePrice && <div className={styles.priceBeside}>{price}</div>}
         {selecting ? (
-          <span className={styles['choice']} data-selected={selected || undefined}>
+          <span className={styles.choice} data-selected={selected || undefined}>
             {selected ? 'انتخاب شد' : 'انتخاب کالا'}
           </span>
         ) : (
-          <div className={styles['purchase']}>
+          <div className={styles.purchase}>
             <TilePurchase {...{ product, state, onOpen, onModels }} />
           </div>
         )}

@@ -23,7 +23,7 @@ export const TilePhoto = memo(function TilePhoto({
   // The shop may come further with a new photo while the product stays the same.
   useListenable(state, (hub) => hub.photoStage(product, product.cardImage));
   if (product.confirmedMissingPhoto) return <TileMissingPhoto {...{ product, state, selecting }} />;
-  if (!product.cardImage && product.json['photo_status'] === 'temporarily_unavailable') {
+  if (!product.cardImage && product.json.photo_status === 'temporarily_unavailable') {
     return (
       <ZvPhotoAvailability
         key={product.id}

@@ -10,7 +10,7 @@ export const TilePrice = memo(function TilePrice({ product }: { product: Product
   if (!inStock) return null;
   if (price === undefined) {
     return (
-      <span className={styles['unpriced']}>
+      <span className={styles.unpriced}>
         {type === 'variable' ? 'قیمت با انتخاب مدل' : 'قیمت اعلام نشده'}
       </span>
     );
@@ -18,22 +18,22 @@ export const TilePrice = memo(function TilePrice({ product }: { product: Product
   const money = product.money(price);
   const number = money.slice(0, money.length - currencyLabel.length).trim();
   const amount = (
-    <span className={styles['amount']} dir="ltr">
+    <span className={styles.amount} dir="ltr">
       {number}
     </span>
   );
   const starting = product.hasStartingPrice && 'از ';
   return (
     <span
-      className={styles['price']}
+      className={styles.price}
       style={{ '--width': widthOfLabel(`${starting || ''}${number}`) } as CSSProperties}
     >
-      <span className={styles['line']}>
+      <span className={styles.line}>
         {starting}
         {amount}
-        {currency === 'IRT' && <ZvTomanUnit className={styles['unit'] ?? ''} />}
+        {currency === 'IRT' && <ZvTomanUnit className={styles.unit ?? ''} />}
       </span>
-      {currency !== 'IRT' && <span className={styles['currency']}>{currencyLabel}</span>}
+      {currency !== 'IRT' && <span className={styles.currency}>{currencyLabel}</span>}
     </span>
   );
 });

@@ -5,6 +5,8 @@ import { parseInteger, textForm } from '../../../base/json.ts';
 import { ZvCartActionTransition } from '../../../design/product/cart-action-transition.tsx';
 import { ZvQuantity } from '../../../design/product/quantity.tsx';
 import type { Product } from '../../../domain/product.ts';
+import { addProductsToCart } from '../../../features/product-actions/view/add-products-to-cart.ts';
+import { useProductContext } from '../../../features/product-actions/view/use-product-context.tsx';
 import { classNames } from '../../../toolkit/class-names.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
@@ -12,8 +14,6 @@ import { useScaledText } from '../../../toolkit/device.tsx';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { watchSize } from '../../../toolkit/watch-size.ts';
-import { addProductsToCart } from '../../product-actions/add-products-to-cart.ts';
-import { useProductContext } from '../../product-actions/use-product-context.tsx';
 import { tileAction } from './tile-action.ts';
 import styles from './tile-purchase.module.css';
 import { widthOfLabel } from './width-of-label.ts';
@@ -55,10 +55,10 @@ export const TilePurchase = memo(function TilePurchase({
       variant={primary ? 'primary' : 'tonal'}
       aria-label={description}
       className={classNames(
-        styles['action'],
-        primary && styles['primary'],
-        emphasized && styles['emphasized'],
-        shortLabel && styles['choice'],
+        styles.action,
+        primary && styles.primary,
+        emphasized && styles.emphasized,
+        shortLabel && styles.choice,
       )}
       style={
         { '--label': widthOfLabel(label), '--short': widthOfLabel(shortLabel ?? label) } as CSSProperties
@@ -66,20 +66,20 @@ export const TilePurchase = memo(function TilePurchase({
       onClick={act}
     >
       {icon && <Icon name={icon} />}
-      <span className={styles['label']}>{label}</span>
-      {shortLabel && <span className={styles['short']}>{shortLabel}</span>}
+      <span className={styles.label}>{label}</span>
+      {shortLabel && <span className={styles.short}>{shortLabel}</span>}
       {!icon && <Icon name="chevron_right" />}
     </Button>
   );
   return (
-    <div className={styles['room']}>
+    <div className={styles.room}>
       <ZvCartActionTransition productId={id} inCart={inCart} saveState={saveState}>
         {inCart ? (
           <Bought button={button}>
             <ZvQuantity
               expand
               quantity={quantity}
-              max={parseInteger(textForm(product.json['stock_quantity']))}
+              max={parseInteger(textForm(product.json.stock_quantity))}
               onChanged={(next) => void state.setQuantity(product, next)}
             />
           </Bought>

@@ -16,7 +16,7 @@ export function TileCheckbox({
   onChange: () => void;
 }) {
   return (
-    <div className={styles['box']}>
+    <div className={styles.box}>
       <Checkbox aria-label={`انتخاب ${product.name}`} checked={selected} onChange={onChange} />
     </div>
   );
@@ -26,11 +26,11 @@ export function TileCheckbox({
 export function TileSelect({ selected, onPress }: { selected: boolean; onPress: () => void }) {
   const label = selected ? 'انتخاب شد' : 'انتخاب';
   return (
-    <div className={styles['room']}>
+    <div className={styles.room}>
       <Button
         variant="text"
         icon={selected ? 'check' : 'checklist'}
-        className={styles['select']}
+        className={styles.select}
         style={{ '--label': widthOfLabel(label) } as CSSProperties}
         onClick={onPress}
       >

@@ -4,7 +4,7 @@ import { ZvRaisedSurface } from '../../../design/layout.tsx';
 import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvObjectMenuButton } from '../../../design/objects/object-menu-button.tsx';
 import type { Product } from '../../../domain/product.ts';
-import { meansObject } from '../../../toolkit/object-press.ts';
+import { meansObject } from '../../../toolkit/gestures/object-press.ts';
 import styles from './tile-surface.module.css';
 
 /** What a tile stands on: touched anywhere but on a control it opens; a mouse over it finds the menu's button. */
@@ -28,7 +28,7 @@ export function TileSurface({
   return (
     <ZvRaisedSurface
       selected={selected}
-      className={styles['surface']}
+      className={styles.surface}
       data-product={product.id}
       onClick={(event) => {
         if (meansObject(event)) onOpen();
@@ -38,7 +38,7 @@ export function TileSurface({
     >
       {children}
       {isHovered && (
-        <div className={styles['menu']}>
+        <div className={styles.menu}>
           <ZvObjectMenuButton actions={actions()} tooltip="گزینه‌های محصول" onOpened={feedback} />
         </div>
       )}

@@ -1,10 +1,10 @@
 import type { AppState } from '../../../app-state/app-state.ts';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
 import type { Product } from '../../../domain/product.ts';
-import { objectButton } from '../../../toolkit/object-press.ts';
-import { usePress } from '../../../toolkit/use-press.tsx';
-import { copyProductTitle } from '../../product-actions/product-actions.tsx';
-import { useProductContext } from '../../product-actions/use-product-context.tsx';
+import { copyProductTitle } from '../../../features/product-actions/view/product-actions.tsx';
+import { useProductContext } from '../../../features/product-actions/view/use-product-context.tsx';
+import { objectButton } from '../../../toolkit/gestures/object-press.ts';
+import { usePress } from '../../../toolkit/gestures/use-press.tsx';
 import styles from './tile-title.module.css';
 
 const holdMs = 500;
@@ -35,7 +35,7 @@ export function TileTitle({
       ref={press}
       type="button"
       {...objectButton}
-      className={styles['title']}
+      className={styles.title}
       data-large={large || undefined}
       aria-label={product.name}
       aria-pressed={selected}

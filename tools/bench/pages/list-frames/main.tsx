@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { createRoot } from 'react-dom/client';
 import { VirtuosoGrid } from 'react-virtuoso';
-import { LazyGrid, LazyScroller } from '../../../../app/toolkit/lazy-scroller.tsx';
+import { LazyGrid, LazyScroller } from '../../../../app/toolkit/lists/lazy-scroller.tsx';
 import './tiles.css';
 
 interface Product {

@@ -1,0 +1,58 @@
+import { createContext, type ReactNode, use, useMemo, useRef } from 'react';
+import { StateError } from '../base/errors.ts';
+import { usePageStack } from '../toolkit/pages/page-stack-view.tsx';
+import { PlaceContext, usePlace } from '../toolkit/pages/place.tsx';
+import { useListenable } from '../toolkit/use-listenable.tsx';
+import type { AppState } from './app-state.ts';
+import { Pages, type RouteOfPage } from './pages.ts';
+
+interface HubScopeParts {
+  readonly hub: AppState;
+  /** Draws the pages that are opened by their description. */
+  readonly routeOf: RouteOfPage;
+}
+
+const HubContext = createContext<HubScopeParts | undefined>(undefined);
+
+/** Gives the hub to every view inside, and the way to all pages. */
+export function HubScope({ hub, routeOf, children }: HubScopeParts & { children: ReactNode }) {
+  const scope = useMemo(() => ({ hub, routeOf }), [hub, routeOf]);
+  return <HubContext value={scope}>{children}</HubContext>;
+}
+
+function useHubScope(): HubScopeParts {
+  const scope = use(HubContext);
+  if (!scope) throw new StateError('No hub around this view');
+  return scope;
+}
+
+/** The hub, to act through it. What a view shows of it comes from `useHub`. */
+export function useAppState(): AppState {
+  return useHubScope().hub;
+}
+
+/**
+ * What the hub tells this view, as `useListenable` gives it. What lies in a hidden tab or below another page
+ * keeps what it knows until it is seen again, so that it takes no time from what the shopper sees.
+ */
+export function useHub<S>(select: (hub: AppState) => S): S {
+  const place = use(PlaceContext);
+  // Coming back on the stage redraws the view, which then reads anew.
+  usePlace(({ offstage }) => offstage);
+  const known = useRef<{ readonly value: S }>(undefined);
+  return useListenable(useAppState(), (hub) => {
+    if (!known.current || !place.offstage) known.current = { value: select(hub) };
+    return known.current.value;
+  });
+}
+
+export function useRouteOfPage(): RouteOfPage {
+  return useHubScope().routeOf;
+}
+
+/** Opens pages on the stack that this view belongs to. */
+export function usePages(): Pages {
+  const stack = usePageStack();
+  const routeOf = useRouteOfPage();
+  return useMemo(() => new Pages(stack, routeOf), [stack, routeOf]);
+}

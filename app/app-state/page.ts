@@ -1,0 +1,60 @@
+import type { Clock } from '../base/clock.ts';
+import type { CatalogQuery } from '../domain/catalog-query.ts';
+import type { Category } from '../domain/category.ts';
+import type { Product } from '../domain/product.ts';
+import type { StoreLink } from '../domain/store-link.ts';
+import type { ProductOpener, ProductStory } from '../features/stories/product-story.ts';
+import type { BackgroundUpdateController } from '../features/updates/background-update-controller.ts';
+
+/** Every page, sheet and dialog that is opened from outside its own feature, with what it needs besides the hub. */
+export type Page =
+  | {
+      readonly kind: 'product';
+      /** The list among which the shopper can turn. */
+      readonly products: readonly Product[];
+      readonly initialIndex?: number;
+      /** "models" or "gallery": where the page begins. */
+      readonly initialSection?: string | undefined;
+      /** Told whenever the shopper has turned to another product of the list. */
+      readonly follow?: ((index: number) => void) | undefined;
+    }
+  | {
+      readonly kind: 'storeLink';
+      readonly link: StoreLink;
+      /** Where a product page begins: "models" or "gallery". */
+      readonly productSection?: string;
+      /** Leads to the cart when a checkout link finds it not ready. */
+      readonly onOpenCart?: () => void;
+    }
+  | { readonly kind: 'categories'; readonly onChoose: (category: Category) => void }
+  | { readonly kind: 'filters'; readonly onApply: (query: CatalogQuery) => void }
+  | {
+      readonly kind: 'stories';
+      readonly stories: readonly ProductStory[];
+      readonly index: number;
+      readonly openProduct: ProductOpener;
+      readonly clock?: Clock;
+    }
+  | { readonly kind: 'comparison' }
+  | { readonly kind: 'rates' }
+  | { readonly kind: 'businessInfo'; readonly section: 'about' | 'contact' }
+  | { readonly kind: 'settings' }
+  | { readonly kind: 'network' }
+  | { readonly kind: 'login' }
+  | { readonly kind: 'profile' }
+  | { readonly kind: 'addresses'; readonly section: 'billing' | 'shipping' }
+  | { readonly kind: 'orders' }
+  | { readonly kind: 'checkout' }
+  /** The account's notifications, one of them marked. */
+  | { readonly kind: 'notifications'; readonly eventId?: string | undefined }
+  | { readonly kind: 'messages' }
+  | { readonly kind: 'requestForm'; readonly form: 'pcb' | 'foreign' }
+  /** The page of the application's own updates; with a digest, its download begins. */
+  | {
+      readonly kind: 'update';
+      readonly controller: BackgroundUpdateController;
+      readonly selectedSha?: string | undefined;
+    };
+
+export type PageKind = Page['kind'];
+export type PageOf<Kind extends PageKind> = Extract<Page, { readonly kind: Kind }>;

@@ -1,0 +1,48 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { AppState } from '../../../app-state/app-state.ts';
+import { WorkerPictureDecoder } from '../../../data/images/picture-decoder.ts';
+import { PublicImages } from '../../../data/images/public-images.ts';
+import { StoreRepository } from '../../../data/store-repository.ts';
+import { ZvPhotoScope } from '../../../design/photos/photo-scope.tsx';
+import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
+import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
+import { CompareScreen } from './compare-screen.tsx';
+import '../../../design/theme/theme.css';
+
+test('products are compared by all that any of them tells; one that the shop has not can only be taken away', async () => {
+  const { platform, dispose } = await createBrowserTestPlatform({ shop: true });
+  const nowhere = 999_999_999;
+  await platform.preferences.setStringList('catalog.comparison', [String(nowhere)]);
+  const state = new AppState(new StoreRepository(platform), { platform });
+  onTestFinished(() => {
+    state.repository.dispose();
+    dispose();
+  });
+  await state.initialize();
+  const [first, second] = state.products;
+  if (!first || !second) throw new Error('The sample shop is empty');
+  for (const product of [first, second]) expect(state.addToComparison(product)).toBe(true);
+
+  const images = new PublicImages(platform, new WorkerPictureDecoder());
+  const { screen, stack } = await renderPage('store', undefined, (pages) => (
+    <ZvPhotoScope images={images} channels={platform.channels}>
+      {pages}
+    </ZvPhotoScope>
+  ));
+  stack.open({ view: () => <CompareScreen state={state} /> });
+  await expect.element(screen.getByText('کالا در دسترس نیست')).toBeVisible();
+  await expect
+    .element(screen.getByRole('row', { name: /^کد کالا/ }))
+    .toHaveTextContent(`کد کالا—${first.sku}${second.sku}`);
+  // Only their details tell the specifications.
+  await expect.poll(() => screen.getByRole('row').all().length).toBeGreaterThan(4);
+
+  const remove = screen.getByRole('button', { name: 'حذف از مقایسه' });
+  await remove.first().click();
+  await expect.element(screen.getByText('کالا در دسترس نیست')).not.toBeInTheDocument();
+  for (let left = 2; left > 0; left--) await remove.first().click();
+  expect(state.comparisonIds).toEqual([]);
+  await screen.getByRole('button', { name: 'دیدن محصولات' }).click();
+  await expect.element(screen.getByText('store')).toBeVisible();
+  expect([state.tab, stack.canPop]).toEqual([1, false]);
+});

@@ -1,0 +1,11 @@
+import type { BoundedHttp } from '../../data/bounded-http.ts';
+import type { StoreApiRoutes } from '../../data/store-api-routes.ts';
+
+/** The shop's routes for missing content. Not available in this version: nothing is sent. */
+export class ContentDemandApi {
+  readonly routes: StoreApiRoutes;
+
+  constructor(routes: StoreApiRoutes, _origin: string, _http: BoundedHttp) {
+    this.routes = routes;
+  }
+}

@@ -1,0 +1,209 @@
+import type { AppState } from '../../../app-state/app-state.ts';
+import type { Page } from '../../../app-state/page.ts';
+import { StoreTab } from '../../../app-state/store-tab.ts';
+import { ChangeNotifier } from '../../../base/change-notifier.ts';
+import { StateError } from '../../../base/errors.ts';
+import { Generation } from '../../../base/generation.ts';
+import { intValue, isJsonObject } from '../../../base/json.ts';
+import { CatalogQuery } from '../../../domain/catalog-query.ts';
+import type { Product } from '../../../domain/product.ts';
+import { StoreLink, type StoreLinkKind } from '../../../domain/store-link.ts';
+import { resolveProductCode } from './resolve-product-code.ts';
+
+type TabKind = 'home' | 'shop' | 'favorites' | 'cart' | 'account' | 'category';
+type ProductKind = 'product' | 'productId' | 'productCode';
+
+/** What the link's own page shows until it gives way; `retry` tells whether another attempt makes sense. */
+export type OpeningState =
+  | { readonly phase: 'loading' }
+  | { readonly phase: 'ended'; readonly message: string; readonly retry: boolean };
+
+/** The page that waits for its destination. */
+export interface LinkPage {
+  /** It is there, and nothing lies over it. */
+  readonly isCurrent: boolean;
+  close(): void;
+  replace(page: Page): void;
+  /** Opens the sign-in page and waits until it has closed. */
+  signIn(): Promise<void>;
+  /** The cart is to be seen: for callers that have a way of their own. */
+  openCart?: (() => void) | undefined;
+}
+
+class LinkNotice extends Error {
+  readonly retry: boolean;
+
+  constructor(message: string, retry: boolean) {
+    super(message);
+    this.retry = retry;
+  }
+}
+
+const failed = 'این صفحه فعلاً در دسترس نیست. اتصال را بررسی کنید و دوباره تلاش کنید.';
+const publicOnly = 'می‌توانید به فروشگاه برگردید و محصولات را ببینید.';
+const noMessages = 'پیام‌های پشتیبانی در حال حاضر در نسخه فروشگاه در دسترس نیست.';
+
+/** Finds out where a link into the store leads, asking the shop and signing the shopper in where that is needed. */
+export class StoreLinkOpening extends ChangeNotifier {
+  private readonly _hub: AppState;
+  private readonly _link: StoreLink;
+  private readonly _page: LinkPage;
+  private readonly _runs = new Generation();
+  private _state: OpeningState = { phase: 'loading' };
+
+  constructor(hub: AppState, link: StoreLink, page: LinkPage) {
+    super();
+    this._hub = hub;
+    this._link = link;
+    this._page = page;
+  }
+
+  get state(): OpeningState {
+    return this._state;
+  }
+
+  async open(): Promise<void> {
+    const run = this._runs.next();
+    const isCurrent = () => !run.stale && this._page.isCurrent;
+    this._show({ phase: 'loading' });
+    try {
+      const destination = await this._find(isCurrent);
+      if (!isCurrent()) return;
+      if (destination) this._page.replace(destination);
+      else this._page.close();
+    } catch (error) {
+      if (!isCurrent()) return;
+      const notice = error instanceof LinkNotice ? error : new LinkNotice(failed, true);
+      this._show({ phase: 'ended', message: notice.message, retry: notice.retry });
+    }
+  }
+
+  /** Leaves for the product list. */
+  browse(): void {
+    this._hub.selectTab(StoreTab.products);
+    this._page.close();
+  }
+
+  /** Nothing when the destination is a tab, which has been chosen by then, or when nobody waits any more. */
+  private async _find(isCurrent: () => boolean): Promise<Page | undefined> {
+    const { kind } = this._link;
+    switch (kind) {
+      case 'product':
+      case 'productId':
+      case 'productCode': {
+        const product = await this._findProduct(kind, isCurrent);
+        return product && { kind: 'product', products: [product] };
+      }
+      case 'category':
+        return this._openCategory(isCurrent);
+      case 'home':
+      case 'shop':
+      case 'favorites':
+      case 'cart':
+      case 'account':
+        throw new StateError('Unsupported page');
+      default:
+        return this._findPage(kind, isCurrent);
+    }
+  }
+
+  private async _findProduct(kind: ProductKind, isCurrent: () => boolean): Promise<Product | undefined> {
+    const { _hub: hub, _link: link } = this;
+    const load = (id: number) => hub.loadProduct(id, { allowSummary: false });
+    if (kind === 'productId') return load(link.productId ?? 0);
+    if (kind === 'productCode') {
+      const code = link.code ?? '';
+      const { products } = await hub.repository.products(new CatalogQuery({ search: code }), 1);
+      return isCurrent() ? resolveProductCode(products, code, load) : undefined;
+    }
+    const answer = await hub.repository.resolveLink(link);
+    if (!isCurrent()) return undefined;
+    const product = await load(intValue(answer.id));
+    if (!StoreLink.samePage(product.link, link.uri.toString())) throw new StateError('Product URL changed');
+    return product;
+  }
+
+  private async _openCategory(isCurrent: () => boolean): Promise<undefined> {
+    const { _hub: hub, _link: link } = this;
+    const answer = await hub.repository.resolveLink(link);
+    if (!isCurrent()) return;
+    hub.selectTab(StoreTab.products);
+    await hub.refresh(new CatalogQuery({ search: link.query, category: intValue(answer.id) }));
+  }
+
+  private async _findPage(
+    kind: Exclude<StoreLinkKind, TabKind | ProductKind>,
+    isCurrent: () => boolean,
+  ): Promise<Page | undefined> {
+    const { _hub: hub, _link: link } = this;
+    const { auth } = hub;
+    // A start-up that has failed has ended too: what the page needs is asked for below.
+    await hub.initialize().catch(() => undefined);
+    if (!isCurrent()) return undefined;
+    if (!auth.privateContextAllowed && (link.private || kind === 'login')) {
+      throw new LinkNotice(publicOnly, false);
+    }
+    const isRequest = kind === 'pcbRequest' || kind === 'importRequest';
+    if (isRequest && !hub.capability('native_forms')) throw new StateError('Requests unavailable');
+    if (kind === 'support' && !hub.capability('native_messages')) throw new LinkNotice(noMessages, true);
+    if (link.private && !(await this._isSignedIn(isCurrent))) return undefined;
+    switch (kind) {
+      case 'checkout':
+        return this._prepareCheckout(isCurrent);
+      case 'contact':
+      case 'about': {
+        const { business } = hub.bootstrap;
+        const isKnown = isJsonObject(business) && Object.keys(business).length > 0;
+        if (!isKnown) throw new StateError('Business information unavailable');
+        return { kind: 'businessInfo', section: kind };
+      }
+      case 'login':
+        if (!hub.capability('native_auth')) throw new StateError('Login unavailable');
+        hub.selectTab(StoreTab.account);
+        return auth.hasAccount || auth.isMiniApp ? undefined : { kind };
+      case 'addresses':
+        return { kind, section: link.section };
+      case 'compare':
+        return { kind: 'comparison' };
+      case 'pcbRequest':
+        return { kind: 'requestForm', form: 'pcb' };
+      case 'importRequest':
+        return { kind: 'requestForm', form: 'foreign' };
+      case 'support':
+        return { kind: 'messages' };
+      default:
+        return { kind };
+    }
+  }
+
+  /** Asks the shopper to sign in when nobody is. */
+  private async _isSignedIn(isCurrent: () => boolean): Promise<boolean> {
+    const { auth } = this._hub;
+    const offersSignIn = !auth.isMiniApp && this._hub.capability('native_auth');
+    if (offersSignIn) await auth.restoreIfNeeded();
+    if (!isCurrent()) return false;
+    if (auth.hasAccount) return true;
+    if (!offersSignIn) throw new StateError('Login unavailable');
+    await this._page.signIn();
+    return isCurrent() && auth.hasAccount;
+  }
+
+  private async _prepareCheckout(isCurrent: () => boolean): Promise<Page | undefined> {
+    const { _hub: hub, _page: page } = this;
+    const session = hub.auth.sessionIdentity;
+    if (!hub.capability('native_checkout')) throw new StateError('Checkout unavailable');
+    await hub.syncCart();
+    if (!isCurrent()) return undefined;
+    const isSameSession = hub.auth.hasAccount && hub.auth.sessionIdentity === session;
+    if (!isSameSession) throw new StateError('Checkout session changed');
+    if (hub.cartCheckoutReady) return { kind: 'checkout' };
+    hub.selectTab(StoreTab.cart);
+    page.openCart?.();
+    return undefined;
+  }
+
+  private _show(state: OpeningState): void {
+    this._state = state;
+    this.notifyListeners();
+  }
+}

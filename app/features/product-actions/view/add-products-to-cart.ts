@@ -1,0 +1,97 @@
+import type { AppState } from '../../../app-state/app-state.ts';
+import { StoreTab } from '../../../app-state/store-tab.ts';
+import { buildSettings } from '../../../base/build-settings.ts';
+import { Uri } from '../../../base/uri.ts';
+import type { ZvToastAction, ZvToastKind } from '../../../design/toasts/notices.ts';
+import { ZvToast } from '../../../design/toasts/toast.ts';
+import type { Product } from '../../../domain/product.ts';
+import { StoreLink } from '../../../domain/store-link.ts';
+import { afterFrame } from '../../../toolkit/frames.ts';
+import { PwaNavigation } from '../../links/pwa-navigation.ts';
+import { PwaRoute } from '../../links/pwa-route.ts';
+import type { ProductContext } from './product-context.ts';
+
+const pendingMessage = 'تغییر سبد در انتظار همگام‌سازی است.';
+
+/** Puts one more of each product in the cart. Says that they are there only when all of them are, at the shop too. */
+export async function addProductsToCart(
+  { root }: ProductContext,
+  state: AppState,
+  products: Iterable<Product>,
+): Promise<void> {
+  if (!state.canAddToCart) return;
+  const session = state.auth.sessionIdentity;
+  const quantityOf = (id: number) => state.cartLines.get(id)?.quantity ?? 0;
+  const targets = new Map<number, number>();
+  let isRefused = false;
+  for (const product of products) {
+    const target = quantityOf(product.id) + 1;
+    if (state.setQuantity(product, target)) targets.set(product.id, target);
+    else isRefused = true;
+  }
+  // The touch is answered where it was made; the message comes with the next frame.
+  await new Promise<void>((resolve) => afterFrame(resolve));
+  if (targets.size === 0) {
+    ZvToast.show(root, 'تعداد کالا تغییر نکرد. موجودی و وضعیت حساب را بررسی کنید.', {
+      kind: 'warning',
+      key: 'cart-add-unavailable',
+    });
+    return;
+  }
+
+  const toast = ZvToast.show(root, 'در حال به‌روزرسانی سبد خرید…', { kind: 'loading', key: 'cart-add' });
+  const isSynced = await state.syncCart().then(
+    () => true,
+    () => false,
+  );
+  if (!root.mounted || state.auth.sessionIdentity !== session) {
+    toast?.dismiss();
+    return;
+  }
+  const isPending = state.cartSyncPending || !isSynced;
+  const isConfirmed =
+    !isPending &&
+    state.cartSyncMessage === undefined &&
+    state.cartConflicts.length === 0 &&
+    [...targets].every(([id, target]) => quantityOf(id) >= target);
+  if (isConfirmed && !isRefused) {
+    const message = targets.size === 1 ? 'کالا به سبد خرید اضافه شد.' : 'کالاها به سبد خرید اضافه شدند.';
+    const next = state.capability('native_checkout') ? goToCheckout(root, state) : viewCart(root, state);
+    toast?.update(message, 'success', { action: next });
+    return;
+  }
+  const message =
+    state.cartSyncMessage ?? (isPending ? pendingMessage : 'تعداد تأییدشده را در سبد خرید بررسی کنید.');
+  const kind: ZvToastKind = isPending && state.cartConflicts.length === 0 ? 'info' : 'warning';
+  toast?.update(message, kind, { action: viewCart(root, state) });
+}
+
+function viewCart(root: ProductContext, state: AppState): ZvToastAction {
+  return { label: 'مشاهده سبد', onPressed: () => openCart(root, state) };
+}
+
+function openCart({ mounted, stack }: ProductContext, state: AppState): void {
+  if (!mounted) return;
+  stack.popToFirst();
+  state.selectTab(StoreTab.cart);
+  PwaNavigation.of()?.showTab(StoreTab.cart);
+}
+
+function goToCheckout(root: ProductContext, state: AppState): ZvToastAction {
+  return {
+    label: 'ادامه ثبت سفارش',
+    onPressed: () => {
+      const { mounted, stack, pages } = root;
+      if (!mounted || stack.top.name === PwaRoute.checkoutPath) return;
+      const link = new StoreLink({
+        kind: 'checkout',
+        uri: Uri.https(buildSettings.storeHost, PwaRoute.checkoutPath),
+      });
+      pages.open({
+        kind: 'storeLink',
+        link,
+        onOpenCart: () => void afterFrame(() => openCart(root, state)),
+      });
+    },
+  };
+}

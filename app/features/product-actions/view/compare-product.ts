@@ -1,0 +1,24 @@
+import type { AppState } from '../../../app-state/app-state.ts';
+import { ZvToast } from '../../../design/toasts/toast.ts';
+import type { Product } from '../../../domain/product.ts';
+import type { ProductContext } from './product-context.ts';
+
+export function openProductComparison({ pages }: ProductContext): void {
+  pages.open({ kind: 'comparison' });
+}
+
+/** Adds a product to those that are compared, and offers to see them. */
+export function compareProduct(context: ProductContext, state: AppState, product: Product): void {
+  const isAdded = state.addToComparison(product);
+  const message = isAdded
+    ? 'محصول به مقایسه اضافه شد.'
+    : 'برای افزودن محصول تازه، یکی از کالاهای مقایسه را حذف کنید.';
+  const open = () => {
+    if (context.mounted) openProductComparison(context);
+  };
+  ZvToast.show(context, message, {
+    kind: isAdded ? 'success' : 'warning',
+    key: 'comparison', // several products added at once are told of in one place
+    action: { label: 'مشاهده مقایسه', onPressed: open },
+  });
+}

@@ -1,0 +1,203 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { shopNames } from '../../../../host/shop-names.ts';
+import { createTestPlatform, type TestPlatform } from '../../../../host/test-platform.testing.ts';
+import { type SampleShop, startSampleShop } from '../../../../sample-shop/server.ts';
+import { AppState } from '../../../app-state/app-state.ts';
+import { FakeClock } from '../../../base/fake-clock.testing.ts';
+import { StoreRepository } from '../../../data/store-repository.ts';
+import { ZvNativeFeedback } from '../../../design/native-feedback.ts';
+import { ToastPresenter } from '../../../design/toasts/toast-presenter.ts';
+import type { Product } from '../../../domain/product.ts';
+import { PageStackController } from '../../../toolkit/pages/page-stack.ts';
+import { addProductsToCart } from './add-products-to-cart.ts';
+import { compareProduct } from './compare-product.ts';
+import type { ProductContext } from './product-context.ts';
+import { setProductsFavorite, toggleProductFavorite } from './set-products-favorite.ts';
+
+const shoppers = ['+989120000001', '+989120000003'] as const;
+const look = {
+  brightness: 'light',
+  surface: 0,
+  onSurface: 0,
+  primary: 0,
+  onPrimary: 0,
+  reducedMotion: false,
+};
+const clock = new FakeClock();
+let sample: SampleShop;
+let phone: TestPlatform;
+let state: AppState;
+let stack: PageStackController;
+let toasts: ToastPresenter;
+let context: ProductContext;
+
+beforeAll(async () => {
+  sample = await startSampleShop({ products: 60, clock });
+});
+afterAll(() => sample.close());
+
+beforeEach(async () => {
+  phone = createTestPlatform({ names: shopNames(sample.port) });
+  state = new AppState(new StoreRepository(phone.platform, clock), { platform: phone.platform, clock });
+  await state.initialize();
+  stack = new PageStackController({ name: '/', view: () => 'store' });
+  toasts = new ToastPresenter(new ZvNativeFeedback(undefined, () => look as never), undefined, clock);
+  const page = { mounted: true, isCurrent: true, stack, toasts, device: undefined };
+  const pages = { login: () => 'login', comparison: () => 'comparison', checkout: () => 'checkout' };
+  const root: ProductContext = { ...page, pages, root: undefined as never };
+  context = { ...page, pages, root: Object.assign(root, { root }) };
+});
+afterEach(async () => {
+  sample.shop.faults.clear();
+  state.repository.dispose();
+  await phone.dispose();
+});
+
+async function signIn(shopper: string = shoppers[0]): Promise<void> {
+  expect(await state.auth.requestOtp(shopper, false)).toBe(true);
+  expect(await state.auth.verifyOtp(sample.shop.textMessages.last.get(shopper)?.code ?? '')).toBe(true);
+}
+
+/** Lets the application live until something is so. */
+async function until(isSo: () => boolean): Promise<void> {
+  for (let turn = 0; turn < 200 && !isSo(); turn++) await clock.advance(50);
+  expect(isSo()).toBe(true);
+}
+
+const told = () => toasts.card && [toasts.card.kind, toasts.card.text, toasts.card.action?.label];
+const isTold = () => toasts.card !== undefined && toasts.card.kind !== 'loading';
+/** The shopper presses the button of the message. */
+const press = () => toasts.card && toasts.act(toasts.card);
+const quantity = ({ id }: Product) => state.cartLines.get(id)?.quantity;
+
+function buyable(count: number): Product[] {
+  const products = state.products.filter((product) => product.purchasable).slice(0, count);
+  expect(products).toHaveLength(count);
+  return products;
+}
+
+test('a product counts as added only when the shop has it', async () => {
+  const products = buyable(2);
+  await addProductsToCart(context, state, products.slice(0, 1));
+  await until(isTold);
+  expect(told()).toEqual(['success', 'کالا به سبد خرید اضافه شد.', 'مشاهده سبد']);
+  await addProductsToCart(context, state, products);
+  expect(told()).toEqual(['success', 'کالاها به سبد خرید اضافه شدند.', 'مشاهده سبد']);
+  expect(products.map(quantity)).toEqual([2, 1]);
+  void stack.push({ view: () => 'product' });
+  press();
+  expect([stack.canPop, state.tab]).toEqual([false, 3]);
+});
+
+test('a refused product is never passed over: not among others, not alone, not without the network', async () => {
+  const [product, last] = buyable(2);
+  if (!product || !last) throw new Error();
+  sample.shop.catalog.change(last.id, { stock: 0 });
+  const soldOut = await state.loadProduct(last.id, { forceRefresh: true });
+  const stock = Number(product.json.stock_quantity);
+  expect(state.setQuantity(product, stock - 1)).toBe(true);
+  const check = ['warning', 'تعداد تأییدشده را در سبد خرید بررسی کنید.', 'مشاهده سبد'];
+  await addProductsToCart(context, state, [product, soldOut]);
+  await until(isTold);
+  expect([told(), quantity(product)]).toEqual([check, stock]);
+  toasts.dismiss(toasts.card?.id ?? 0);
+
+  const unchanged = 'تعداد کالا تغییر نکرد. موجودی و وضعیت حساب را بررسی کنید.';
+  for (const refused of [[product], [soldOut], []]) {
+    await addProductsToCart(context, state, refused);
+    await until(isTold);
+    expect(told()).toEqual(['warning', unchanged, undefined]);
+  }
+  toasts.dismiss(toasts.card?.id ?? 0);
+
+  phone.host.network.online = false;
+  await addProductsToCart(context, state, buyable(2));
+  await until(isTold);
+  expect(told()?.[0]).toBe('info');
+  expect(told()?.[2]).toBe('مشاهده سبد');
+});
+
+test('favourites are saved, and an undo takes back what has changed and nothing else', async () => {
+  await signIn();
+  const [kept, added, gone] = buyable(3);
+  if (!kept || !added || !gone) throw new Error();
+  await toggleProductFavorite(context, state, kept);
+  await until(isTold);
+  expect(told()).toEqual(['success', 'به علاقه‌ها اضافه شد.', 'بازگردانی']);
+
+  state['_hub'].memory.removed.add(gone.id);
+  expect(await setProductsFavorite(context, state, [kept, added, gone], true)).toBe(false);
+  const partly = 'همه تغییرهای علاقه‌ها تأیید نشد. وضعیت حساب و کالاها را بررسی کنید.';
+  expect(told()).toEqual(['warning', partly, 'بازگردانی']);
+  press();
+  await until(() => told()?.[1] === 'از علاقه‌ها حذف شد.');
+  expect([...state.favoriteIds]).toEqual([kept.id]);
+  press();
+  await until(() => state.favoriteIds.has(added.id));
+});
+
+test('what another shopper began is not told, and can not be undone', async () => {
+  await signIn();
+  const [product] = buyable(1);
+  if (!product) throw new Error();
+  sample.shop.faults.plan('/app-api/account/favorites', { kind: 'delay', ms: 5000 });
+  sample.shop.faults.plan('/app-api/cart*', { kind: 'delay', ms: 5000 });
+  const waiting = Promise.all([
+    setProductsFavorite(context, state, [product], true),
+    addProductsToCart(context, state, [product]),
+  ]);
+  await until(() => toasts.card?.kind === 'loading');
+  await state.auth.logout();
+  await signIn(shoppers[1]);
+  await clock.advance(10_000);
+  expect((await waiting)[0]).toBe(false);
+  expect(toasts.card).toBeUndefined();
+
+  await setProductsFavorite(context, state, [product], true);
+  await until(isTold);
+  await state.auth.logout();
+  press();
+  await clock.advance(1000);
+  expect([toasts.card, stack.canPop]).toEqual([undefined, false]);
+});
+
+test('a heart leads through one sign-in, however often it is touched', async () => {
+  const [, , first, second] = buyable(4);
+  if (!first || !second) throw new Error();
+  const leave = stack.attach();
+  const touches = [first, first, second].map((product) => toggleProductFavorite(context, state, product));
+  await until(() => stack.canPop);
+  expect(stack.routes.map(({ name }) => name)).toEqual(['/', '/login/']);
+  await signIn();
+  stack.pop();
+  leave();
+  await Promise.all(touches);
+  expect([first, second].map(({ id }) => state.favoriteIds.has(id))).toEqual([true, true]);
+  await until(isTold);
+  expect(told()?.[1]).toBe('به علاقه‌ها اضافه شد.');
+});
+
+test('without the service nobody is sent to sign in; who declines to is left in peace', async () => {
+  const products = buyable(1);
+  const declined = setProductsFavorite(context, state, products, true);
+  await until(() => stack.canPop);
+  stack.pop();
+  expect([await declined, toasts.card]).toEqual([false, undefined]);
+
+  state.capability = (name) => name !== 'cloud_favorites';
+  expect(await setProductsFavorite(context, state, products, true)).toBe(false);
+  await until(isTold);
+  expect(told()?.[1]).toBe('ذخیره علاقه‌ها فعلاً در دسترس نیست. اتصال را بررسی کنید.');
+  expect(stack.canPop).toBe(false);
+});
+
+test('compared products are told of in one place; a fifth finds none, and the way to them is shown', async () => {
+  const [first, ...more] = state.products.slice(0, 5);
+  if (first) compareProduct(context, state, first);
+  await until(isTold);
+  expect(toasts.card?.kind).toBe('success');
+  for (const product of more) compareProduct(context, state, product);
+  await until(() => toasts.card?.kind === 'warning');
+  press();
+  expect([stack.top.name, toasts.card]).toEqual(['/compare/', undefined]);
+});

@@ -1,0 +1,76 @@
+import type { AppState } from '../../../app-state/app-state.ts';
+import { copyObjectText } from '../../../design/objects/copy-object-text.ts';
+import { objectLinkActions, type ZvObjectAction } from '../../../design/objects/object-action.tsx';
+import { ZvBarcodeIcon } from '../../../design/product/barcode-icon.tsx';
+import { Product } from '../../../domain/product.ts';
+import { PwaNavigation } from '../../links/pwa-navigation.ts';
+import { compareProduct, openProductComparison } from './compare-product.ts';
+import type { ProductContext } from './product-context.ts';
+import { toggleProductFavorite } from './set-products-favorite.ts';
+
+/** What can be done with a product wherever it is shown, as it stands at this moment. */
+export function productActions(
+  context: ProductContext,
+  state: AppState,
+  product: Product,
+  { onOpen, onSelect }: { onOpen?: (() => void) | undefined; onSelect?: (() => void) | undefined } = {},
+): ZvObjectAction[] {
+  const copy = (text: string, confirmation: string) => () => void copyObjectText(context, text, confirmation);
+  const { modelLabel, sku } = product;
+  const word = product.partNumber === '' ? 'مدل' : 'پارت‌نامبر';
+  const copyCode: ZvObjectAction | undefined =
+    sku === ''
+      ? undefined
+      : { label: 'کپی کد کالا', icon: <ZvBarcodeIcon />, onSelected: copy(sku, 'کد کالا کپی شد.') };
+  const address = PwaNavigation.productUrl(product)?.toString();
+  const actions: readonly (ZvObjectAction | false | undefined)[] = [
+    onOpen && { label: 'مشاهده محصول', icon: 'open_in_new', onSelected: onOpen },
+    state.auth.privateContextAllowed && productFavoriteAction(context, state, product),
+    productComparisonAction(context, state, product),
+    Product.hasPublicTitle(product.name.trim()) && {
+      label: 'کپی عنوان',
+      icon: 'title',
+      onSelected: () => void copyProductTitle(context, product),
+    },
+    modelLabel !== '' && {
+      label: `کپی ${word}`,
+      icon: 'memory',
+      onSelected: copy(modelLabel, `${word} کپی شد.`),
+    },
+    ...(address === undefined
+      ? [copyCode]
+      : objectLinkActions(context, address, product.name, { beforeShare: copyCode })),
+    onSelect && { label: 'انتخاب چند کالا', icon: 'checklist', onSelected: onSelect },
+  ];
+  return actions.filter((action) => typeof action === 'object');
+}
+
+export function productFavoriteAction(
+  context: ProductContext,
+  state: AppState,
+  product: Product,
+): ZvObjectAction {
+  const isFavorite = state.favoriteIds.has(product.id);
+  return {
+    label: isFavorite ? 'حذف از علاقه‌ها' : 'افزودن به علاقه‌ها',
+    icon: isFavorite ? 'favorite-fill' : 'favorite',
+    onSelected: () => void toggleProductFavorite(context, state, product),
+  };
+}
+
+export function productComparisonAction(
+  context: ProductContext,
+  state: AppState,
+  product: Product,
+): ZvObjectAction {
+  const isCompared = state.isComparing(product.id);
+  return {
+    label: isCompared ? 'مشاهده مقایسه' : 'افزودن به مقایسه',
+    icon: 'compare_arrows',
+    onSelected: () => (isCompared ? openProductComparison(context) : compareProduct(context, state, product)),
+  };
+}
+
+export function copyProductTitle(context: ProductContext, { name }: Product): Promise<void> {
+  return copyObjectText(context, name.trim(), 'عنوان کالا کپی شد.');
+}

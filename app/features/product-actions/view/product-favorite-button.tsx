@@ -1,0 +1,65 @@
+import { memo } from 'react';
+import type { AppState } from '../../../app-state/app-state.ts';
+import type { CollectionSaveState } from '../../../data/collections/collection-save-state.ts';
+import { ZvSpinner } from '../../../design/loading.tsx';
+import type { Product } from '../../../domain/product.ts';
+import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { useDeviceSettings } from '../../../toolkit/device.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import styles from './product-favorite-button.module.css';
+import { toggleProductFavorite } from './set-products-favorite.ts';
+import { useProductContext } from './use-product-context.tsx';
+
+const statuses: Readonly<Record<CollectionSaveState, string | undefined>> = {
+  idle: undefined,
+  saving: 'در حال ذخیره…',
+  queued: 'در انتظار همگام‌سازی',
+};
+
+/** The heart of a product: whether it is among the favourites, and how far the account knows of it. */
+export const ProductFavoriteButton = memo(function ProductFavoriteButton({
+  state,
+  product,
+  compact = false,
+}: {
+  state: AppState;
+  product: Product;
+  /** For tiles and galleries. */
+  compact?: boolean;
+}) {
+  const context = useProductContext();
+  const { id } = product;
+  const { isFavorite, save } = useListenable(state, (hub) => ({
+    isFavorite: hub.favoriteIds.has(id),
+    save: hub.favoriteSaveState(id),
+  }));
+  if (!state.auth.privateContextAllowed) return null;
+  const status = statuses[save];
+  const label = isFavorite ? 'حذف از علاقه‌ها' : 'افزودن به علاقه‌ها';
+  const size = compact ? 21 : 24;
+  return (
+    <IconButton
+      icon={
+        save === 'saving' ? (
+          <SavingRing />
+        ) : save === 'queued' ? (
+          <Icon name="cloud_upload" size={21} />
+        ) : isFavorite ? (
+          <Icon name="favorite-fill" size={size} className={styles.favorite ?? ''} />
+        ) : (
+          <Icon name="favorite" size={size} />
+        )
+      }
+      label={status ? `${label} · ${status}` : label}
+      aria-live={status ? 'polite' : undefined}
+      aria-description={status}
+      onClick={() => void toggleProductFavorite(context, state, product)}
+    />
+  );
+});
+
+function SavingRing() {
+  const isStill = useDeviceSettings((settings) => settings.reducedMotion);
+  return <ZvSpinner size={19} {...(isStill && { value: 0.75 })} />;
+}

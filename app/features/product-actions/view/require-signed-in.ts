@@ -1,0 +1,25 @@
+import type { AppState } from '../../../app-state/app-state.ts';
+import { ZvToast } from '../../../design/toasts/toast.ts';
+import type { ProductContext } from './product-context.ts';
+
+const signInRequests = new WeakMap<AppState, Promise<boolean>>();
+
+/** Whether somebody is signed in, after the sign-in page if need be. Who asks meanwhile waits for the same page. */
+export async function requireSignedIn(context: ProductContext, state: AppState): Promise<boolean> {
+  const { privateContextAllowed, hasAccount } = state.auth;
+  if (!privateContextAllowed || hasAccount) return privateContextAllowed;
+  const running = signInRequests.get(state);
+  if (running) return running;
+  const request = signIn(context, state).finally(() => signInRequests.delete(state));
+  signInRequests.set(state, request);
+  return request;
+}
+
+async function signIn(context: ProductContext, state: AppState): Promise<boolean> {
+  if (!state.capability('native_auth')) {
+    ZvToast.show(context, 'ورود در حال حاضر در دسترس نیست. اتصال را بررسی کنید.', { kind: 'warning' });
+    return false;
+  }
+  await context.root.pages.open({ kind: 'login' }).closed;
+  return context.mounted && state.auth.hasAccount;
+}

@@ -1,0 +1,70 @@
+import type { AppState } from '../../../app-state/app-state.ts';
+import { ZvToast } from '../../../design/toasts/toast.ts';
+import type { Product } from '../../../domain/product.ts';
+import type { ProductContext } from './product-context.ts';
+import { requireSignedIn } from './require-signed-in.ts';
+
+/** Adds products to the favourites or removes them, and says how that went; true when the account has it all. */
+export async function setProductsFavorite(
+  context: ProductContext,
+  state: AppState,
+  products: Iterable<Product>,
+  favorite: boolean,
+): Promise<boolean> {
+  const { root } = context;
+  const { auth } = state;
+  const batch = [...products];
+  if (batch.length === 0) return false;
+  if (!state.capability('cloud_favorites')) {
+    const message = 'ذخیره علاقه‌ها فعلاً در دسترس نیست. اتصال را بررسی کنید.';
+    ZvToast.show(root, message, { kind: 'warning' });
+    return false;
+  }
+  if (!(await requireSignedIn(context, state)) || !root.mounted) return false;
+
+  const session = auth.sessionIdentity;
+  const isSet = ({ id }: Product) => state.favoriteIds.has(id) === favorite;
+  const changed = batch.filter((product) => !isSet(product));
+  const isApplied = batch.map((product) => state.setFavorite(product, favorite)).every(Boolean);
+  const toast = ZvToast.show(root, 'در حال ذخیره علاقه‌ها…', { kind: 'loading', key: 'favorite-save' });
+  const isSynced = await state.syncFavorites().then(
+    () => true,
+    () => false,
+  );
+  // What became of another shopper's wish is nobody's business.
+  if (!root.mounted || !auth.hasAccount || auth.sessionIdentity !== session) {
+    toast?.dismiss();
+    return false;
+  }
+  if (!isSynced) {
+    toast?.update('ذخیره علاقه‌ها کامل نشد. دوباره تلاش کنید.', 'warning');
+    return false;
+  }
+
+  const undo = () => {
+    if (!auth.hasAccount || auth.sessionIdentity !== session) return;
+    void setProductsFavorite(root, state, changed.filter(isSet), !favorite);
+  };
+  const options = changed.length > 0 ? { action: { label: 'بازگردانی', onPressed: undo } } : {};
+  const isConfirmed =
+    isApplied && batch.every((product) => isSet(product) && state.favoriteSaveState(product.id) === 'idle');
+  if (isConfirmed) {
+    toast?.update(favorite ? 'به علاقه‌ها اضافه شد.' : 'از علاقه‌ها حذف شد.', 'success', options);
+  } else if (isApplied) {
+    toast?.update('تغییر علاقه‌ها در انتظار همگام‌سازی است.', 'info', options);
+  } else {
+    const message = 'همه تغییرهای علاقه‌ها تأیید نشد. وضعیت حساب و کالاها را بررسی کنید.';
+    toast?.update(message, 'warning', options);
+  }
+  return isConfirmed;
+}
+
+/** A shopper who has yet to sign in wants the product among the favourites, whatever the account holds. */
+export async function toggleProductFavorite(
+  context: ProductContext,
+  state: AppState,
+  product: Product,
+): Promise<void> {
+  const favorite = !state.auth.hasAccount || !state.favoriteIds.has(product.id);
+  await setProductsFavorite(context, state, [product], favorite);
+}

@@ -1,0 +1,8 @@
+import { StoreRepository } from '../../data/store-repository.ts';
+import type { Platform } from '../../platform/platform.ts';
+import { CatalogRefreshWorker } from './catalog-refresh-worker.ts';
+
+/** Waits for the phone's orders to renew the offline catalog, in a page that nobody sees. */
+export async function runHeadlessCatalogRefresh(platform: Platform): Promise<void> {
+  await new CatalogRefreshWorker(undefined, async () => new StoreRepository(platform)).start();
+}

@@ -1,0 +1,415 @@
+import { ChangeNotifier } from '../../base/change-notifier.ts';
+import { type Clock, systemClock } from '../../base/clock.ts';
+import { latinDigits } from '../../base/digits.ts';
+import { type JsonObject, objectMap } from '../../base/json.ts';
+import { Uri } from '../../base/uri.ts';
+import type { BoundedHttp } from '../../data/bounded-http.ts';
+import type { Account } from '../../data/session/account.ts';
+import type { PendingAccountMerge } from '../../data/session/account-merges.ts';
+import type { RequestOptions } from '../../data/session/account-requests.ts';
+import {
+  AuthFailure,
+  notAvailable,
+  notAvailableMessage,
+  publicBrowsingMessage,
+  publicBrowsingOnly,
+} from '../../data/session/auth-failure.ts';
+import type { AuthKind } from '../../data/session/auth-session.ts';
+import type { NativeAccountSuspension } from '../../data/session/native-account-suspension.ts';
+import { PushSessionLease } from '../../data/session/push-session-lease.ts';
+import {
+  SecureContinuationStorage,
+  SecureMergeStorage,
+  SecureSessionStorage,
+  type SessionStorage,
+} from '../../data/session/session-storage.ts';
+import { createShopperSocket, isShopperSocketEndpoint } from '../../data/shopper-socket.ts';
+import type { StoreApiRoutes } from '../../data/store-api-routes.ts';
+import type { HostSocket, Platform } from '../../platform/platform.ts';
+import { AuthDuties } from './auth-duties.ts';
+import type { NativeMessagingLogin, NativeMessenger } from './native-messaging-login.ts';
+import type { NativeOtpWitness } from './native-otp-witness.ts';
+import { normalizePhone } from './normalize-phone.ts';
+import type { OtpChallenge } from './otp-request.ts';
+import type { PendingPhoneSignIn } from './pending-phone-sign-in.ts';
+import type { PhoneAuthenticationPath } from './phone-sign-in.ts';
+import type { RegistrationIdentity } from './registration-identity.ts';
+import { restoreSession } from './restore-session.ts';
+
+export interface AuthOptions {
+  readonly platform: Pick<Platform, 'secureStore' | 'sockets'>;
+  readonly apiRoutes?: StoreApiRoutes;
+  readonly clock?: Clock;
+  readonly kind?: AuthKind;
+  /** False where only public browsing is allowed: nobody signs in and no account is asked for. */
+  readonly privateContextAllowed?: boolean;
+  readonly otpWitness?: NativeOtpWitness;
+  readonly storage?: SessionStorage;
+  readonly mergeStorage?: SessionStorage;
+  readonly continuationStorage?: SessionStorage;
+}
+
+/**
+ * The one holder of the signed-in session, and the way to everything that belongs to an account. Screens and
+ * services listen to it. This class is its face: each duty behind it is a class of its own.
+ */
+export class AuthController extends ChangeNotifier implements Account {
+  static readonly digits = latinDigits;
+  static readonly normalizePhone = normalizePhone;
+
+  /** The shop writes messages that the phone reads by itself. */
+  androidSmsRetriever = false;
+  /** Google sign-in is offered only with it. */
+  googleServerClientId: string | undefined;
+  /** Rises when something of the account has changed, such as its orders. */
+  accountRevision = 0;
+  private readonly _baseUrl: string;
+  private readonly _platform: AuthOptions['platform'];
+  private readonly _clock: Clock;
+  private readonly _duties: AuthDuties;
+
+  constructor(baseUrl: string, client: BoundedHttp, options: AuthOptions) {
+    super();
+    const { platform, clock = systemClock } = options;
+    const { secureStore } = platform;
+    this._baseUrl = baseUrl;
+    this._platform = platform;
+    this._clock = clock;
+    this._duties = new AuthDuties({
+      baseUrl,
+      client,
+      clock,
+      apiRoutes: options.apiRoutes,
+      kind: options.kind ?? 'main',
+      privateContextAllowed: options.privateContextAllowed ?? true,
+      otpWitness: options.otpWitness,
+      storage: options.storage ?? new SecureSessionStorage(secureStore),
+      mergeStorage: options.mergeStorage ?? new SecureMergeStorage(secureStore),
+      continuationStorage: options.continuationStorage ?? new SecureContinuationStorage(secureStore),
+      owner: {
+        notify: () => this._notify(),
+        send: (path, body, onOtpResponse) => this.requestPhoneAuthentication(path, body, onOtpResponse),
+        accept: (answer) => this.acceptPhoneAuthentication(answer),
+        onAndroidSmsUnavailable: () => {
+          this.androidSmsRetriever = false;
+        },
+      },
+    });
+  }
+
+  // The session
+
+  /** A session is held and lives. Private features ask for `hasAccount`. */
+  get signedIn(): boolean {
+    return this._duties.session.signedIn;
+  }
+
+  /** Signed in with an ordinary account, not as the customer of a hosted mini-app. */
+  get hasAccount(): boolean {
+    return this._duties.session.hasAccount;
+  }
+
+  /** Hosted as a mini-app: whoever is signed in there has no ordinary account. */
+  get isMiniApp(): boolean {
+    return this._duties.session.kind === 'mini-app';
+  }
+
+  /** Names this very sign-in while it lasts; keep it to tell whether a later answer still belongs to it. */
+  get sessionIdentity(): string | undefined {
+    return this._duties.session.identity;
+  }
+
+  get privateContextAllowed(): boolean {
+    return this._duties.session.privateContextAllowed;
+  }
+
+  get accessToken(): string | undefined {
+    return this._duties.session.accessToken;
+  }
+
+  get sessionId(): string | undefined {
+    return this._duties.session.sessionId;
+  }
+
+  /** Milliseconds since 1970. */
+  get expiresAt(): number | undefined {
+    return this._duties.session.expiresAt;
+  }
+
+  /** The account as the shop describes it; empty when signed out. */
+  get profile(): JsonObject {
+    return this._duties.session.profile;
+  }
+
+  /** The account's number, 0 when signed out. */
+  get accountId(): number {
+    return this._duties.session.accountId;
+  }
+
+  /** Rises whenever the held session ends or is replaced. */
+  get sessionGeneration(): number {
+    return this._duties.session.generation;
+  }
+
+  get phoneVerified(): boolean {
+    return objectMap(this.profile.identity).phone_verified === true;
+  }
+
+  get pendingMerge(): PendingAccountMerge | undefined {
+    return this._duties.session.merges.pendingMerge;
+  }
+
+  /** An account merge must be settled before anything of the account may change. */
+  get mergeNeedsRecovery(): boolean {
+    return this._duties.session.mergeNeedsRecovery;
+  }
+
+  /** Takes up the session of the last run; never fails. */
+  async restore(): Promise<void> {
+    if (!this.privateContextAllowed) return;
+    await restoreSession(this._duties).catch(() => undefined); // signed out is a state like any other
+  }
+
+  /** For pages that wait for the session before they open a private link. */
+  async restoreIfNeeded(): Promise<void> {}
+
+  /** Signs out this device, or another one of the account; whether the shop knows of it. */
+  logout({ sessionId }: { sessionId?: string } = {}): Promise<boolean> {
+    return this._duties.signOut.logout(sessionId);
+  }
+
+  // Requests
+
+  /** The one road of account traffic. Refusals are an `AuthFailure`, a lost connection stays what it is. */
+  request(method: string, path: string, options?: RequestOptions): Promise<JsonObject> {
+    return this._duties.requests.request(method, path, options);
+  }
+
+  /** What happened to the account since a cursor; waits for news up to ten seconds. */
+  readAccountEventStream(cursor: number, signal?: AbortSignal): Promise<JsonObject> {
+    return this.request('GET', `/account/events?cursor=${cursor}&wait=10`, {
+      extraHeaders: { Accept: 'text/event-stream' },
+      signal,
+    });
+  }
+
+  /** Opens the shopper's websocket, for a guest without a token. */
+  async openEventChannel(endpoint: Uri, lastEventId: string, signal?: AbortSignal): Promise<HostSocket> {
+    if (!this.privateContextAllowed) throw publicBrowsingOnly();
+    const origin = Uri.parse(this._baseUrl);
+    if (!origin || !isShopperSocketEndpoint(endpoint, origin)) {
+      throw new AuthFailure(400, 'نشانی اتصال زنده معتبر نیست.');
+    }
+    const token = this.hasAccount ? this.accessToken : undefined;
+    return createShopperSocket(this._platform.sockets, endpoint, token, lastEventId, {
+      clock: this._clock,
+      signal,
+    });
+  }
+
+  /** Something of the account has changed elsewhere. */
+  accountInvalidated(kind: string): void {
+    if (!this.hasAccount) return;
+    if (kind !== 'profile.updated') this.accountRevision++;
+    // The profile is read again on the next occasion when this reading fails.
+    if (kind !== 'order.updated') this.refreshProfile().catch(() => undefined);
+    this._notify();
+  }
+
+  /** By these headers the shop knows whose catalog searches they are. */
+  catalogSearchIdentityHeaders(): Record<string, string> {
+    return this.hasAccount ? { Authorization: `Bearer ${this.accessToken}` } : {};
+  }
+
+  /** For the device's push messages; nothing unless an ordinary account is signed in. */
+  createPushSessionLease(): PushSessionLease | undefined {
+    return PushSessionLease.create(this._duties.session, this._duties.requests);
+  }
+
+  // The account
+
+  refreshProfile(): Promise<void> {
+    return this._duties.data.refreshProfile();
+  }
+
+  saveProfile(fields: JsonObject): Promise<void> {
+    return this._duties.data.saveProfile(fields);
+  }
+
+  acceptLinkedProfile(profile: JsonObject, sessionId: string): Promise<void> {
+    return this._duties.data.acceptLinkedProfile(profile, sessionId);
+  }
+
+  sessions(): Promise<JsonObject[]> {
+    return this._duties.data.sessions();
+  }
+
+  orders(page: number): Promise<JsonObject> {
+    return this._duties.data.orders(page);
+  }
+
+  orderById(id: string): Promise<JsonObject> {
+    return this._duties.data.orderById(id);
+  }
+
+  uploadChunk(path: string, bytes: Uint8Array, offset: number, total: number): Promise<JsonObject> {
+    return this._duties.data.uploadChunk(path, bytes, offset, total);
+  }
+
+  /** A fresh reading of the account is due: `refreshProfile` does it. */
+  get needsNativeAccountCheck(): boolean {
+    return this._duties.access.shouldCheck;
+  }
+
+  setNativeAccountForeground(foreground: boolean): void {
+    this._duties.access.foreground = foreground;
+    // The phone may have slept through the end of the session.
+    if (foreground) this._duties.session.scheduleExpiry();
+  }
+
+  allowsNativeAdmin(capability: string): boolean {
+    return this._duties.access.allows(capability);
+  }
+
+  get accountSuspension(): NativeAccountSuspension | undefined {
+    return this._duties.access.suspension;
+  }
+
+  // Signing in
+
+  /** A step of signing in is under way. */
+  get busy(): boolean {
+    return this._duties.steps.busy;
+  }
+
+  /** Why the last step of signing in failed, in Persian. */
+  get error(): string | undefined {
+    return this._duties.steps.error;
+  }
+
+  /** The code that was sent and waits to be typed. */
+  get challenge(): OtpChallenge | undefined {
+    return this._duties.otp.challenge;
+  }
+
+  /** Sends a code to a phone; true when one is on its way. `webOtp` has no message format of its own. */
+  requestOtp(
+    phone: string,
+    resend: boolean,
+    { androidSms = false }: { androidSms?: boolean; webOtp?: boolean } = {},
+  ): Promise<boolean> {
+    return this._duties.phone.requestOtp(phone, resend, androidSms);
+  }
+
+  /** Checks a code; true when the shopper is signed in. */
+  verifyOtp(code: string, { linkConsent = false }: { linkConsent?: boolean } = {}): Promise<boolean> {
+    return this._duties.phone.verifyOtp(code, linkConsent);
+  }
+
+  resetChallenge(): void {
+    this._duties.phone.resetChallenge();
+  }
+
+  /** Whether the code for this phone should come in a message that the phone reads by itself. */
+  preferAndroidSms(phone: string): boolean {
+    return this._duties.phone.prefersAndroidSms(phone, this.androidSmsRetriever);
+  }
+
+  /** The phone itself filled in the code that is being waited for. */
+  recordRetrieverAutofill(): Promise<void> {
+    return this._duties.phone.recordRetrieverAutofill();
+  }
+
+  get loginPhoneDraft(): string {
+    return this._duties.phoneDraft.text;
+  }
+
+  updateLoginPhoneDraft(text: string): void {
+    this._duties.phoneDraft.update(text);
+  }
+
+  async requestPhoneAuthentication(
+    path: PhoneAuthenticationPath,
+    body: JsonObject,
+    onOtpResponse?: RequestOptions['onOtpResponse'],
+  ): Promise<JsonObject> {
+    if (!phoneAuthenticationPaths.includes(path)) throw new AuthFailure(403, publicBrowsingMessage);
+    return this.request('POST', path, { authenticated: false, body, onOtpResponse });
+  }
+
+  /** Takes the session in a sign-in answer; true when the shopper is signed in. */
+  acceptPhoneAuthentication(answer: JsonObject): Promise<boolean> {
+    return this._duties.acceptance.accept(answer);
+  }
+
+  /** A phone is verified for which the shop knows no account. */
+  get registrationGrant(): JsonObject | undefined {
+    return this._duties.registration.grant;
+  }
+
+  get registrationReady(): boolean {
+    return this._duties.registration.ready;
+  }
+
+  get registrationDraftRevision(): number {
+    return this._duties.registration.draftRevision;
+  }
+
+  // Roads that this version does not offer yet
+
+  async register(
+    _identity: RegistrationIdentity | undefined,
+    _linkConsent: boolean,
+    _termsAccepted: boolean,
+  ): Promise<boolean> {
+    return this._duties.steps.refuse(notAvailableMessage);
+  }
+
+  async signInWithGoogle(): Promise<boolean> {
+    return this._duties.steps.refuse(notAvailableMessage);
+  }
+
+  /** Gives up a sign-in that went on beyond its first step. */
+  cancelGoogleContinuation(): Promise<void> {
+    return this._duties.google.cancel();
+  }
+
+  async reauthenticateGoogle(): Promise<boolean> {
+    return this._duties.steps.refuse(notAvailableMessage);
+  }
+
+  cancelGoogleReauthentication(): void {}
+
+  /** The messengers through which the shopper can sign in. */
+  get nativeMessengers(): ReadonlySet<NativeMessenger> {
+    return new Set();
+  }
+
+  configureNativeMessaging(_bootstrap: JsonObject): void {}
+
+  startMessagingLogin(_messenger: NativeMessenger): NativeMessagingLogin | undefined {
+    return undefined;
+  }
+
+  createPendingPhoneSignIn(_phone: string): PendingPhoneSignIn {
+    throw notAvailable();
+  }
+
+  override dispose(): void {
+    this._duties.dispose();
+    super.dispose();
+  }
+
+  private _notify(): void {
+    if (this.disposed || this._duties.session.disposed) return;
+    if (this.hasAccount) this._duties.phoneDraft.clear();
+    this._duties.access.retireWhenDisturbed();
+    this.notifyListeners();
+  }
+}
+
+const phoneAuthenticationPaths: readonly string[] = [
+  '/auth/otp/request',
+  '/auth/otp/verify',
+  '/auth/register',
+] satisfies PhoneAuthenticationPath[];

@@ -1,0 +1,43 @@
+import type { AccountData } from '../../data/session/account-data.ts';
+import type { AuthSession } from '../../data/session/auth-session.ts';
+import type { NativeAccountAccess } from '../../data/session/native-account-access.ts';
+import { readSessionRecord } from '../../data/session/session-record.ts';
+import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
+import type { RegistrationFlow } from './registration-flow.ts';
+
+/** Takes up the session of the last run, unless it has expired or somebody signs in meanwhile. */
+export async function restoreSession(parts: {
+  readonly session: AuthSession;
+  readonly access: NativeAccountAccess;
+  readonly registration: RegistrationFlow;
+  readonly google: GooglePhoneContinuation;
+  readonly data: AccountData;
+}): Promise<void> {
+  const { session, access, registration, google, data } = parts;
+  const { merges } = session;
+  const isUntouched = session.watchSignIns();
+  await merges.restore();
+  const record = readSessionRecord((await session.store((storage) => storage.read())) ?? '{}');
+  if (!isUntouched()) return;
+
+  if (record.signedOutMergeOperation !== undefined) {
+    try {
+      await merges.discardAuthority();
+      await session.store((storage) => storage.clear());
+    } catch {
+      merges.signedOutMergeMarker = true;
+    }
+    return;
+  }
+  session.takeRecord(record);
+  access.bind({ messenger: record.messenger, restriction: record.restriction });
+  merges.holdRestored(session.accountId);
+  if (session.expiresAt === undefined || session.expiresAt <= session.clock.now()) {
+    await session.clear();
+    return;
+  }
+  session.scheduleExpiry();
+  if (google.held || registration.grant) await google.cancel();
+  session.changed();
+  if (!merges.unfinished) await data.refreshProfile();
+}

@@ -1,0 +1,24 @@
+import { createContext, type ReactNode, use } from 'react';
+import { silence } from '../../../base/change-notifier.ts';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import type { BackgroundUpdateController } from '../background-update-controller.ts';
+
+const UpdatesContext = createContext<BackgroundUpdateController | undefined>(undefined);
+
+/** Lends the phone's update service to the views inside. */
+export function BackgroundUpdateScope({
+  notifier,
+  children,
+}: {
+  notifier: BackgroundUpdateController;
+  children: ReactNode;
+}) {
+  return <UpdatesContext value={notifier}>{children}</UpdatesContext>;
+}
+
+/** The update service, or none outside its scope. Redraws the view when it changes. */
+export function useBackgroundUpdates(): BackgroundUpdateController | undefined {
+  const updates = use(UpdatesContext);
+  useListenable(updates ?? silence);
+  return updates;
+}

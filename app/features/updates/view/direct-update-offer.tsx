@@ -1,0 +1,17 @@
+import type { ReactNode } from 'react';
+import type { Preferences } from '../../../platform/platform.ts';
+import type { BackgroundUpdateController } from '../background-update-controller.ts';
+
+/** Offers a new release to whoever uses the store. Not available yet: shows the store alone. */
+export function DirectUpdateOffer({
+  children,
+}: {
+  enabled: boolean;
+  preferences: Preferences;
+  controller: BackgroundUpdateController;
+  /** Opens the update page, which begins to download the package with this digest. */
+  onDownload: (sha256: string) => Promise<void>;
+  children: ReactNode;
+}) {
+  return children;
+}

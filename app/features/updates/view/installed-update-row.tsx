@@ -1,0 +1,25 @@
+import type { AppState } from '../../../app-state/app-state.ts';
+import { persianDigits } from '../../../base/digits.ts';
+import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+
+/** Tells which version of the application is installed. */
+export function InstalledUpdateRow({ appState }: { appState: AppState; inDrawer: boolean }) {
+  const installed = useListenable(appState.clientSupport, (support) => support.installed);
+  return (
+    <ListTile
+      title="نسخهٔ نصب‌شده"
+      leading="system_update_alt"
+      subtitle={
+        installed ? (
+          <>
+            {installed.versionName && <bdi dir="ltr">{installed.versionName}</bdi>} ساخت{' '}
+            {persianDigits(String(installed.versionCode))}
+          </>
+        ) : (
+          'اطلاعات نصب در دسترس نیست'
+        )
+      }
+    />
+  );
+}

@@ -1,0 +1,48 @@
+import type { AppState } from '../../../app-state/app-state.ts';
+import { ZvLogo } from '../../../design/logo.tsx';
+import { ZvProductCardImage } from '../../../design/photos/product-card-image.tsx';
+import { Icon } from '../../../toolkit/controls/icon.tsx';
+import type { IconName } from '../../../toolkit/controls/icon-names.ts';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import styles from './welcome-art.module.css';
+
+const signs: readonly (readonly [top: IconName, bottom: IconName])[] = [
+  ['star_shine', 'bolt-fill'],
+  ['search', 'bolt-fill'],
+  ['favorite-fill', 'cloud_off'],
+];
+
+/** A product of the shop, or its sign as long as none is known, on a card with two badges. */
+export function WelcomeArt({ state, page }: { state: AppState; page: number }) {
+  const product = useListenable(state, ({ products }) => {
+    const shown = products.filter(({ images }) => images.length > 0);
+    return shown[page % shown.length];
+  });
+  const [top = 'star_shine', bottom = 'bolt-fill'] = signs[page] ?? [];
+  return (
+    <div className={styles.art} data-page={page} aria-hidden inert>
+      <div className={styles.card}>
+        {product ? (
+          <div className={styles.photo}>
+            <ZvProductCardImage
+              product={product}
+              photoStage={(of, image) => state.photoStage(of, image)}
+              maxHeight="fill"
+              radius={18}
+            />
+          </div>
+        ) : (
+          <div className={styles.sign}>
+            <ZvLogo mark width={96} />
+          </div>
+        )}
+        <span className={styles.top}>
+          <Icon name={top} />
+        </span>
+        <span className={styles.bottom}>
+          <Icon name={bottom} />
+        </span>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,41 @@
+import { onTestFinished } from 'vitest';
+import { AppState } from '../../app-state/app-state.ts';
+import { ValueNotifier } from '../../base/change-notifier.ts';
+import { WorkerPictureDecoder } from '../../data/images/picture-decoder.ts';
+import { PublicImages } from '../../data/images/public-images.ts';
+import { StoreRepository } from '../../data/store-repository.ts';
+import { ZvPhotoScope } from '../../design/photos/photo-scope.tsx';
+import { ZvToastHost } from '../../design/toasts/toast-host.tsx';
+import { createBrowserTestPlatform } from '../../platform/browser-test-platform.testing.ts';
+import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
+import { TestDevice } from '../../toolkit/test-device.testing.ts';
+import { StoreScreen } from './store-screen.tsx';
+import '../../design/theme/theme.css';
+
+/** Milliseconds that a test of the whole store may take when many others run beside it. */
+export const busyMachine = 60_000;
+
+/** The whole store with the sample shop behind it, as a shopper finds it at the start. */
+export async function openStore() {
+  const { platform, host, dispose } = await createBrowserTestPlatform({ shop: true });
+  const images = new PublicImages(platform, new WorkerPictureDecoder());
+  const state = new AppState(new StoreRepository(platform), { platform });
+  onTestFinished(() => {
+    state.repository.dispose();
+    dispose();
+  });
+  const page = await renderPage(
+    <StoreScreen state={state} catalogDialog={new ValueNotifier<string | undefined>(undefined)} />,
+    new TestDevice(),
+    (pages) => (
+      <ZvPhotoScope images={images} channels={platform.channels}>
+        <ZvToastHost>{pages}</ZvToastHost>
+      </ZvPhotoScope>
+    ),
+  );
+  await state.initialize();
+  const { screen } = page;
+  const goTo = (name: string) =>
+    screen.getByRole('navigation').getByRole('button', { name, exact: true }).click();
+  return { ...page, state, platform, host, goTo };
+}

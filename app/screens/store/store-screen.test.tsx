@@ -1,0 +1,83 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { busyMachine, openStore } from './store-scene.testing.tsx';
+
+test('a letter never waits for the list, and the shopper finds every tab as she left it', {
+  timeout: busyMachine,
+}, async () => {
+  const { screen, stack, state, device, goTo } = await openStore();
+  await goTo('جستجو');
+  const field = screen.getByRole('searchbox', { name: 'نام محصول، مدل یا کد کالا' });
+  const results = screen.getByRole('list', { name: 'محصولات' });
+  await expect.element(results.getByRole('listitem').first()).toBeVisible();
+
+  // The letter is there before the list has moved.
+  await field.click();
+  const shown = { letter: '', hadResults: false };
+  field.element().addEventListener('input', () => {
+    queueMicrotask(() => {
+      shown.letter = (field.element() as HTMLInputElement).value;
+      shown.hadResults = results.elements().length > 0;
+    });
+  });
+  // Gone again as soon as the shop has answered, so it is looked for at every change.
+  let wasShown = false;
+  const progress = new MutationObserver(() => {
+    wasShown ||= document.body.textContent.includes('در حال جست‌وجوesp32');
+  });
+  progress.observe(document.body, { subtree: true, childList: true, characterData: true });
+  await userEvent.keyboard('e');
+  expect(shown).toEqual({ letter: 'e', hadResults: true });
+  await userEvent.keyboard('sp32');
+  await expect.poll(() => wasShown).toBe(true);
+  progress.disconnect();
+  await expect.element(screen.getByRole('heading', { name: 'نتایج جستجو' })).toBeVisible();
+  // Who does not see the products come hears of them.
+  await expect.element(screen.getByText(/^[1-9]\d* محصول پیدا شد$/)).toBeInTheDocument();
+  await expect.element(results.getByRole('listitem').first()).toBeVisible();
+  expect(state.query.search).toBe('esp32');
+
+  const scroller = results.element().parentElement?.closest<HTMLElement>('[tabindex="-1"]');
+  scroller?.scrollTo(0, 500);
+  await goTo('علاقه‌ها');
+  await expect.element(screen.getByText('علاقه‌ها همراه حساب شما')).toBeVisible();
+  await goTo('سبد خرید');
+  expect([device.back(), state.tab, device.back(), state.tab]).toEqual([true, 2, true, 1]);
+  await expect.element(results).toBeVisible();
+  expect(scroller?.scrollTop).toBe(500);
+  expect([device.back(), state.tab, device.back(), stack.canPop]).toEqual([true, 0, false, false]);
+});
+
+test('no tab lies over the navigation, also on a phone that is turned', {
+  timeout: busyMachine,
+}, async () => {
+  await page.viewport(640, 330);
+  onTestFinished(() => page.viewport(360, 780));
+  const { screen, goTo } = await openStore();
+  const navigation = screen.getByRole('navigation');
+  for (const name of ['حساب من', 'سبد خرید', 'علاقه‌ها']) {
+    await goTo(name);
+    const label = navigation.getByText('علاقه‌ها', { exact: true }).element();
+    const { x, y, width, height } = label.getBoundingClientRect();
+    expect(document.elementFromPoint(x + width / 2, y + height / 2)).toBe(label);
+  }
+});
+
+test('ticked products go into the cart together', { timeout: busyMachine }, async () => {
+  const { screen, state, goTo } = await openStore();
+  await goTo('جستجو');
+  const tiles = screen.getByRole('list', { name: 'محصولات' }).getByRole('listitem');
+  await expect.element(tiles.first()).toBeVisible();
+  await tiles.first().click({ button: 'right' });
+  await screen.getByRole('menuitem', { name: 'انتخاب چند کالا' }).click();
+  const bar = screen.getByRole('group', { name: 'کالاهای انتخاب‌شده' });
+  await expect.element(bar.getByText('1 انتخاب')).toBeVisible();
+  const all = bar.getByRole('checkbox');
+  await expect.element(all).toBePartiallyChecked();
+  await all.click();
+  await expect.element(bar.getByText(`${state.products.length} انتخاب`)).toBeVisible();
+  await expect.element(all).toBeChecked();
+  await bar.getByRole('button', { name: 'افزودن کالاهای قابل خرید به سبد' }).click();
+  await expect.element(bar).not.toBeInTheDocument();
+  expect(state.cartCount).toBe(state.products.filter(({ purchasable }) => purchasable).length);
+});

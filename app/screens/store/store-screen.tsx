@@ -1,0 +1,144 @@
+import { type ReactNode, type RefObject, useEffect, useMemo, useRef, useState } from 'react';
+import type { AppState } from '../../app-state/app-state.ts';
+import { StoreTab } from '../../app-state/store-tab.ts';
+import type { ValueNotifier } from '../../base/change-notifier.ts';
+import { DrawerContext } from '../../design/drawer-button.tsx';
+import { AccountScreen } from '../../features/account/view/account-screen.tsx';
+import { CartScreen } from '../../features/cart/view/cart-screen.tsx';
+import { useProductContext } from '../../features/product-actions/view/use-product-context.tsx';
+import { scanProductQr } from '../../features/qr-codes/scan-product-qr.ts';
+import { showSheet } from '../../toolkit/overlays/sheet.tsx';
+import { useBackGuard } from '../../toolkit/pages/page-stack-view.tsx';
+import { PlaceScope } from '../../toolkit/pages/place.tsx';
+import { useListenable } from '../../toolkit/use-listenable.tsx';
+import { ProductsTab } from './catalog/products-tab.tsx';
+import { FavoritesTab } from './favorites/favorites-tab.tsx';
+import { HomeTab } from './home/home-tab.tsx';
+import { keepLastLook } from './last-look/keep-last-look.ts';
+import { MergeNotice } from './merge-notice.tsx';
+import { StoreContext } from './store-context.tsx';
+import { StoreDrawer } from './store-drawer.tsx';
+import { StoreNavigation } from './store-navigation.tsx';
+import styles from './store-screen.module.css';
+import { StoreScreenState } from './store-screen-state.ts';
+
+interface StoreScreenProps {
+  readonly state: AppState;
+  /** A dialog that somebody wishes to see in the store. */
+  readonly catalogDialog: ValueNotifier<string | undefined>;
+}
+
+/** The application's main page: the store's tabs and the way between them. */
+export function StoreScreen({ state, catalogDialog }: StoreScreenProps) {
+  const store = useStoreScreenState(state, catalogDialog);
+  const tab = useListenable(state, (hub) => hub.tab);
+  // A tab is built when it is first seen, and stays as it was left.
+  const [seen] = useState(() => new Set<StoreTab>());
+  seen.add(tab);
+  useBackGuard(() => {
+    if (state.tab === StoreTab.home) return false;
+    state.backToPreviousTab();
+    return true;
+  });
+  const screen = useRef<HTMLDivElement>(null);
+  useEffect(() => keepLooks(store, screen), [store]);
+  useEffect(fetchNextPage, []);
+
+  const tabs: readonly (() => ReactNode)[] = [
+    () => <HomeTab />,
+    () => <ProductsTab />,
+    () => <FavoritesTab />,
+    () => <Cart store={store} catalogDialog={catalogDialog} />,
+    () => <AccountScreen state={state} />,
+  ];
+  return (
+    <StoreContext value={store}>
+      <DrawerContext value={() => void openDrawer(store)}>
+        <div ref={screen} className={styles.screen}>
+          <MergeNotice />
+          <div className={styles.tabs}>
+            {tabs.map((draw, place) => (
+              <PlaceScope
+                // biome-ignore lint/suspicious/noArrayIndexKey: the tabs are known by their places
+                key={place}
+                offstage={place !== tab}
+                className={styles.tab ?? ''}
+              >
+                {seen.has(place as StoreTab) && draw()}
+              </PlaceScope>
+            ))}
+          </div>
+          <StoreNavigation />
+        </div>
+      </DrawerContext>
+    </StoreContext>
+  );
+}
+
+/** Keeps how the front page looks, once it is complete and whenever the shopper leaves, for the next start. */
+function keepLooks(store: StoreScreenState, screen: RefObject<HTMLElement | null>): () => void {
+  const keep = () => {
+    const { hub, homeList, context } = store;
+    const page = screen.current;
+    const isFrontPage =
+      hub.tab === StoreTab.home && homeList.offset <= 0 && context.isCurrent && hub.bootstrapKnown;
+    if (page && isFrontPage)
+      keepLastLook(hub.repository.preferences, page, page.querySelector(':scope > nav'));
+  };
+  const timer = setTimeout(() => requestIdleCallback(keep), 2000);
+  document.addEventListener('visibilitychange', keep);
+  return () => {
+    clearTimeout(timer);
+    document.removeEventListener('visibilitychange', keep);
+  };
+}
+
+async function openDrawer(store: StoreScreenState): Promise<void> {
+  const act = await showSheet<() => void>(store.context.stack, {
+    edge: 'start',
+    label: 'منوی فروشگاه',
+    view: (route) => <StoreDrawer store={store} onChoose={(action) => route.close(action)} />,
+  });
+  act?.();
+}
+
+/** Fetches the code of the page that most shoppers open next, so that it never opens empty. */
+function fetchNextPage(): () => void {
+  // When that fails, the page itself asks again.
+  const idle = requestIdleCallback(() => void import('../product/product-screen.tsx').catch(() => undefined));
+  return () => cancelIdleCallback(idle);
+}
+
+function useStoreScreenState(
+  hub: AppState,
+  catalogDialog: ValueNotifier<string | undefined>,
+): StoreScreenState {
+  const context = useProductContext();
+  const store = useMemo(
+    () => new StoreScreenState({ hub, catalogDialog, context, scanProductQr }),
+    [hub, catalogDialog, context],
+  );
+  useEffect(() => store.attach(), [store]);
+  return store;
+}
+
+function Cart({
+  store,
+  catalogDialog,
+}: { store: StoreScreenState } & Pick<StoreScreenProps, 'catalogDialog'>) {
+  const { hub, context } = store;
+  return (
+    <CartScreen
+      state={hub}
+      catalogDialog={catalogDialog}
+      onOpenProduct={(product) =>
+        store.openProduct(
+          product,
+          [...hub.cartLines.values()].map((line) => line.product),
+        )
+      }
+      onContinueShopping={() => store.selectTab(StoreTab.products)}
+      onCheckout={() => void context.pages.open({ kind: 'checkout' })}
+    />
+  );
+}

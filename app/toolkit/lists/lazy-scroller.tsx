@@ -1,0 +1,191 @@
+import {
+  createContext,
+  Fragment,
+  memo,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { useListenable } from '../use-listenable.tsx';
+import styles from './lazy-scroller.module.css';
+import { type ItemKey, LazySection, type Slot } from './lazy-section.ts';
+import { ListPosition } from './list-position.ts';
+import { MeasuredHeights } from './measured-heights.ts';
+
+const Scroller = createContext<ListPosition | undefined>(undefined);
+
+export interface LazyScrollerProps {
+  /** Read, watched and moved by whoever made it. Without one the list keeps its own. */
+  readonly position?: ListPosition;
+  /** Stays at the upper edge. */
+  readonly header?: ReactNode;
+  /** Any content; `LazyGrid` and `LazyList` anywhere in it build only what comes into view. */
+  readonly children: ReactNode;
+  /** Told at every movement that leaves less than `nearEnd` points below the view. */
+  readonly onNearEnd?: () => void;
+  readonly nearEnd?: number;
+  readonly className?: string;
+}
+
+/** One scrolling view for a whole page: plain content, grids and lists below each other. */
+export function LazyScroller({
+  position,
+  header,
+  children,
+  onNearEnd,
+  nearEnd = 700,
+  className,
+}: LazyScrollerProps) {
+  const [own] = useState(() => position ?? new ListPosition());
+  const list = position ?? own;
+  const scroller = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  const pinned = useRef<HTMLDivElement>(null);
+
+  useLayoutEffect(() => {
+    if (scroller.current && content.current)
+      return list.attachList(scroller.current, content.current, pinned.current);
+  }, [list]);
+
+  useEffect(() => {
+    if (!onNearEnd) return;
+    const check = () => {
+      if (list.remaining < nearEnd) onNearEnd();
+    };
+    list.addListener(check);
+    return () => list.removeListener(check);
+  }, [list, onNearEnd, nearEnd]);
+
+  return (
+    <Scroller value={list}>
+      {/* biome-ignore lint/a11y/useSemanticElements: with the focus on it, a mere box would read out all that it holds */}
+      <div
+        ref={scroller}
+        role="group"
+        className={className ? `${styles.scroller} ${className}` : styles.scroller}
+        tabIndex={-1}
+      >
+        {header !== undefined && (
+          <div ref={pinned} className={styles.header}>
+            {header}
+          </div>
+        )}
+        <div ref={content} className={list.fromEnd ? styles.fromEnd : undefined}>
+          {children}
+        </div>
+      </div>
+    </Scroller>
+  );
+}
+
+interface ItemsProps<T> {
+  readonly items: readonly T[];
+  readonly keyOf: (item: T, index: number) => ItemKey;
+  /** Draws one item; memoise what it gives, then only tiles that show something new are drawn again. */
+  readonly tile: (item: T, index: number) => ReactNode;
+  /** Between lines and between columns. */
+  readonly gap?: number;
+  readonly label?: string;
+}
+
+export interface LazyGridProps<T> extends ItemsProps<T> {
+  readonly columns?: number;
+  /** The height of every line, or a function (kept the same between redraws) for that of each item. */
+  readonly height: number | ((item: T, index: number) => number);
+}
+
+/**
+ * Items of known height in lines of `columns`. A tile that leaves the view is given the next item instead
+ * of being built anew: state of its own must follow the item that it shows.
+ */
+export function LazyGrid<T>({ columns = 1, ...props }: LazyGridProps<T>) {
+  return <Items {...props} columns={columns} measured={false} />;
+}
+
+export interface LazyListProps<T> extends ItemsProps<T> {
+  /** What a row is taken for until it has been measured. */
+  readonly estimate: number;
+}
+
+/** Rows that are as high as their content. Each keeps its own state while it is near the view. */
+export function LazyList<T>({ estimate, ...props }: LazyListProps<T>) {
+  return <Items {...props} columns={1} height={estimate} measured />;
+}
+
+function Items<T>(props: LazyGridProps<T> & { readonly columns: number; readonly measured: boolean }) {
+  const { items, keyOf, tile, gap = 0, label, columns, height, measured } = props;
+  const list = useContext(Scroller);
+  const element = useRef<HTMLDivElement>(null);
+  const [section] = useState(() => new LazySection<T>());
+  const slots = useListenable(section, (shown) => shown.slots);
+  const [heights] = useState(() =>
+    measured ? new MeasuredHeights(section, () => list?.rowsMeasured()) : undefined,
+  );
+
+  useLayoutEffect(() => {
+    if (element.current) return list?.addSection(section, element.current);
+  }, [list, section]);
+
+  useLayoutEffect(() => {
+    if (section.show({ items, keyOf, columns, gap, height, measured })) list?.layoutChanged();
+  });
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: the nodes stand where their items do, not one after another
+    <div ref={element} className={styles.section} role="list" aria-label={label}>
+      {slots.map((slot) => (
+        <SlotView
+          key={slot.id}
+          slot={slot}
+          count={items.length}
+          columns={columns}
+          gap={gap}
+          tile={tile}
+          heights={heights}
+        />
+      ))}
+    </div>
+  );
+}
+
+interface SlotProps<T> {
+  readonly slot: Slot<T>;
+  readonly count: number;
+  readonly columns: number;
+  readonly gap: number;
+  readonly tile: (item: T, index: number) => ReactNode;
+  readonly heights: MeasuredHeights<T> | undefined;
+}
+
+const SlotView = memo(function SlotView<T>({ slot, count, columns, gap, tile, heights }: SlotProps<T>) {
+  const element = useRef<HTMLDivElement>(null);
+  const { key, index } = slot;
+  useLayoutEffect(() => {
+    if (element.current) return heights?.observe(element.current, key);
+  }, [heights, key]);
+
+  const column = index % columns;
+  const step = `(100% + ${gap}px) / ${columns}`;
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: see the list
+    <div
+      ref={element}
+      className={styles.slot}
+      role="listitem"
+      aria-posinset={index + 1}
+      aria-setsize={count}
+      data-slot={slot.id}
+      style={{
+        top: slot.top,
+        insetInlineStart: column === 0 ? 0 : `calc(${step} * ${column})`,
+        inlineSize: columns === 1 ? '100%' : `calc(${step} - ${gap}px)`,
+        height: heights ? undefined : slot.height,
+      }}
+    >
+      {heights ? <Fragment key={key}>{tile(slot.item, index)}</Fragment> : tile(slot.item, index)}
+    </div>
+  );
+}) as <T>(props: SlotProps<T>) => ReactNode;

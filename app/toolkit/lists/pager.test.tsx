@@ -1,0 +1,127 @@
+import { useState } from 'react';
+import { expect, test } from 'vitest';
+import { render } from 'vitest-browser-react';
+import { rest, TestFinger } from '../gestures/test-finger.testing.ts';
+import { Pager, type PagerProps } from './pager.tsx';
+import { PagerPosition } from './pager-position.ts';
+import '../base.css';
+
+function Page({ index }: { index: number }) {
+  const [taps, setTaps] = useState(0);
+  return (
+    <button type="button" style={{ inlineSize: '100%', blockSize: 400 }} onClick={() => setTaps(taps + 1)}>
+      <b>صفحه {index}</b> {taps > 0 && <i>دیده شد</i>}
+    </button>
+  );
+}
+
+async function show({ start, ...props }: Partial<PagerProps> & { start: number }) {
+  document.documentElement.dir = 'rtl';
+  const position = new PagerPosition(start);
+  const turned: number[] = [];
+  const view = (width: number) => (
+    <div style={{ position: 'fixed', insetBlock: 0, insetInlineStart: 0, width }}>
+      <Pager
+        count={2000}
+        page={(index) => <Page index={index} />}
+        position={position}
+        onPage={(index) => turned.push(index)}
+        {...props}
+      />
+    </div>
+  );
+  const screen = await render(view(360));
+  const text = (index: number) => screen.getByText(`صفحه ${index}`, { exact: true });
+  return {
+    screen,
+    position,
+    turned,
+    text,
+    resize: (to: number) => screen.rerender(view(to)),
+    leftOf: (index: number) =>
+      Math.round(text(index).element().closest('button')?.getBoundingClientRect().left ?? Number.NaN),
+    built: () => screen.getByText(/صفحه/).elements().length,
+  };
+}
+
+test('from right to left, page after page, each built when it comes near', async () => {
+  const { position, turned, leftOf, built, resize } = await show({ start: 1200 });
+  expect([leftOf(1200), position.page]).toEqual([0, 1200]);
+  await expect.poll(built).toBe(3);
+  expect([leftOf(1199), leftOf(1201)]).toEqual([360, -360]);
+  const fractions: number[] = [];
+  position.addListener(() => fractions.push(position.page));
+  await position.animateToPage(1201, 80);
+  await expect.poll(() => turned).toEqual([1201]);
+  expect(fractions.some((page) => page > 1200 && page < 1201)).toBe(true);
+  await expect.poll(() => [leftOf(1201), leftOf(1202)]).toEqual([0, -360]);
+  position.jumpToPage(5);
+  await expect.poll(() => turned).toEqual([1201, 5]);
+  await resize(300);
+  await expect.poll(() => [leftOf(5), position.page]).toEqual([60, 5]);
+});
+
+test('a phone that is turned while the pages move shows the page that they moved to', async () => {
+  const { position, leftOf, resize } = await show({ start: 5 });
+  for (const [page, width] of [
+    [6, 180],
+    [7, 360],
+  ] as const) {
+    const turning = position.animateToPage(page, 300);
+    await rest(60);
+    await resize(width);
+    await turning;
+    await expect.poll(() => leftOf(page)).toBe(360 - width);
+    await rest(200);
+    expect([position.page, position.home]).toEqual([page, page]);
+  }
+});
+
+test('a finger turns one page at a time, however hard it pushes', async () => {
+  const { turned, leftOf } = await show({ start: 3 });
+  await rest(100);
+  const finger = new TestFinger();
+  await finger.down(40, 300);
+  await finger.move(300, 0, 4);
+  await finger.up();
+  await expect.poll(() => turned).toEqual([4]);
+  await expect.poll(() => leftOf(4)).toBe(0);
+});
+
+test('another hand drags the pages, lets go or takes them back; fingers then do nothing by themselves', async () => {
+  const { position, turned, leftOf } = await show({ start: 3, dragBy: 'mouse' });
+  await rest(100);
+  const finger = new TestFinger();
+  await finger.down(40, 300);
+  await finger.move(300, 0, 4);
+  await finger.up();
+  expect([leftOf(3), turned]).toEqual([0, []]);
+  const drag = position.drag();
+  drag.by(250);
+  expect([leftOf(3), position.page]).toEqual([250, 3 + 250 / 360]);
+  drag.cancel();
+  expect([leftOf(3), position.page]).toEqual([0, 3]);
+  let isCancelled = false;
+  const second = position.drag(() => {
+    isCancelled = true;
+  });
+  second.by(-250);
+  second.end();
+  await expect.poll(() => leftOf(2)).toBe(0);
+  expect(isCancelled).toBe(false);
+  position.drag(() => {
+    isCancelled = true;
+  });
+  position.jumpToPage(7);
+  expect([isCancelled, position.page]).toEqual([true, 7]);
+});
+
+test('pages that were seen keep their state when asked to', async () => {
+  const { position, text, screen } = await show({ start: 3, keepAlive: true });
+  await text(3).click();
+  position.jumpToPage(900);
+  await expect.element(text(900)).toBeVisible();
+  expect(screen.getByText('دیده شد').element()).toBeInTheDocument();
+  position.jumpToPage(3);
+  await expect.element(screen.getByText('دیده شد')).toBeVisible();
+});

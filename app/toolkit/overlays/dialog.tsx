@@ -1,0 +1,72 @@
+import type { CSSProperties, ReactNode } from 'react';
+import type { PageStackController } from '../pages/page-stack.ts';
+import type { RouteOptions, RouteTransition, StackRoute } from '../pages/stack-route.ts';
+import styles from './dialog.module.css';
+import { ModalFrame, ModalTitle } from './modal-frame.tsx';
+
+export interface DialogOptions<T> {
+  readonly name?: string;
+  /** Draws the inside; `route.close(result)` ends the dialog. */
+  view(route: StackRoute<T>): ReactNode;
+  /** The name for screen readers, when there is no title inside. */
+  readonly label?: string;
+  /** A touch beside the dialog closes it, unless this is false; system back always may. */
+  readonly dismissible?: boolean;
+  /** The widest it may become, in points; 560 when not given. */
+  readonly width?: number;
+  /** As large as the screen, without a frame: the view brings its own background. */
+  readonly fullScreen?: boolean;
+  readonly transition?: RouteTransition;
+}
+
+/** Shows a dialog over everything on the stack and waits for its answer; none when it was merely left. */
+export function showDialog<T>(stack: PageStackController, options: DialogOptions<T>): Promise<T | undefined> {
+  return stack.push(dialogRoute(options));
+}
+
+/** The same as a route, for those who keep hold of it: `stack.open(dialogRoute(…))`. */
+export function dialogRoute<T>(options: DialogOptions<T>): RouteOptions<T> {
+  return {
+    kind: 'dialog',
+    name: options.name,
+    transition: options.transition,
+    view: (route) => <DialogFrame options={options} route={route} />,
+  };
+}
+
+function DialogFrame<T>({ options, route }: { options: DialogOptions<T>; route: StackRoute<T> }) {
+  const { label, dismissible, fullScreen, width = 560 } = options;
+  return (
+    <ModalFrame
+      route={route}
+      label={label}
+      dismissible={dismissible}
+      className={fullScreen ? styles.fullScreen : styles.dialog}
+      style={{ '--widest': `${width}px` } as CSSProperties}
+    >
+      {options.view(route)}
+    </ModalFrame>
+  );
+}
+
+/** The usual inside of a dialog: what it asks or tells, and the buttons below. */
+export function AlertDialog({
+  icon,
+  title,
+  actions,
+  children,
+}: {
+  icon?: ReactNode;
+  title: ReactNode;
+  actions?: ReactNode;
+  children?: ReactNode;
+}) {
+  return (
+    <div className={styles.alert} data-icon={icon ? '' : undefined}>
+      {icon ? <div className={styles.icon}>{icon}</div> : null}
+      <ModalTitle>{title}</ModalTitle>
+      {children === undefined ? null : <div className={styles.content}>{children}</div>}
+      {actions ? <div className={styles.actions}>{actions}</div> : null}
+    </div>
+  );
+}

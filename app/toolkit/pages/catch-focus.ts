@@ -1,0 +1,52 @@
+import { afterFrame } from '../frames.ts';
+
+/**
+ * A button that goes away with what it did, such as the cross on a filter, takes the focus with it, and so does
+ * a tab that gives way to another. The nearest control that is left gets it then. Gives the way to end.
+ */
+export function catchFocus(stack: HTMLElement): () => void {
+  // A finger needs no focus. Screen readers press without one.
+  let usesPointer = false;
+  const onKeyDown = () => {
+    usesPointer = false;
+  };
+  const onPointerDown = () => {
+    usesPointer = true;
+  };
+  const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {
+    if (usesPointer || relatedTarget || !(target instanceof Element)) return;
+    const around = ancestors(target, stack);
+    // Views that know a better place are asked after the next frame.
+    afterFrame(() =>
+      afterFrame(() => {
+        if (target.checkVisibility() || document.activeElement !== document.body) return;
+        nearestControl(around)?.focus({ preventScroll: true });
+      }),
+    );
+  };
+  stack.addEventListener('keydown', onKeyDown, true);
+  stack.addEventListener('pointerdown', onPointerDown, true);
+  stack.addEventListener('focusout', onFocusOut);
+  return () => {
+    stack.removeEventListener('keydown', onKeyDown, true);
+    stack.removeEventListener('pointerdown', onPointerDown, true);
+    stack.removeEventListener('focusout', onFocusOut);
+  };
+}
+
+/** From the inside out. */
+function ancestors(element: Element, end: Element): readonly Element[] {
+  const found: Element[] = [];
+  for (let at = element.parentElement; at && at !== end; at = at.parentElement) found.push(at);
+  return found;
+}
+
+function nearestControl(around: readonly Element[]): HTMLElement | undefined {
+  for (const element of around) {
+    if (!element.isConnected) continue;
+    for (const control of element.querySelectorAll<HTMLElement>('button:enabled, a[href]')) {
+      if (control.tabIndex >= 0 && !control.closest('[inert]') && control.checkVisibility()) return control;
+    }
+  }
+  return undefined;
+}

@@ -1,0 +1,197 @@
+import { useEffect, useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { TestDevice } from '../test-device.testing.ts';
+import { PageStackController } from './page-stack.ts';
+import { PageStack, useBackGuard, usePageStack, useRootPageStack, useRoute } from './page-stack-view.tsx';
+import { PlaceScope, usePlace } from './place.tsx';
+import { renderPage } from './test-page.testing.tsx';
+
+function Standing() {
+  const { isCurrent } = useRoute();
+  const { offstage, mayAnimate } = usePlace();
+  return <p data-testid="standing">{`${isCurrent} ${offstage} ${mayAnimate}`}</p>;
+}
+
+function List({ onDraw }: { onDraw: () => void }) {
+  const stack = usePageStack();
+  const [count, setCount] = useState(0);
+  onDraw();
+  return (
+    <div data-testid="list" style={{ blockSize: '100%', overflowY: 'auto' }}>
+      <Standing />
+      <button type="button" onClick={() => setCount(count + 1)}>{`شمار ${count}`}</button>
+      <button type="button" onClick={() => stack.push({ view: () => <h1>کالا</h1> })}>
+        باز کردن
+      </button>
+      <div style={{ blockSize: 3000 }} />
+    </div>
+  );
+}
+
+test('a page below keeps its state, scroll position and focus, is out of reach and not redrawn', async () => {
+  const draw = vi.fn();
+  const { screen, stack, device } = await renderPage(<List onDraw={draw} />);
+  await screen.getByText('شمار 0').click();
+  await screen.getByText('باز کردن').click();
+  const drawn = draw.mock.calls.length;
+  await expect.poll(() => stack.top.isSettled).toBe(true);
+  const list = screen.getByTestId('list').element();
+  const standing = screen.getByTestId('standing').element();
+  expect(standing.textContent).toBe('false true false');
+  expect(list.closest('[inert]')).not.toBeNull();
+  // Even while nobody sees it, a list can follow the product that the shopper has reached.
+  list.scrollTop = 700;
+
+  expect(device.back()).toBe(true);
+  await expect.element(screen.getByText('کالا')).not.toBeInTheDocument();
+  expect([standing.textContent, list.scrollTop]).toEqual(['true false true', 700]);
+  expect(document.activeElement?.textContent).toBe('باز کردن');
+  expect(screen.getByText('شمار 1').element()).toBeTruthy();
+  expect(draw).toHaveBeenCalledTimes(drawn);
+  expect(device.back()).toBe(false);
+});
+
+function Late() {
+  const [isLoaded, setLoaded] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setLoaded(true), 30);
+    return () => clearTimeout(timer);
+  }, []);
+  return isLoaded && <h1>مقاومت</h1>;
+}
+
+test('a screen reader says the title of a page that opens', async () => {
+  const { screen, stack } = await renderPage(<p>خانه</p>);
+  const text = <p key="text">توضیح بلند</p>;
+  void stack.push({ view: () => [<h1 key="title">خازن</h1>, text] });
+  await expect.element(screen.getByRole('group', { name: 'خازن', exact: true })).toHaveFocus();
+  // The front page bears the shop's name as a picture.
+  const logo = <span role="img" aria-label="زلورا" />;
+  void stack.push({ view: () => [<h1 key="title">{logo}</h1>, text] });
+  await expect.element(screen.getByRole('group', { name: 'زلورا', exact: true })).toHaveFocus();
+  // Its code may have to be loaded first.
+  void stack.push({ view: () => <Late /> });
+  const page = screen.getByRole('group', { name: 'مقاومت', exact: true });
+  await expect.element(page).toHaveFocus();
+  page.element().blur();
+  await expect.element(page).not.toBeInTheDocument();
+});
+
+function Form() {
+  const [step, setStep] = useState(2);
+  useBackGuard(() => {
+    if (step > 0) setStep(step - 1);
+    return step > 0;
+  });
+  return <p>{`گام ${step}`}</p>;
+}
+
+test('a page may take a step back itself, and tells so on every try', async () => {
+  const { screen, stack, device } = await renderPage(<p>خانه</p>);
+  void stack.push({ view: () => <Form /> });
+  for (const step of [2, 1]) {
+    await expect.element(screen.getByText(`گام ${step}`)).toBeVisible();
+    expect(device.back()).toBe(true);
+  }
+  await expect.element(screen.getByText('گام 0')).toBeVisible();
+  expect([device.back(), stack.canPop]).toEqual([true, false]);
+});
+
+test('a nested stack goes back before the page around it, and leaves nothing to what lies below a gate', async () => {
+  const inner = new PageStackController({ view: () => <p>داخل</p> });
+  const { stack, device } = await renderPage(<p>خانه</p>);
+  const page = stack.open({ view: () => <PageStack controller={inner} /> });
+  await expect.poll(() => page.isSettled).toBe(true);
+  void inner.push({ view: () => <p>داخل‌تر</p> });
+  device.back();
+  expect([inner.canPop, page.isActive]).toEqual([false, true]);
+  device.back();
+  expect(page.isActive).toBe(false);
+
+  const left = vi.fn();
+  const gate = stack.open({
+    view: () => <PageStack controller={new PageStackController({ view: () => null })} onLeave={left} />,
+  });
+  await expect.poll(() => gate.isSettled).toBe(true);
+  expect([device.back(), gate.isActive, left.mock.calls.length]).toEqual([true, true, 1]);
+});
+
+function Both({ inner }: { inner: PageStackController }) {
+  return <p>{`${usePageStack() === inner} ${useRootPageStack() === inner}`}</p>;
+}
+
+test('a view in a nested stack finds both stacks', async () => {
+  const inner = new PageStackController({ view: (route) => <Both inner={route.stack} /> });
+  const { screen } = await renderPage(<PageStack controller={inner} />);
+  await expect.element(screen.getByText('true false')).toBeVisible();
+});
+
+test('a page that is left while it still arrives goes back the way it came, and ends', async () => {
+  const { stack } = await renderPage(<p>خانه</p>);
+  const page = stack.open({ view: () => <p>کالا</p> });
+  await expect.poll(() => document.getAnimations().length).toBeGreaterThan(0);
+  page.close();
+  await page.closed;
+  expect(stack.drawn).toHaveLength(1);
+  expect(document.getAnimations()).toHaveLength(0);
+});
+
+test('a page with its own way to leave can aim at what it uncovers', async () => {
+  const { screen, stack } = await renderPage(<button type="button">کالا</button>);
+  const tile = screen.getByText('کالا').element();
+  const aimed: boolean[] = [];
+  const page = stack.open({
+    view: () => null,
+    transition: {
+      enter: () => [],
+      leave: ({ layer, below }) => {
+        aimed.push(below?.contains(tile) === true && tile.checkVisibility({ visibilityProperty: true }));
+        return [layer.animate({ scale: 0.1 }, 50)];
+      },
+    },
+  });
+  await expect.poll(() => page.isSettled).toBe(true);
+  expect(tile.checkVisibility({ visibilityProperty: true })).toBe(false);
+  page.close();
+  await page.closed;
+  expect(aimed).toEqual([true]);
+});
+
+test('nothing moves for a shopper who asked for less motion', async () => {
+  const { screen, stack } = await renderPage(<p>خانه</p>, new TestDevice({ reducedMotion: true }));
+  const animate = vi.spyOn(Element.prototype, 'animate');
+  const page = stack.open({ view: () => <p>کالا</p> });
+  await expect.element(screen.getByText('کالا')).toBeVisible();
+  page.close();
+  await page.closed;
+  expect(animate).not.toHaveBeenCalled();
+  animate.mockRestore();
+});
+
+function Tabs() {
+  const [isHidden, setHidden] = useState(false);
+  const application = usePlace((place) => place.applicationState);
+  return (
+    <>
+      <button type="button" onClick={() => setHidden(!isHidden)}>
+        {application}
+      </button>
+      <PlaceScope offstage={isHidden}>
+        <Standing />
+        <input aria-label="جستجو" />
+      </PlaceScope>
+    </>
+  );
+}
+
+test('a hidden tab stays alive off the stage, and answers for the application state', async () => {
+  const { screen, device } = await renderPage(<Tabs />);
+  await screen.getByLabelText('جستجو').fill('خازن');
+  await screen.getByText('resumed').click();
+  expect(screen.getByTestId('standing').element().textContent).toBe('true true false');
+  await expect.element(screen.getByTestId('standing')).not.toBeVisible();
+  device.state = 'inactive';
+  await screen.getByText('inactive').click();
+  await expect.element(screen.getByLabelText('جستجو')).toHaveValue('خازن');
+  await expect.element(screen.getByLabelText('جستجو')).toBeVisible();
+});

@@ -1,0 +1,100 @@
+import type { RouteKind, RouteTransition, TransitionStage } from './stack-route.ts';
+
+// Material's emphasized curves: things arrive gently and leave quickly.
+const arriving = 'cubic-bezier(0.05, 0.7, 0.1, 1)';
+const leaving = 'cubic-bezier(0.3, 0, 0.8, 0.15)';
+
+/** A new page comes from where reading leads, soon opaque, and the old one gives way a little. */
+const page: RouteTransition = {
+  enter: (stage) => [
+    stage.layer.animate({ opacity: [0, 1] }, { duration: 100 }),
+    stage.layer.animate(
+      { translate: [`${towardsEnd(stage, 20)}%`, '0'] },
+      { duration: 280, easing: arriving },
+    ),
+    ...moveBelow(stage, ['0', `${towardsEnd(stage, -6)}%`], { duration: 280, easing: arriving }),
+  ],
+  leave: (stage) => [
+    stage.layer.animate({ opacity: [1, 0] }, { duration: 90, delay: 90 }),
+    stage.layer.animate(
+      { translate: ['0', `${towardsEnd(stage, 20)}%`] },
+      { duration: 180, easing: 'ease-in' },
+    ),
+    ...moveBelow(stage, [`${towardsEnd(stage, -6)}%`, '0'], { duration: 180, easing: 'ease-out' }),
+  ],
+};
+
+const dialog: RouteTransition = {
+  enter: ({ layer }) => [
+    ...part(layer, 'scrim', { opacity: [0, 1] }, { duration: 150 }),
+    ...part(layer, 'surface', { opacity: [0, 1] }, { duration: 120 }),
+    ...part(layer, 'surface', { scale: [0.92, 1] }, { duration: 220, easing: arriving }),
+  ],
+  leave: ({ layer }) => [
+    ...part(layer, 'scrim', { opacity: 0 }, { duration: 120 }),
+    ...part(layer, 'surface', { opacity: 0 }, { duration: 100 }),
+  ],
+};
+
+/** A sheet leaves from wherever the finger has left it. */
+const sheet: RouteTransition = {
+  enter: (stage) => [
+    ...part(stage.layer, 'scrim', { opacity: [0, 1] }, { duration: 200 }),
+    ...part(
+      stage.layer,
+      'surface',
+      { translate: [outside(stage), '0'] },
+      { duration: 320, easing: arriving },
+    ),
+  ],
+  leave: (stage) => [
+    ...part(stage.layer, 'scrim', { opacity: 0 }, { duration: 180 }),
+    ...part(stage.layer, 'surface', { translate: outside(stage) }, { duration: 200, easing: leaving }),
+  ],
+};
+
+const menu: RouteTransition = {
+  enter: ({ layer }) => [
+    ...part(layer, 'surface', { opacity: [0, 1] }, { duration: 80 }),
+    ...part(layer, 'surface', { scale: [0.85, 1] }, { duration: 140, easing: arriving }),
+  ],
+  leave: ({ layer }) => part(layer, 'surface', { opacity: 0 }, { duration: 75 }),
+};
+
+export const standardTransitions: Readonly<Record<RouteKind, RouteTransition>> = {
+  page,
+  dialog,
+  sheet,
+  menu,
+};
+
+/** A distance in the direction in which the text runs, as a horizontal one. */
+function towardsEnd({ rightToLeft }: TransitionStage, distance: number): number {
+  return rightToLeft ? -distance : distance;
+}
+
+function moveBelow(
+  { below }: TransitionStage,
+  translate: string[],
+  timing: KeyframeAnimationOptions,
+): Animation[] {
+  return below?.dataset.kind === 'page' ? [below.animate({ translate }, timing)] : [];
+}
+
+/** Where a sheet waits outside its edge. */
+function outside(stage: TransitionStage): string {
+  const edge = stage.layer.querySelector<HTMLElement>('[data-part=surface]')?.dataset.edge;
+  if (edge === 'start') return `${towardsEnd(stage, -100)}% 0`;
+  if (edge === 'end') return `${towardsEnd(stage, 100)}% 0`;
+  return '0 100%';
+}
+
+function part(
+  layer: HTMLElement,
+  name: 'scrim' | 'surface',
+  keyframes: PropertyIndexedKeyframes,
+  timing: KeyframeAnimationOptions,
+): Animation[] {
+  const element = layer.querySelector(`[data-part=${name}]`);
+  return element ? [element.animate(keyframes, timing)] : [];
+}
