@@ -12,7 +12,7 @@ test(
     const [first, second] = state.products;
     if (!first || !second) throw new Error('The sample shop is empty');
     const open = async (product: Product) => {
-      stack.open({ view: () => <ProductScreen state={state} products={[product]} initialIndex={0} /> });
+      stack.open({ view: () => <ProductScreen products={[product]} initialIndex={0} /> });
       await expect.element(screen.getByRole('heading', { level: 1 }).last()).toHaveTextContent(product.name);
     };
     const watched = () => state.watchedPage?.product.id;
@@ -72,7 +72,7 @@ test(
     if (!product) throw new Error('The sample shop has models only');
     const read = repository.product.bind(repository);
     repository.product = () => Promise.reject(new StoreException(503));
-    stack.open({ view: () => <ProductScreen state={state} products={[product]} initialIndex={0} /> });
+    stack.open({ view: () => <ProductScreen products={[product]} initialIndex={0} /> });
     await expect.element(screen.getByText(/دریافت مشخصات کالا انجام نشد/)).toBeVisible();
     repository.product = read;
     await expect.element(screen.getByText(/دریافت مشخصات کالا انجام نشد/)).not.toBeInTheDocument();

@@ -18,7 +18,7 @@ test('a change of an order is told while the shopper is there, and leads to the 
   await clock.advance(0);
   expect(toasts.card).toMatchObject({ text: 'وضعیت سفارش شما · ارسال شده', kind: 'success' });
   if (toasts.card) toasts.act(toasts.card);
-  expect(scene.pages).toEqual(['notifications b']);
+  expect(scene.pages).toEqual([{ kind: 'notifications', eventId: 'b' }]);
 });
 
 test.each<[string, (scene: RootScene) => void]>([
@@ -48,7 +48,7 @@ test('a tapped notification opens the inbox once, when nothing is in the way, an
   expect(scene.pages).toEqual([]);
   hub.clientSupport.set({ isHeld: false });
   await clock.advance(0);
-  expect(scene.pages).toEqual(['notifications a']);
+  expect(scene.pages).toEqual([{ kind: 'notifications', eventId: 'a' }]);
 
   hub.openedPush = { eventId: 'b', session: 'somebody else' };
   hub.inboxOpenRequests.add();

@@ -79,7 +79,7 @@ test('the page of updates opens once, and not while the store is closed', async 
   void updates.open({ requestDownloadSha: 'b' });
   await settle();
   expect([scene.pages, service.orders, scene.root.gates.isUpdateOpen]).toEqual([
-    ['update undefined'],
+    [{ kind: 'update', controller: service }],
     ['visit'],
     true,
   ]);

@@ -1,22 +1,25 @@
 import { expect, test } from 'vitest';
 import { buildSettings } from '../../base/build-settings.ts';
+import type { StoreLinkKind } from '../../domain/store-link.ts';
 import { HostError } from '../../platform/platform.ts';
 import { RootScene } from './root-scene.testing.ts';
 
 const store = `https://${buildSettings.storeHost}`;
 const webApp = `https://${buildSettings.webAppHost}`;
 
-test.each<[string, number, readonly string[], string | undefined]>([
+const openedLink = (kind: StoreLinkKind) => ({ kind: 'storeLink', link: expect.objectContaining({ kind }) });
+
+test.each<[string, number, readonly unknown[], string | undefined]>([
   [`${store}/`, 0, [], undefined],
-  [`${webApp}/#store-rates`, 0, ['rates'], undefined],
+  [`${webApp}/#store-rates`, 0, [{ kind: 'rates' }], undefined],
   [`${store}/shop/?s=esp%2032`, 1, [], 'esp 32'],
   [`${webApp}/catalog/?zvl_sort=price-low&zvl_search=led`, 1, [], 'led price'],
   [`${store}/shop/#zv-open=${'0a'.repeat(16)}`, 1, [], ''],
   [`${webApp}/favorites/`, 2, [], undefined],
   [`${store}/cart/`, 3, [], undefined],
   [`${store}/my-account/`, 4, [], undefined],
-  [`${store}/product/abc/`, 0, ['link product'], undefined],
-  ['zelvora://product/AB-1', 0, ['link productCode'], undefined],
+  [`${store}/product/abc/`, 0, [openedLink('product')], undefined],
+  ['zelvora://product/AB-1', 0, [openedLink('productCode')], undefined],
 ])('%s leads to its tab or page', async (link, tab, pages, search) => {
   const scene = await new RootScene().open();
   scene.hub.welcomed = false;
@@ -47,9 +50,9 @@ test('a tap that the phone delivers twice opens one page, and each link leaves t
   expect(scene.root.navigator.routes[1]).toBe(first);
   await scene.clock.advance(1);
   await scene.link(link);
-  expect([scene.root.navigator.routes[1] === first, scene.pages]).toEqual([false, ['link product']]);
+  expect([scene.root.navigator.routes[1] === first, scene.pages]).toEqual([false, [openedLink('product')]]);
   await scene.link(`${store}/product/def/`);
-  expect(scene.pages).toEqual(['link product']);
+  expect(scene.pages).toEqual([openedLink('product')]);
 });
 
 test('while the store is closed a link waits, the newest one, and nothing goes back to the phone', async () => {
@@ -60,7 +63,7 @@ test('while the store is closed a link waits, the newest one, and nothing goes b
   await scene.link('https://elsewhere.example/');
   expect([scene.hub.tab, scene.pages]).toEqual([0, []]);
   scene.hub.clientSupport.set({ isHeld: false });
-  expect(scene.pages).toEqual(['link product']);
+  expect(scene.pages).toEqual([openedLink('product')]);
   expect(scene.asked.map(([method]) => method)).not.toContain('openUnsupportedLink');
 });
 

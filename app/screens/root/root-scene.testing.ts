@@ -1,6 +1,7 @@
 import type { AppState } from '../../app-state/app-state.ts';
 import type { ForegroundOrderNotice } from '../../app-state/events/order-hints.ts';
 import type { OpenedPush } from '../../app-state/events/push-services.ts';
+import type { Page } from '../../app-state/page.ts';
 import { Broadcast } from '../../base/broadcast.ts';
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { FakeClock, settle } from '../../base/fake-clock.testing.ts';
@@ -113,8 +114,6 @@ export class RootScene {
   readonly answers: Record<string, (argument: HostValue) => HostValue> = { initialLink: () => null };
   readonly asked: (readonly [method: string, argument: HostValue])[] = [];
   readonly toasts = new ToastPresenter(new ZvNativeFeedback(undefined, () => look), this.device, this.clock);
-  /** The stories that can be shown. */
-  readonly stories: string[] = [];
   readonly preferences = new PortPreferences(
     { set: async () => undefined, remove: async () => undefined },
     [],
@@ -167,9 +166,9 @@ export class RootScene {
     await settle();
   }
 
-  /** What lies over the first page. */
-  get pages(): readonly unknown[] {
-    return this.root.navigator.routes.slice(1).map((route) => route.draw());
+  /** What lies over the first page, as it was described. */
+  get pages(): readonly Page[] {
+    return this.root.navigator.routes.slice(1).map((route) => route.draw() as Page);
   }
 
   get toast(): string | undefined {

@@ -1,5 +1,6 @@
 import { onTestFinished } from 'vitest';
 import { AppState } from '../../app-state/app-state.ts';
+import { TestHub } from '../../app-state/test-hub.testing.tsx';
 import { ValueNotifier } from '../../base/change-notifier.ts';
 import { WorkerPictureDecoder } from '../../data/images/picture-decoder.ts';
 import { PublicImages } from '../../data/images/public-images.ts';
@@ -28,9 +29,11 @@ export async function openStore() {
     <StoreScreen state={state} catalogDialog={new ValueNotifier<string | undefined>(undefined)} />,
     new TestDevice(),
     (pages) => (
-      <ZvPhotoScope images={images} channels={platform.channels}>
-        <ZvToastHost>{pages}</ZvToastHost>
-      </ZvPhotoScope>
+      <TestHub hub={state}>
+        <ZvPhotoScope images={images} channels={platform.channels}>
+          <ZvToastHost>{pages}</ZvToastHost>
+        </ZvPhotoScope>
+      </TestHub>
     ),
   );
   await state.initialize();

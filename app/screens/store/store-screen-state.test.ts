@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { HubScene } from '../../app-state/hub-scene.testing.ts';
+import type { Page, PageOf } from '../../app-state/page.ts';
+import { Pages } from '../../app-state/pages.ts';
 import { buildSettings } from '../../base/build-settings.ts';
 import { ValueNotifier } from '../../base/change-notifier.ts';
 import { ZvNativeFeedback } from '../../design/native-feedback.ts';
@@ -13,7 +15,7 @@ import { StoreLink } from '../../domain/store-link.ts';
 import type { ProductContext } from '../../features/product-actions/view/product-context.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
 import { PageStackController } from '../../toolkit/pages/page-stack.ts';
-import { type ProductPage, StoreScreenState } from './store-screen-state.ts';
+import { StoreScreenState } from './store-screen-state.ts';
 
 const look = {
   brightness: 'light',
@@ -32,8 +34,6 @@ class StoreScene extends HubScene {
   readonly catalogDialog = new ValueNotifier<string | undefined>(undefined);
   readonly stack = new PageStackController({ view: () => 'store' });
   readonly toasts = new ToastPresenter(new ZvNativeFeedback(undefined, () => look), undefined, this.clock);
-  /** The product pages that were opened. */
-  readonly pages: ProductPage[] = [];
   /** What the camera reads, when it reads. */
   scanned: Promise<StoreLink | undefined> = Promise.resolve(undefined);
   mounted = true;
@@ -58,7 +58,7 @@ class StoreScene extends HubScene {
       stack,
       toasts,
       device: undefined,
-      pages: { login: () => 'login', comparison: () => 'comparison', checkout: () => 'checkout' },
+      pages: new Pages(stack, (page) => ({ view: () => page })),
     };
     const store = new StoreScreenState({
       hub: this.state,
@@ -66,13 +66,6 @@ class StoreScene extends HubScene {
       clock: this.clock,
       context,
       scanProductQr: () => this.scanned,
-      pages: {
-        product: (page) => this.pages.push(page),
-        storeLink: (link) => link,
-        rates: () => 'rates',
-        categories: () => ({ kind: 'sheet', name: '#categories', view: () => undefined }),
-        filters: () => ({ kind: 'sheet', name: '#filters', view: () => undefined }),
-      },
     });
     store.search.input = { focus: () => this.focused++, blur: () => undefined };
     return store;
@@ -83,10 +76,15 @@ class StoreScene extends HubScene {
     this._detach = this.store.attach();
   }
 
-  /** Opens the page on top, as the screen would, and gives what it was opened with. */
-  shownPage(): ProductPage | undefined {
-    this.stack.top.draw();
-    return this.pages.at(-1);
+  /** The description by which the page on top was opened. */
+  get page(): Page {
+    return this.stack.top.draw() as Page;
+  }
+
+  get productPage(): PageOf<'product'> {
+    const { page } = this;
+    if (page.kind !== 'product') throw new Error(`No product page: ${page.kind}`);
+    return page;
   }
 
   override async dispose(): Promise<void> {
@@ -193,31 +191,28 @@ test('the product page gets the whole list, and tells the list where the shopper
   const model = product(20);
   if (!first || !third) return;
   store.openProduct(model, [first, model, third], { origin: store.productsReturn, sourceCards: cards });
-  const page = scene.shownPage();
-  expect([page?.initialIndex, page?.products.map(({ id }) => id)]).toEqual([1, [1, 20, 3]]);
+  const page = scene.productPage;
+  expect([page.initialIndex, page.products.map(({ id }) => id)]).toEqual([1, [1, 20, 3]]);
   const followed: number[] = [];
   store.productsReturn.follow = (id) => void followed.push(id);
-  for (const index of [2, 1, 7]) page?.follow?.(index);
+  for (const index of [2, 1, 7]) page.follow?.(index);
   expect(followed).toEqual([3, 2]);
   stack.pop();
 
   // A product that has left the list meanwhile: the page begins at the first one, or shows it alone.
   store.openProduct(model, cards, { dialog: 'models' });
-  expect(scene.shownPage()).toMatchObject({ initialIndex: -1, initialSection: 'models', follow: undefined });
+  expect(scene.productPage).toMatchObject({ initialIndex: 0, initialSection: 'models', follow: undefined });
   store.openProduct(model, []);
-  expect(scene.shownPage()?.products).toEqual([model]);
+  expect(scene.productPage.products).toEqual([model]);
 });
 
 test('the store takes its own wishes for dialogs at once, and acts only while it is on top', async () => {
   const { catalogDialog, stack } = scene;
-  for (const [wish, name] of [
-    ['categories', '#categories'],
-    ['filters', '#filters'],
-  ]) {
+  for (const wish of ['categories', 'filters']) {
     catalogDialog.value = wish;
     expect(catalogDialog.value).toBeUndefined();
     await frame();
-    expect(stack.top.name).toBe(name);
+    expect(scene.page.kind).toBe(wish);
     stack.pop();
   }
   catalogDialog.value = 'focus-search';
@@ -247,7 +242,7 @@ test('one scan at a time; what it reads opens unless the shopper has gone on', a
   reading.resolve(link);
   await scans[1];
   await frame();
-  expect([stack.routes.length, stack.top.draw()]).toEqual([2, link]);
+  expect([stack.routes.length, scene.page]).toEqual([2, { kind: 'storeLink', link }]);
 
   stack.pop();
   await scans[0];

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { AppState } from '../../../app-state/app-state.ts';
+import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import { WorkerPictureDecoder } from '../../../data/images/picture-decoder.ts';
 import { PublicImages } from '../../../data/images/public-images.ts';
 import { StoreRepository } from '../../../data/store-repository.ts';
@@ -25,11 +26,13 @@ test('products are compared by all that any of them tells; one that the shop has
 
   const images = new PublicImages(platform, new WorkerPictureDecoder());
   const { screen, stack } = await renderPage('store', undefined, (pages) => (
-    <ZvPhotoScope images={images} channels={platform.channels}>
-      {pages}
-    </ZvPhotoScope>
+    <TestHub hub={state}>
+      <ZvPhotoScope images={images} channels={platform.channels}>
+        {pages}
+      </ZvPhotoScope>
+    </TestHub>
   ));
-  stack.open({ view: () => <CompareScreen state={state} /> });
+  stack.open({ view: () => <CompareScreen /> });
   await expect.element(screen.getByText('کالا در دسترس نیست')).toBeVisible();
   await expect
     .element(screen.getByRole('row', { name: /^کد کالا/ }))

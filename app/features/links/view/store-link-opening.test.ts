@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AppState } from '../../../app-state/app-state.ts';
+import type { Page } from '../../../app-state/page.ts';
 import { buildSettings } from '../../../base/build-settings.ts';
 import { settle } from '../../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../../base/json.ts';
@@ -7,7 +8,7 @@ import type { CatalogQuery } from '../../../domain/catalog-query.ts';
 import { Product } from '../../../domain/product.ts';
 import { StoreLink } from '../../../domain/store-link.ts';
 import { resolveProductCode } from './resolve-product-code.ts';
-import { type Destination, StoreLinkOpening } from './store-link-opening.ts';
+import { StoreLinkOpening } from './store-link-opening.ts';
 
 const store = `https://${buildSettings.storeHost}`;
 const generic = 'این صفحه فعلاً در دسترس نیست. اتصال را بررسی کنید و دوباره تلاش کنید.';
@@ -33,7 +34,7 @@ class Scene {
   syncCart = async () => undefined;
   isCurrent = true;
   signIn: () => void = () => undefined;
-  destination: Destination | 'closed' | undefined;
+  destination: Page | 'closed' | undefined;
   cartOpened = false;
 
   open(link: string): StoreLinkOpening {
@@ -67,11 +68,11 @@ class Scene {
 }
 
 test.each<[string, Partial<Scene>, unknown]>([
-  ['/product/board/', {}, { kind: 'product', product: expect.objectContaining({ id: 7 }) }],
+  ['/product/board/', {}, { kind: 'product', products: [expect.objectContaining({ id: 7 })] }],
   ['/product/another/', {}, undefined],
   ['/my-account/orders/', {}, { kind: 'orders' }],
   ['/checkout/', {}, { kind: 'checkout' }],
-  ['/about-us/', {}, { kind: 'about' }],
+  ['/about-us/', {}, { kind: 'businessInfo', section: 'about' }],
   ['/about-us/', { bootstrap: {} }, undefined],
   ['/checkout/', { capabilities: ['native_auth'] }, undefined],
 ])('%s opens its page, or says that it can be tried again', async (path, parts, destination) => {

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import { StoreRepository } from '../../../data/store-repository.ts';
 import { ZvToastHost } from '../../../design/toasts/toast-host.tsx';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
@@ -24,9 +25,11 @@ async function open({ reachable = true } = {}) {
     refresh: async () => void read.push(`${network.proxyEnabled} ${network.proxyHost}:${network.proxyPort}`),
   };
   const { screen, stack } = await renderPage('home', new TestDevice(), (pages) => (
-    <ZvToastHost>{pages}</ZvToastHost>
+    <TestHub hub={state}>
+      <ZvToastHost>{pages}</ZvToastHost>
+    </TestHub>
   ));
-  const route = stack.open({ view: () => <NetworkScreen state={state} /> });
+  const route = stack.open({ view: () => <NetworkScreen /> });
   const save = screen.getByRole('button', { name: 'ذخیره و بررسی اتصال' });
   await expect.element(save).toBeVisible();
   return { screen, route, network, read, save };
@@ -64,7 +67,7 @@ function Elsewhere() {
   const offered = { ...useSettingsCapabilities(), network: false };
   return (
     <SettingsCapabilitiesScope value={offered}>
-      <NetworkScreen state={{} as Parameters<typeof NetworkScreen>[0]['state']} />
+      <NetworkScreen />
     </SettingsCapabilitiesScope>
   );
 }

@@ -12,7 +12,7 @@ test(
     stack.open({
       view: () => (
         <ZvAppearanceScope notifier={new ZvAppearance(preferences)}>
-          <SettingsScreen state={state} />
+          <SettingsScreen />
         </ZvAppearanceScope>
       ),
     });

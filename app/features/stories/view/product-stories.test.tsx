@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { Pages } from '../../../app-state/pages.ts';
+import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../../base/json.ts';
 import { PublicImages } from '../../../data/images/public-images.ts';
@@ -8,9 +10,11 @@ import {
   ScriptedPhotoServer,
   TextPictureDecoder,
 } from '../../../design/photos/scripted-photo-server.testing.ts';
+import { routeOfPage } from '../../../screens/pages.tsx';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../../toolkit/test-device.testing.ts';
 import { ProductStory } from '../product-story.ts';
+import { publishedStory } from '../published-story.ts';
 import { ZvProductStories } from './product-stories.tsx';
 import { minute, noon, storyEntry, storyId } from './story-scene.testing.ts';
 import '../../../design/theme/theme.css';
@@ -24,9 +28,11 @@ async function show(feed: readonly JsonObject[], device = new TestDevice()) {
     <ZvProductStories stories={stories} onOpen={onOpen} clock={clock} />,
     device,
     (pages) => (
-      <ZvPhotoScope images={images} channels={{ invoke: async () => true }} clock={clock}>
-        {pages}
-      </ZvPhotoScope>
+      <TestHub hub={{}}>
+        <ZvPhotoScope images={images} channels={{ invoke: async () => true }} clock={clock}>
+          {pages}
+        </ZvPhotoScope>
+      </TestHub>
     ),
   );
   return { ...page, clock, onOpen };
@@ -77,9 +83,10 @@ test('the shopper turns the stories with keys and buttons until the last has end
 test('a notice opens its story, also one for which the shelf has no room', async () => {
   const feed = [...'12345678'].map((mark) => storyEntry(mark));
   const { screen, stack, clock, onOpen } = await show(feed);
-  const openPublished = (id: string) => ZvProductStories.openPublished(stack, feed, onOpen, id, clock);
-  expect(openPublished(storyId('9'))).toBe(false);
-  expect(openPublished(storyId('8'))).toBe(true);
+  expect(publishedStory(feed, storyId('9'), clock.now())).toBeUndefined();
+  const shown = publishedStory(feed, storyId('8'), clock.now());
+  if (!shown) throw new Error('The story can not be seen');
+  new Pages(stack, routeOfPage).open({ kind: 'stories', ...shown, openProduct: onOpen, clock });
   await expect.element(screen.getByRole('heading', { name: 'Story 8' })).toBeVisible();
   await expect.element(screen.getByText('نگاه نزدیک · 7 از 7')).toBeVisible();
 });
