@@ -1,7 +1,8 @@
 import { createContext, type ReactNode, use, useMemo, useRef } from 'react';
+import type { Listenable } from '../base/change-notifier.ts';
 import { StateError } from '../base/errors.ts';
 import { usePageStack } from '../toolkit/pages/page-stack-view.tsx';
-import { PlaceContext, usePlace } from '../toolkit/pages/place.tsx';
+import { PlaceContext } from '../toolkit/pages/place.tsx';
 import { useListenable } from '../toolkit/use-listenable.tsx';
 import type { AppState } from './app-state.ts';
 import { Pages, type RouteOfPage } from './pages.ts';
@@ -36,14 +37,29 @@ export function useAppState(): AppState {
  * keeps what it knows until it is seen again, so that it takes no time from what the shopper sees.
  */
 export function useHub<S>(select: (hub: AppState) => S): S {
+  const hub = useAppState();
   const place = use(PlaceContext);
-  // Coming back on the stage redraws the view, which then reads anew.
-  usePlace(({ offstage }) => offstage);
+  // Coming back on the stage is news too.
+  const news = useMemo(() => newsOf(hub, place), [hub, place]);
   const known = useRef<{ readonly value: S }>(undefined);
-  return useListenable(useAppState(), (hub) => {
+  return useListenable(news, () => {
     if (!known.current || !place.offstage) known.current = { value: select(hub) };
     return known.current.value;
   });
+}
+
+function newsOf(...sources: readonly Listenable[]): Listenable {
+  return {
+    get revision() {
+      return sources.reduce((sum, { revision }) => sum + revision, 0);
+    },
+    addListener: (listener) => {
+      for (const source of sources) source.addListener(listener);
+    },
+    removeListener: (listener) => {
+      for (const source of sources) source.removeListener(listener);
+    },
+  };
 }
 
 export function useRouteOfPage(): RouteOfPage {

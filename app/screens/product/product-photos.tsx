@@ -1,4 +1,4 @@
-import type { AppState } from '../../app-state/app-state.ts';
+import { useAppState } from '../../app-state/hub-scope.tsx';
 import { ZvImage } from '../../design/photos/image.tsx';
 import { MissingProductPhoto } from '../../design/photos/missing/missing-product-photo.tsx';
 import { ZvPhotoAvailability } from '../../design/photos/missing/photo-availability.tsx';
@@ -7,11 +7,12 @@ import { PageRow } from '../../toolkit/lists/page-row.tsx';
 import styles from './product-photos.module.css';
 
 /** The photos of a product side by side, or what is known of why there are none. */
-export function ProductPhotos({ state, product }: { state: AppState; product: Product }) {
+export function ProductPhotos({ product }: { product: Product }) {
+  const hub = useAppState();
   if (product.confirmedMissingPhoto) {
     return (
       <div className={styles.missing}>
-        <MissingProductPhoto productId={product.id} requests={state.repository.photoCaptureRequests} />
+        <MissingProductPhoto productId={product.id} requests={hub.repository.photoCaptureRequests} />
       </div>
     );
   }
@@ -21,8 +22,8 @@ export function ProductPhotos({ state, product }: { state: AppState; product: Pr
         <ZvPhotoAvailability
           key={product.id}
           product={product}
-          reload={() => state.loadProduct(product.id, { allowSummary: false, forceRefresh: true })}
-          reconnect={state.reconnectRevision}
+          reload={() => hub.loadProduct(product.id, { allowSummary: false, forceRefresh: true })}
+          reconnect={hub.reconnectRevision}
           compact={false}
           enabled
         />
@@ -43,8 +44,8 @@ export function ProductPhotos({ state, product }: { state: AppState; product: Pr
             height="fill"
             radius={20}
             retentionKey={image.retentionKey(product.id)}
-            photoStage={state.photoStage(product, image)}
-            reconnect={state.reconnectRevision}
+            photoStage={hub.photoStage(product, image)}
+            reconnect={hub.reconnectRevision}
             gallery
           />
         </figure>

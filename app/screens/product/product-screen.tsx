@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import type { AppState } from '../../app-state/app-state.ts';
-import { useAppState } from '../../app-state/hub-scope.tsx';
+import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
 import { ZvNoticePage } from '../../design/notice-page.tsx';
 import { ZvProductMetadata } from '../../design/product/product-metadata.tsx';
 import { ZvProductName } from '../../design/product/product-name.tsx';
@@ -14,7 +13,6 @@ import { Button } from '../../toolkit/controls/button.tsx';
 import { LinearProgress } from '../../toolkit/controls/linear-progress.tsx';
 import { motionless } from '../../toolkit/lists/scroll-position.ts';
 import { usePlace } from '../../toolkit/pages/place.tsx';
-import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { ProductBuyBar } from './product-buy-bar.tsx';
 import { ProductPhotos } from './product-photos.tsx';
 import styles from './product-screen.module.css';
@@ -40,19 +38,19 @@ function ProductPage({
   seed,
   initialSection,
 }: Pick<ProductScreenProps, 'initialSection'> & { seed: Product }) {
-  const state = useAppState();
+  const hub = useAppState();
   const familyId = seed.parentId || seed.id;
   const [chosenId, choose] = useState(seed.parentId > 0 ? seed.id : seed.matchedVariationId);
-  const { family, isRead, models, ready, failed, isRemoved } = useListenable(state, (hub) => ({
-    family: hub.productDetail(familyId) ?? hub.knownProducts.get(familyId) ?? seed,
-    isRead: hub.productDetail(familyId) !== undefined,
-    models: hub.modelsFor(familyId),
-    ready: hub.modelsReady(familyId),
-    failed: hub.modelsFailed(familyId),
-    isRemoved: hub.productRemoved(familyId),
+  const { family, isRead, models, ready, failed, isRemoved } = useHub((state) => ({
+    family: state.productDetail(familyId) ?? state.knownProducts.get(familyId) ?? seed,
+    isRead: state.productDetail(familyId) !== undefined,
+    models: state.modelsFor(familyId),
+    ready: state.modelsReady(familyId),
+    failed: state.modelsFailed(familyId),
+    isRemoved: state.productRemoved(familyId),
   }));
   const product = models?.find(({ id }) => id === chosenId) ?? (chosenId === seed.id ? seed : family);
-  useShownToHub(state, seed, product);
+  useShownToHub(seed, product);
 
   const picker = useRef<HTMLElement>(null);
   const showModels = () => {
@@ -67,9 +65,9 @@ function ProductPage({
   const description = readableLines(product.json.description || family.json.description);
   return (
     <div className={styles.page}>
-      <AppBar actions={<ProductFavoriteButton state={state} product={product} />} />
+      <AppBar actions={<ProductFavoriteButton product={product} />} />
       <div className={styles.content}>
-        <ProductPhotos state={state} product={product.images.length > 0 ? product : family} />
+        <ProductPhotos product={product.images.length > 0 ? product : family} />
         <div className={styles.texts}>
           <h1 className={styles.name}>
             <ZvProductName text={product.name} />
@@ -84,12 +82,12 @@ function ProductPage({
               ready={ready}
               failed={failed}
               onChanged={choose}
-              onRetry={() => state.retryPdp()}
-              reconnections={state.reconnectRevision}
+              onRetry={() => hub.retryPdp()}
+              reconnections={hub.reconnectRevision}
             />
           )}
           {family.type !== 'variable' && !isRead && (
-            <MissingDetail failed={failed} onRetry={() => state.retryPdp()} />
+            <MissingDetail failed={failed} onRetry={() => hub.retryPdp()} />
           )}
           {description.map((line, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place alone
@@ -99,11 +97,7 @@ function ProductPage({
           ))}
         </div>
       </div>
-      <ProductBuyBar
-        state={state}
-        product={product}
-        onModels={family.type === 'variable' ? showModels : undefined}
-      />
+      <ProductBuyBar product={product} onModels={family.type === 'variable' ? showModels : undefined} />
     </div>
   );
 }
@@ -125,15 +119,16 @@ function MissingDetail({ failed, onRetry }: { failed: boolean; onRetry: () => vo
  * Lets the hub keep what is on the page fresh, and remember that the shopper has seen the product: also when
  * the page is on top again, for what lay over it may have been another product.
  */
-function useShownToHub(state: AppState, seed: Product, shown: Product): void {
+function useShownToHub(seed: Product, shown: Product): void {
+  const hub = useAppState();
   const [page] = useState(() => ({}));
   const isCurrent = usePlace((place) => place.isCurrent);
   const shownId = shown.id;
   useEffect(() => {
-    if (isCurrent) state.watchPdp(page, seed, shownId);
-  }, [state, page, seed, shownId, isCurrent]);
-  useEffect(() => () => state.unwatchPdp(page), [state, page]);
+    if (isCurrent) hub.watchPdp(page, seed, shownId);
+  }, [hub, page, seed, shownId, isCurrent]);
+  useEffect(() => () => hub.unwatchPdp(page), [hub, page]);
   useEffect(() => {
-    if (isCurrent) state.recordProductView(seed);
-  }, [state, seed, isCurrent]);
+    if (isCurrent) hub.recordProductView(seed);
+  }, [hub, seed, isCurrent]);
 }

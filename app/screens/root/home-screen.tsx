@@ -9,17 +9,17 @@ import type { ZelvoraAppState } from './zelvora-app-state.ts';
 /** The first page: the store, or the welcome for who has not seen it yet. */
 export function HomeScreen({ root }: { root: ZelvoraAppState }) {
   const showsStore = useListenable(root.gates, (gates) => gates.showsStore);
-  return showsStore ? <Store root={root} /> : <WelcomeScreen state={root.hub} />;
+  return showsStore ? <Store root={root} /> : <WelcomeScreen />;
 }
 
 function Store({ root }: { root: ZelvoraAppState }) {
-  const { hub, gates, updates, catalogDialog, platform } = root;
+  const { gates, updates, catalogDialog, platform } = root;
   const { preferences } = platform;
   const policy = useDistributionPolicy();
   // The gates pass on every notice of what this hangs on.
   const isAtRest = useListenable(gates, () => root.isAtRest);
   const isClear = useListenable(gates, (state) => state.isClear);
-  const store = <StoreScreen state={hub} catalogDialog={catalogDialog} />;
+  const store = <StoreScreen catalogDialog={catalogDialog} />;
   return (
     <MarketUpdateLaunchGate policy={policy} preferences={preferences} enabled={isAtRest}>
       {updates ? (

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { useHub } from '../../app-state/hub-scope.tsx';
 import { ZvNativeFeedback } from '../../design/native-feedback.ts';
 import { ZvPhotoScope } from '../../design/photos/photo-scope.tsx';
 import { ZvAppearanceScope } from '../../design/theme/appearance-scope.tsx';
@@ -19,8 +20,8 @@ import type { ZelvoraAppState } from './zelvora-app-state.ts';
 
 /** The root of everything that the shopper sees: the pages, and what lies around and over them. */
 export function ZelvoraApp({ root }: { root: ZelvoraAppState }) {
-  const { hub, platform, images, appearance, gates } = root;
-  const reducedMotion = useListenable(hub, (state) => state.reducedMotion);
+  const { platform, images, appearance, gates } = root;
+  const reducedMotion = useHub((hub) => hub.reducedMotion);
   const isLocked = useListenable(gates, (state) => state.isLocked);
   const [feedback] = useState(() => new ZvNativeFeedback(platform.channels));
   return (
@@ -48,19 +49,19 @@ export function ZelvoraApp({ root }: { root: ZelvoraAppState }) {
 }
 
 function Pages({ root }: { root: ZelvoraAppState }) {
-  const { hub, gates, navigator } = root;
+  const { gates, navigator } = root;
   const isInStore = useListenable(
     gates,
     ({ showsStore, isClear, support }) => showsStore && isClear && support === undefined,
   );
   return (
     <>
-      <ZvCatalogInbox state={hub} navigator={navigator} active={isInStore}>
-        <HomeWidgetHost state={hub}>
+      <ZvCatalogInbox navigator={navigator} active={isInStore}>
+        <HomeWidgetHost>
           <PageStack controller={navigator} />
         </HomeWidgetHost>
       </ZvCatalogInbox>
-      <FirstCartOrderPrompt state={hub} navigator={navigator} active={isInStore} />
+      <FirstCartOrderPrompt navigator={navigator} active={isInStore} />
     </>
   );
 }

@@ -1,7 +1,8 @@
+import { useHub } from '../../app-state/hub-scope.tsx';
 import { ZvSpinner } from '../../design/loading.tsx';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
 import styles from './connection-button.module.css';
-import { useHub, useStore } from './store-context.tsx';
+import { useStore } from './store-context.tsx';
 
 /** Renews the page, and says when the shop is out of reach. */
 export function ConnectionButton() {

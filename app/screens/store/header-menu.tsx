@@ -1,4 +1,5 @@
 import { useRef } from 'react';
+import { useAppState } from '../../app-state/hub-scope.tsx';
 import { Icon } from '../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
 import type { IconName } from '../../toolkit/controls/icon-names.ts';
@@ -7,10 +8,11 @@ import { useStore } from './store-context.tsx';
 
 /** Three dots with what can be done with a page of products. */
 export function HeaderMenu() {
+  const hub = useAppState();
   const store = useStore();
   const button = useRef<HTMLButtonElement>(null);
   const open = async () => {
-    const { hub, context } = store;
+    const { context } = store;
     const entries: readonly [string, IconName, () => void][] = [
       ['دسته‌بندی محصولات', 'category', () => store.openCategories()],
       ['فیلتر و مرتب‌سازی', 'tune', () => store.openFilters()],

@@ -1,11 +1,13 @@
+import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
 import { showAccountMerge } from '../../features/account-merge/view/show-account-merge.tsx';
 import styles from './merge-notice.module.css';
-import { useHub, useStore } from './store-context.tsx';
+import { useStore } from './store-context.tsx';
 import { StoreNotice } from './store-notice.tsx';
 
 /** While a merge of accounts is not settled, nothing of the account can change. */
 export function MergeNotice() {
-  const { hub, context } = useStore();
+  const hub = useAppState();
+  const { context } = useStore();
   const needsRecovery = useHub(({ auth }) => auth.mergeNeedsRecovery);
   if (!needsRecovery) return null;
   return (

@@ -1,3 +1,4 @@
+import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
 import type { Page } from '../../app-state/page.ts';
 import { isJsonObject } from '../../base/json.ts';
 import { ZvLogo } from '../../design/logo.tsx';
@@ -5,7 +6,6 @@ import { openProductComparison } from '../../features/product-actions/view/compa
 import { InstalledUpdateRow } from '../../features/updates/view/installed-update-row.tsx';
 import { Divider } from '../../toolkit/controls/divider.tsx';
 import { ListTile } from '../../toolkit/controls/list-tile.tsx';
-import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { openPrivate } from './open-private.ts';
 import styles from './store-drawer.module.css';
 import type { StoreScreenState } from './store-screen-state.ts';
@@ -19,8 +19,9 @@ export function StoreDrawer({
   store: StoreScreenState;
   onChoose: (action: () => void) => void;
 }) {
-  const { hub, context } = store;
-  const { tab, hasMessages, business } = useListenable(hub, (state) => ({
+  const hub = useAppState();
+  const { context } = store;
+  const { tab, hasMessages, business } = useHub((state) => ({
     tab: state.tab,
     hasMessages: state.capability('native_messages'),
     business: state.bootstrap.business,
@@ -32,7 +33,7 @@ export function StoreDrawer({
       <div className={styles.head}>
         <ZvLogo width={160} height={48} />
       </div>
-      <InstalledUpdateRow appState={hub} inDrawer />
+      <InstalledUpdateRow inDrawer />
       <ListTile
         title="اسکن کد QR کالا"
         leading="qr_code_scanner"

@@ -1,6 +1,7 @@
+import { useHub } from '../../app-state/hub-scope.tsx';
 import { StoreTab } from '../../app-state/store-tab.ts';
 import { NavigationBar } from '../../toolkit/controls/navigation-bar.tsx';
-import { useHub, useStore } from './store-context.tsx';
+import { useStore } from './store-context.tsx';
 import { barTabs, storeTabLooks } from './store-tab-looks.ts';
 
 /** The store's tabs at the bottom of the screen, as many of them as the shopper wants. */

@@ -26,7 +26,7 @@ export async function openStore() {
     dispose();
   });
   const page = await renderPage(
-    <StoreScreen state={state} catalogDialog={new ValueNotifier<string | undefined>(undefined)} />,
+    <StoreScreen catalogDialog={new ValueNotifier<string | undefined>(undefined)} />,
     new TestDevice(),
     (pages) => (
       <TestHub hub={state}>

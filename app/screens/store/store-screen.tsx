@@ -1,5 +1,5 @@
 import { type ReactNode, type RefObject, useEffect, useMemo, useRef, useState } from 'react';
-import type { AppState } from '../../app-state/app-state.ts';
+import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
 import { StoreTab } from '../../app-state/store-tab.ts';
 import type { ValueNotifier } from '../../base/change-notifier.ts';
 import { DrawerContext } from '../../design/drawer-button.tsx';
@@ -10,7 +10,6 @@ import { scanProductQr } from '../../features/qr-codes/scan-product-qr.ts';
 import { showSheet } from '../../toolkit/overlays/sheet.tsx';
 import { useBackGuard } from '../../toolkit/pages/page-stack-view.tsx';
 import { PlaceScope } from '../../toolkit/pages/place.tsx';
-import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { ProductsTab } from './catalog/products-tab.tsx';
 import { FavoritesTab } from './favorites/favorites-tab.tsx';
 import { HomeTab } from './home/home-tab.tsx';
@@ -23,21 +22,21 @@ import styles from './store-screen.module.css';
 import { StoreScreenState } from './store-screen-state.ts';
 
 interface StoreScreenProps {
-  readonly state: AppState;
   /** A dialog that somebody wishes to see in the store. */
   readonly catalogDialog: ValueNotifier<string | undefined>;
 }
 
 /** The application's main page: the store's tabs and the way between them. */
-export function StoreScreen({ state, catalogDialog }: StoreScreenProps) {
-  const store = useStoreScreenState(state, catalogDialog);
-  const tab = useListenable(state, (hub) => hub.tab);
+export function StoreScreen({ catalogDialog }: StoreScreenProps) {
+  const hub = useAppState();
+  const store = useStoreScreenState(catalogDialog);
+  const tab = useHub((state) => state.tab);
   // A tab is built when it is first seen, and stays as it was left.
   const [seen] = useState(() => new Set<StoreTab>());
   seen.add(tab);
   useBackGuard(() => {
-    if (state.tab === StoreTab.home) return false;
-    state.backToPreviousTab();
+    if (hub.tab === StoreTab.home) return false;
+    hub.backToPreviousTab();
     return true;
   });
   const screen = useRef<HTMLDivElement>(null);
@@ -49,7 +48,7 @@ export function StoreScreen({ state, catalogDialog }: StoreScreenProps) {
     () => <ProductsTab />,
     () => <FavoritesTab />,
     () => <Cart store={store} catalogDialog={catalogDialog} />,
-    () => <AccountScreen state={state} />,
+    () => <AccountScreen />,
   ];
   return (
     <StoreContext value={store}>
@@ -109,10 +108,8 @@ function fetchNextPage(): () => void {
   return () => cancelIdleCallback(idle);
 }
 
-function useStoreScreenState(
-  hub: AppState,
-  catalogDialog: ValueNotifier<string | undefined>,
-): StoreScreenState {
+function useStoreScreenState(catalogDialog: ValueNotifier<string | undefined>): StoreScreenState {
+  const hub = useAppState();
   const context = useProductContext();
   const store = useMemo(
     () => new StoreScreenState({ hub, catalogDialog, context, scanProductQr }),
@@ -126,10 +123,10 @@ function Cart({
   store,
   catalogDialog,
 }: { store: StoreScreenState } & Pick<StoreScreenProps, 'catalogDialog'>) {
-  const { hub, context } = store;
+  const hub = useAppState();
+  const { context } = store;
   return (
     <CartScreen
-      state={hub}
       catalogDialog={catalogDialog}
       onOpenProduct={(product) =>
         store.openProduct(

@@ -1,4 +1,4 @@
-import type { AppState } from '../../../app-state/app-state.ts';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { objectMap, textForm } from '../../../base/json.ts';
 import { StoreCollectionHeader } from '../../../design/collection.tsx';
 import { ZvEmpty } from '../../../design/empty.tsx';
@@ -9,8 +9,8 @@ import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import styles from './account-screen.module.css';
 
 /** The account tab: who is signed in. */
-export function AccountScreen({ state }: { state: AppState }) {
-  const { hasAccount, profile } = useListenable(state.auth, ({ hasAccount, profile }) => ({
+export function AccountScreen() {
+  const { hasAccount, profile } = useListenable(useAppState().auth, ({ hasAccount, profile }) => ({
     hasAccount,
     profile,
   }));

@@ -1,4 +1,4 @@
-import type { AppState } from '../../../app-state/app-state.ts';
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import type { ValueNotifier } from '../../../base/change-notifier.ts';
 import type { CartLine } from '../../../data/cart-line.ts';
 import { StoreCollectionEmpty, StoreCollectionHeader } from '../../../design/collection.tsx';
@@ -12,11 +12,9 @@ import type { Product } from '../../../domain/product.ts';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { Ink } from '../../../toolkit/controls/ink.tsx';
 import { objectArea, objectButton } from '../../../toolkit/gestures/object-press.ts';
-import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import styles from './cart-screen.module.css';
 
 export interface CartScreenProps {
-  readonly state: AppState;
   readonly onOpenProduct: (product: Product) => void;
   readonly onContinueShopping: () => void;
   readonly onCheckout: () => void;
@@ -25,8 +23,8 @@ export interface CartScreenProps {
 }
 
 /** The cart tab. */
-export function CartScreen({ state, onOpenProduct, onContinueShopping }: CartScreenProps) {
-  const { lines, total, currency } = useListenable(state, (hub) => ({
+export function CartScreen({ onOpenProduct, onContinueShopping }: CartScreenProps) {
+  const { lines, total, currency } = useHub((hub) => ({
     lines: hub.cartLines,
     total: hub.cartTotal,
     currency: hub.cartTotalCurrency,
@@ -51,7 +49,7 @@ export function CartScreen({ state, onOpenProduct, onContinueShopping }: CartScr
       <ul className={styles.lines}>
         {[...lines.values()].map((line) => (
           <li key={line.product.id}>
-            <Line line={line} state={state} onOpen={onOpenProduct} />
+            <Line line={line} onOpen={onOpenProduct} />
           </li>
         ))}
       </ul>
@@ -65,19 +63,18 @@ export function CartScreen({ state, onOpenProduct, onContinueShopping }: CartScr
 
 function Line({
   line: { product, quantity },
-  state,
   onOpen,
 }: {
   line: CartLine;
-  state: AppState;
   onOpen: (product: Product) => void;
 }) {
+  const hub = useAppState();
   return (
     <Card className={styles.line}>
       <div className={styles.product} {...objectArea(() => onOpen(product))}>
         <ZvProductCardImage
           product={product}
-          photoStage={state.photoStage}
+          photoStage={hub.photoStage}
           maxWidth={76}
           maxHeight={76}
           radius={12}
@@ -92,7 +89,7 @@ function Line({
         <ZvQuantity
           quantity={quantity}
           max={product.stockQuantity}
-          onChanged={(next) => void state.setQuantity(product, next)}
+          onChanged={(next) => void hub.setQuantity(product, next)}
         />
       </div>
     </Card>

@@ -1,12 +1,10 @@
 import type { ReactNode } from 'react';
-import type { AppState } from '../../../app-state/app-state.ts';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
 
 /** Shows a catalog that another phone has handed over. Not available yet: none is taken. */
 export function ZvCatalogInbox({
   children,
 }: {
-  state: AppState;
   navigator: PageStackController;
   /** The shopper is in the store and nothing lies over it. */
   active: boolean;

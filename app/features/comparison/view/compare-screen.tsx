@@ -1,6 +1,5 @@
 import { type CSSProperties, type ReactNode, useEffect, useMemo, useState } from 'react';
-import type { AppState } from '../../../app-state/app-state.ts';
-import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
+import { useAppState, useHub, usePages } from '../../../app-state/hub-scope.tsx';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { StoreCollectionEmpty } from '../../../design/collection.tsx';
 import { ZvProductCardImage } from '../../../design/photos/product-card-image.tsx';
@@ -18,19 +17,18 @@ import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
 import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
-import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { PwaNavigation } from '../../links/pwa-navigation.ts';
 import { productSpecs } from '../product-specs.ts';
 import styles from './compare-screen.module.css';
 
 /** The products that the shopper compares, side by side. */
 export function CompareScreen() {
-  const state = useAppState();
+  const hub = useAppState();
   const stack = usePageStack();
-  const ids = useListenable(state, (hub) => hub.comparisonIds);
-  const loading = useDetails(state, ids);
+  const ids = useHub((state) => state.comparisonIds);
+  const loading = useDetails(ids);
   const browse = () => {
-    state.selectTab(StoreTab.products);
+    hub.selectTab(StoreTab.products);
     PwaNavigation.of()?.showTab(StoreTab.products);
     stack.popToFirst();
   };
@@ -53,7 +51,7 @@ export function CompareScreen() {
           {loading.size > 0 && (
             <LinearProgress height={2} label="در حال دریافت مشخصات" className={styles.progress ?? ''} />
           )}
-          <Table state={state} ids={ids} loading={loading} />
+          <Table ids={ids} loading={loading} />
         </div>
       )}
     </div>
@@ -61,16 +59,17 @@ export function CompareScreen() {
 }
 
 /** Reads the details of the products that are compared when the page opens; gives those still on their way. */
-function useDetails(state: AppState, ids: readonly number[]): ReadonlySet<number> {
+function useDetails(ids: readonly number[]): ReadonlySet<number> {
+  const hub = useAppState();
   const [first] = useState(ids);
   const [loading, setLoading] = useState<ReadonlySet<number>>(() => new Set(first));
   useEffect(() => {
     for (const id of first) {
       const end = () => setLoading((others) => new Set([...others].filter((other) => other !== id)));
       // What can't be read is shown as far as it is known.
-      state.loadProduct(id, { allowSummary: false }).then(end, end);
+      hub.loadProduct(id, { allowSummary: false }).then(end, end);
     }
-  }, [state, first]);
+  }, [hub, first]);
   return loading;
 }
 
@@ -80,16 +79,8 @@ interface Column {
   readonly specs: ReadonlyMap<string, string>;
 }
 
-function Table({
-  state,
-  ids,
-  loading,
-}: {
-  state: AppState;
-  ids: readonly number[];
-  loading: ReadonlySet<number>;
-}) {
-  const products = useListenable(state, (hub) => ids.map((id) => hub.knownProducts.get(id)));
+function Table({ ids, loading }: { ids: readonly number[]; loading: ReadonlySet<number> }) {
+  const products = useHub((hub) => ids.map((id) => hub.knownProducts.get(id)));
   const columns = useMemo<readonly Column[]>(
     () => products.map((product, at) => ({ id: ids[at] ?? 0, product, specs: productSpecs(product) })),
     [products, ids],
@@ -116,7 +107,7 @@ function Table({
         >
           <tbody>
             {row('محصول', ({ id, product }) => (
-              <Head state={state} id={id} product={product} isLoading={loading.has(id)} />
+              <Head id={id} product={product} isLoading={loading.has(id)} />
             ))}
             {row('قیمت', ({ product }) => product?.inStock && <ZvPrice product={product} />)}
             {row('موجودی', ({ product }) => product && <ZvStockBadge product={product} compact />)}
@@ -134,17 +125,8 @@ function Table({
   );
 }
 
-function Head({
-  state,
-  id,
-  product,
-  isLoading,
-}: {
-  state: AppState;
-  id: number;
-  product: Product | undefined;
-  isLoading: boolean;
-}) {
+function Head({ id, product, isLoading }: { id: number; product: Product | undefined; isLoading: boolean }) {
+  const hub = useAppState();
   const pages = usePages();
   const open = (shown: Product) => void pages.open({ kind: 'product', products: [shown] });
   return (
@@ -153,7 +135,7 @@ function Head({
         <>
           <ZvProductCardImage
             product={product}
-            photoStage={state.photoStage}
+            photoStage={hub.photoStage}
             maxWidth={84}
             maxHeight={84}
             radius={18}
@@ -165,7 +147,7 @@ function Head({
       ) : (
         <p className={styles.missing}>{isLoading ? 'در حال دریافت…' : 'کالا در دسترس نیست'}</p>
       )}
-      <IconButton icon="close" label="حذف از مقایسه" onClick={() => state.removeFromComparison(id)} />
+      <IconButton icon="close" label="حذف از مقایسه" onClick={() => hub.removeFromComparison(id)} />
     </div>
   );
 }

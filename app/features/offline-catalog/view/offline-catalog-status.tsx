@@ -1,5 +1,5 @@
 import { useEffect, useMemo } from 'react';
-import type { AppState } from '../../../app-state/app-state.ts';
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { type Clock, systemClock } from '../../../base/clock.ts';
 import { persianDateTime, persianTime } from '../../../base/persian-dates.ts';
 import { persianDecimal } from '../../../base/persian-decimal.ts';
@@ -11,12 +11,13 @@ import { OfflineCatalogState } from './offline-catalog-state.ts';
 import styles from './offline-catalog-status.module.css';
 
 /** A card that tells whether the shop's products can be seen offline, and lets the shopper fetch them. */
-export function OfflineCatalogStatus({ state, clock = systemClock }: { state: AppState; clock?: Clock }) {
-  const { repository } = state;
+export function OfflineCatalogStatus({ clock = systemClock }: { clock?: Clock }) {
+  const hub = useAppState();
+  const { repository } = hub;
   const catalog = useMemo(() => new OfflineCatalogState(repository, clock), [repository, clock]);
   useEffect(() => catalog.attach(), [catalog]);
   useListenable(catalog);
-  const isOffered = useListenable(state, (hub) => hub.capability('catalog'));
+  const isOffered = useHub((state) => state.capability('catalog'));
   const { icon, message, stored, isChecking, action } = catalog;
   return (
     <Card className={styles.card} data-key="offline-catalog-status">
@@ -44,7 +45,7 @@ export function OfflineCatalogStatus({ state, clock = systemClock }: { state: Ap
             icon="sync"
             className={styles.action}
             data-key="offline-catalog-retry"
-            onClick={() => void state.retryOfflineCatalog()}
+            onClick={() => void hub.retryOfflineCatalog()}
           >
             {action.label}
           </Button>

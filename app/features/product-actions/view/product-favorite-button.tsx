@@ -1,12 +1,12 @@
 import { memo } from 'react';
 import type { AppState } from '../../../app-state/app-state.ts';
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import type { CollectionSaveState } from '../../../data/collections/collection-save-state.ts';
 import { ZvSpinner } from '../../../design/loading.tsx';
 import type { Product } from '../../../domain/product.ts';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useDeviceSettings } from '../../../toolkit/device.tsx';
-import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import styles from './product-favorite-button.module.css';
 import { toggleProductFavorite } from './set-products-favorite.ts';
 import { useProductContext } from './use-product-context.tsx';
@@ -19,22 +19,23 @@ const statuses: Readonly<Record<CollectionSaveState, string | undefined>> = {
 
 /** The heart of a product: whether it is among the favourites, and how far the account knows of it. */
 export const ProductFavoriteButton = memo(function ProductFavoriteButton({
-  state,
   product,
   compact = false,
 }: {
-  state: AppState;
+  /** Tiles give it still; nobody reads it. */
+  state?: AppState;
   product: Product;
   /** For tiles and galleries. */
   compact?: boolean;
 }) {
+  const hub = useAppState();
   const context = useProductContext();
   const { id } = product;
-  const { isFavorite, save } = useListenable(state, (hub) => ({
-    isFavorite: hub.favoriteIds.has(id),
-    save: hub.favoriteSaveState(id),
+  const { isFavorite, save } = useHub((state) => ({
+    isFavorite: state.favoriteIds.has(id),
+    save: state.favoriteSaveState(id),
   }));
-  if (!state.auth.privateContextAllowed) return null;
+  if (!hub.auth.privateContextAllowed) return null;
   const status = statuses[save];
   const label = isFavorite ? 'حذف از علاقه‌ها' : 'افزودن به علاقه‌ها';
   const size = compact ? 21 : 24;
@@ -54,7 +55,7 @@ export const ProductFavoriteButton = memo(function ProductFavoriteButton({
       label={status ? `${label} · ${status}` : label}
       aria-live={status ? 'polite' : undefined}
       aria-description={status}
-      onClick={() => void toggleProductFavorite(context, state, product)}
+      onClick={() => void toggleProductFavorite(context, hub, product)}
     />
   );
 });

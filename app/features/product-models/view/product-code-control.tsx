@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { AppState } from '../../../app-state/app-state.ts';
-import { silence } from '../../../base/change-notifier.ts';
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { ZvSku } from '../../../design/product/sku.tsx';
 import type { Product } from '../../../domain/product.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
@@ -11,7 +11,6 @@ import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx
 import { showPopup } from '../../../toolkit/overlays/popup.tsx';
 import { tooltip } from '../../../toolkit/overlays/tooltip.tsx';
 import { useRootPageStack } from '../../../toolkit/pages/page-stack-view.tsx';
-import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import styles from './product-code-control.module.css';
 import { codeChoices, codesFor, matchesSearch } from './product-codes.ts';
 import { ProductModelOption } from './product-model-option.tsx';
@@ -19,26 +18,36 @@ import { ProductModelOption } from './product-model-option.tsx';
 const label = 'مدل و کد کالا';
 
 interface ProductCodeControlProps {
-  readonly state: AppState;
+  /** Tiles give it still; nobody reads it. */
+  readonly state?: AppState;
   readonly product: Product;
   /** The shopper has chosen a model by its code. */
   readonly onOpen: (model: Product) => void;
 }
 
 /** The item code of a product; one with models offers theirs too. */
-export function ProductCodeControl({ state, product, onOpen }: ProductCodeControlProps) {
+export function ProductCodeControl(props: ProductCodeControlProps) {
+  const hub = useAppState();
+  const { product } = props;
+  if (product.type === 'variable') return <FamilyCodes {...props} />;
+  // Without models the code never changes.
+  return <Codes {...props} codes={codesFor(product, hub)} />;
+}
+
+function FamilyCodes(props: ProductCodeControlProps) {
+  const codes = useHub((hub) => codesFor(props.product, hub));
+  return <Codes {...props} codes={codes} />;
+}
+
+function Codes({ product, codes, onOpen }: ProductCodeControlProps & { readonly codes: readonly string[] }) {
   const stack = useRootPageStack();
-  // A product without models has one code that never changes.
-  const codes = useListenable(product.type === 'variable' ? state : silence, () => codesFor(product, state));
   const [first, second] = codes;
   if (first === undefined) return null;
   const open = async (anchor: HTMLElement) => {
     const model = await showPopup<Product>(stack, {
       anchor,
       label,
-      view: (route) => (
-        <CodeChoices {...{ state, product, codes }} onSelect={(choice) => route.close(choice)} />
-      ),
+      view: (route) => <CodeChoices {...{ product, codes }} onSelect={(choice) => route.close(choice)} />,
     });
     if (model) onOpen(model);
   };
@@ -63,17 +72,16 @@ export function ProductCodeControl({ state, product, onOpen }: ProductCodeContro
 
 /** All codes of a product with their models, which are read when the list opens. */
 function CodeChoices({
-  state,
   product,
   codes,
   onSelect,
 }: {
-  state: AppState;
   product: Product;
   /** Those that are known beforehand. */
   codes: readonly string[];
   onSelect: (model: Product) => void;
 }) {
+  const hub = useAppState();
   const [query, setQuery] = useState('');
   const [preparation, setPreparation] = useState({ number: 1, isRunning: true });
   const { number, isRunning } = preparation;
@@ -83,16 +91,16 @@ function CodeChoices({
       if (isWanted) setPreparation({ number, isRunning: false });
     };
     // Whether the models are there now, the hub itself tells.
-    state.prepareCardModels(product).then(ended, ended);
+    hub.prepareCardModels(product).then(ended, ended);
     return () => {
       isWanted = false;
     };
-  }, [state, product, number]);
-  useListenable(state, (hub) => hub.modelsFor(product.id));
-  const isReady = useListenable(state, (hub) => hub.modelsReady(product.id));
-  const choices = codeChoices(product, state, codes).filter((choice) => matchesSearch(choice, query));
+  }, [hub, product, number]);
+  useHub((state) => state.modelsFor(product.id));
+  const isReady = useHub((state) => state.modelsReady(product.id));
+  const choices = codeChoices(product, hub, codes).filter((choice) => matchesSearch(choice, query));
   const choose = (model: Product) => {
-    if (!state.productRemoved(product.id) && !state.productRemoved(model.id)) onSelect(model);
+    if (!hub.productRemoved(product.id) && !hub.productRemoved(model.id)) onSelect(model);
   };
   return (
     <div className={styles.choices}>
@@ -113,7 +121,7 @@ function CodeChoices({
                     product={product}
                     model={model}
                     selected={model.id === product.matchedVariationId}
-                    reconnections={state.reconnectRevision}
+                    reconnections={hub.reconnectRevision}
                     onChoose={choose}
                   />
                 </div>

@@ -1,9 +1,7 @@
-import type { AppState } from '../../../app-state/app-state.ts';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
 
 /** Offers order notices to who has filled a first cart. Not available yet: it never asks. */
 export function FirstCartOrderPrompt(_: {
-  state: AppState;
   navigator: PageStackController;
   /** The shopper is in the store and nothing lies over it. */
   active: boolean;

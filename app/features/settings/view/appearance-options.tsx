@@ -1,4 +1,4 @@
-import type { AppState } from '../../../app-state/app-state.ts';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { type ThemeMode, themeModes } from '../../../design/theme/appearance.ts';
 import { useAppearance } from '../../../design/theme/appearance-scope.tsx';
 import { paletteColors, zvPalettes } from '../../../design/theme/theme.ts';
@@ -11,7 +11,8 @@ const modeLabels: Readonly<Record<ThemeMode, string>> = { system: 'خودکار'
 const modes = themeModes.map((mode) => ({ value: mode, label: modeLabels[mode] }));
 
 /** Light or dark, in which colours, and how photos are protected. */
-export function AppearanceOptions({ appState }: { appState: AppState }) {
+export function AppearanceOptions() {
+  const hub = useAppState();
   const appearance = useAppearance();
   const settings = useDeviceSettings();
   if (!appearance) return null;
@@ -37,7 +38,7 @@ export function AppearanceOptions({ appState }: { appState: AppState }) {
           items={modes}
           value={appearance.effectiveMode}
           onChange={(mode) => {
-            appState.feedback();
+            hub.feedback();
             void appearance.setMode(mode);
           }}
         />
@@ -46,7 +47,7 @@ export function AppearanceOptions({ appState }: { appState: AppState }) {
           items={palettes}
           value={appearance.palette}
           onChange={(palette) => {
-            appState.feedback();
+            hub.feedback();
             void appearance.setPalette(palette);
           }}
         />

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react';
-import type { AppState } from '../../../app-state/app-state.ts';
-import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
+import { useAppState, useHub, usePages } from '../../../app-state/hub-scope.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { Divider } from '../../../toolkit/controls/divider.tsx';
@@ -9,7 +8,6 @@ import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import { ListTile, SwitchTile } from '../../../toolkit/controls/list-tile.tsx';
 import { Select } from '../../../toolkit/controls/select.tsx';
-import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { OfflineCatalogStatus } from '../../offline-catalog/view/offline-catalog-status.tsx';
 import { InstalledUpdateRow } from '../../updates/view/installed-update-row.tsx';
 import { AppearanceOptions } from './appearance-options.tsx';
@@ -22,28 +20,23 @@ const navigationModes = [
   { value: 'hidden', label: 'پنهان؛ استفاده از منو' },
 ];
 
-interface OfHub {
-  readonly state: AppState;
-}
-
 /** The settings of what this version can do. */
 export function SettingsScreen() {
-  const state = useAppState();
   return (
     <div className={styles.page}>
       <AppBar title="تنظیمات" />
       <div className={styles.list}>
         <Card>
-          <InstalledUpdateRow appState={state} inDrawer={false} />
+          <InstalledUpdateRow inDrawer={false} />
         </Card>
         <Section title="ظاهر و دسترسی" icon="palette">
-          <AppearanceOptions appState={state} />
+          <AppearanceOptions />
           <Divider />
-          <Accessibility state={state} />
+          <Accessibility />
         </Section>
-        <OfflineCatalogStatus state={state} />
-        <TouchFeedback state={state} />
-        <Connection state={state} />
+        <OfflineCatalogStatus />
+        <TouchFeedback />
+        <Connection />
       </div>
     </div>
   );
@@ -61,8 +54,9 @@ function Section({ title, icon, children }: { title: string; icon: IconName; chi
   );
 }
 
-function Accessibility({ state }: OfHub) {
-  const { reducedMotion, navigationMode } = useListenable(state, ({ reducedMotion, navigationMode }) => ({
+function Accessibility() {
+  const hub = useAppState();
+  const { reducedMotion, navigationMode } = useHub(({ reducedMotion, navigationMode }) => ({
     reducedMotion,
     navigationMode,
   }));
@@ -73,23 +67,24 @@ function Accessibility({ state }: OfHub) {
         subtitle="پویانمایی‌ها و جابه‌جایی‌های آرام‌تر"
         leading="animation"
         checked={reducedMotion}
-        onChange={(value) => void state.setPreference('accessibility.reduced_motion', value)}
+        onChange={(value) => void hub.setPreference('accessibility.reduced_motion', value)}
       />
       <div className={styles.field}>
         <Select
           label="نوار راهبری پایین"
           items={navigationModes}
           value={navigationMode}
-          onChange={(mode) => void state.setNavigationMode(mode)}
+          onChange={(mode) => void hub.setNavigationMode(mode)}
         />
       </div>
     </>
   );
 }
 
-function TouchFeedback({ state }: OfHub) {
+function TouchFeedback() {
+  const hub = useAppState();
   const { haptics, audio } = useSettingsCapabilities();
-  const { hapticsEnabled, audioEnabled } = useListenable(state, ({ hapticsEnabled, audioEnabled }) => ({
+  const { hapticsEnabled, audioEnabled } = useHub(({ hapticsEnabled, audioEnabled }) => ({
     hapticsEnabled,
     audioEnabled,
   }));
@@ -102,7 +97,7 @@ function TouchFeedback({ state }: OfHub) {
           subtitle="هنگام تغییر تعداد و انتخاب کالا"
           leading="mobile_vibrate"
           checked={hapticsEnabled}
-          onChange={(value) => void state.setPreference('feedback.haptics', value)}
+          onChange={(value) => void hub.setPreference('feedback.haptics', value)}
         />
       )}
       {audio && (
@@ -111,20 +106,21 @@ function TouchFeedback({ state }: OfHub) {
           subtitle="بازخورد صوتی مطابق صدای سیستم"
           leading="volume_up"
           checked={audioEnabled}
-          onChange={(value) => void state.setPreference('feedback.audio', value)}
+          onChange={(value) => void hub.setPreference('feedback.audio', value)}
         />
       )}
     </Section>
   );
 }
 
-function Connection({ state }: OfHub) {
+function Connection() {
+  const hub = useAppState();
   const pages = usePages();
   const { network } = useSettingsCapabilities();
-  const { hasCart, isPending, message } = useListenable(state, (hub) => ({
-    hasCart: hub.capability('cloud_cart'),
-    isPending: hub.cartSyncPending,
-    message: hub.cartSyncMessage,
+  const { hasCart, isPending, message } = useHub((state) => ({
+    hasCart: state.capability('cloud_cart'),
+    isPending: state.cartSyncPending,
+    message: state.cartSyncMessage,
   }));
   if (!network && !hasCart) return null;
   return (
@@ -144,7 +140,7 @@ function Connection({ state }: OfHub) {
             (isPending ? 'تغییرات در انتظار اتصال هستند.' : 'سبد خرید با حساب فروشگاه هماهنگ می‌شود.')
           }
           leading={isPending ? 'cloud_upload' : 'cloud_done'}
-          trailing={<IconButton icon="refresh" label="هماهنگ‌سازی" onClick={() => void state.syncCart()} />}
+          trailing={<IconButton icon="refresh" label="هماهنگ‌سازی" onClick={() => void hub.syncCart()} />}
         />
       )}
     </Section>

@@ -1,11 +1,11 @@
-import type { AppState } from '../../../app-state/app-state.ts';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { persianDigits } from '../../../base/digits.ts';
 import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 
 /** Tells which version of the application is installed. */
-export function InstalledUpdateRow({ appState }: { appState: AppState; inDrawer: boolean }) {
-  const installed = useListenable(appState.clientSupport, (support) => support.installed);
+export function InstalledUpdateRow(_: { inDrawer: boolean }) {
+  const installed = useListenable(useAppState().clientSupport, (support) => support.installed);
   return (
     <ListTile
       title="نسخهٔ نصب‌شده"

@@ -1,9 +1,8 @@
-import type { AppState } from '../../../app-state/app-state.ts';
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { ZvLogo } from '../../../design/logo.tsx';
 import { ZvProductCardImage } from '../../../design/photos/product-card-image.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
-import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import styles from './welcome-art.module.css';
 
 const signs: readonly (readonly [top: IconName, bottom: IconName])[] = [
@@ -13,8 +12,9 @@ const signs: readonly (readonly [top: IconName, bottom: IconName])[] = [
 ];
 
 /** A product of the shop, or its sign as long as none is known, on a card with two badges. */
-export function WelcomeArt({ state, page }: { state: AppState; page: number }) {
-  const product = useListenable(state, ({ products }) => {
+export function WelcomeArt({ page }: { page: number }) {
+  const hub = useAppState();
+  const product = useHub(({ products }) => {
     const shown = products.filter(({ images }) => images.length > 0);
     return shown[page % shown.length];
   });
@@ -24,12 +24,7 @@ export function WelcomeArt({ state, page }: { state: AppState; page: number }) {
       <div className={styles.card}>
         {product ? (
           <div className={styles.photo}>
-            <ZvProductCardImage
-              product={product}
-              photoStage={(of, image) => state.photoStage(of, image)}
-              maxHeight="fill"
-              radius={18}
-            />
+            <ZvProductCardImage product={product} photoStage={hub.photoStage} maxHeight="fill" radius={18} />
           </div>
         ) : (
           <div className={styles.sign}>

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react';
-import type { AppState } from '../../../app-state/app-state.ts';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { persianDigits } from '../../../base/digits.ts';
 import { ZvLogo } from '../../../design/logo.tsx';
 import { ZvToast } from '../../../design/toasts/toast.ts';
@@ -28,7 +28,8 @@ const pages = [
 const lastPage = pages.length - 1;
 
 /** What a new shopper sees first: three pages about the shop, and the way in. */
-export function WelcomeScreen({ state }: { state: AppState }) {
+export function WelcomeScreen() {
+  const hub = useAppState();
   const [position] = useState(() => new ScrollPosition('horizontal'));
   const view = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => (view.current ? position.attach(view.current) : undefined), [position]);
@@ -41,7 +42,7 @@ export function WelcomeScreen({ state }: { state: AppState }) {
   const finish = async () => {
     setFinishing(true);
     try {
-      await state.finishWelcome();
+      await hub.finishWelcome();
     } catch (error) {
       ZvToast.show(context, 'ذخیره روی دستگاه انجام نشد. فضای خالی را بررسی کنید.', { kind: 'error' });
       throw error;
@@ -67,7 +68,7 @@ export function WelcomeScreen({ state }: { state: AppState }) {
         {pages.map(({ title, text }, index) => (
           <section key={title} className={styles.page} inert={index !== page}>
             <div className={styles.content}>
-              <WelcomeArt state={state} page={index} />
+              <WelcomeArt page={index} />
               <h1 className={styles.title}>{title}</h1>
               <p className={styles.text}>{text}</p>
             </div>

@@ -1,13 +1,13 @@
+import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { CatalogFeature } from '../../../domain/catalog-feature.ts';
 import type { CatalogQuery } from '../../../domain/catalog-query.ts';
 import { Chip } from '../../../toolkit/controls/chip.tsx';
-import { useStore } from '../store-context.tsx';
 import styles from './active-filters.module.css';
 import { sortLabel } from './sort-label.ts';
 
 /** What the listing is narrowed by, each to be taken away with a touch. */
 export function ActiveFilters({ query }: { query: CatalogQuery }) {
-  const { hub } = useStore();
+  const hub = useAppState();
   const { filters, inStock, hasCustomSort, orderBy, order } = query;
   if (!inStock && !hasCustomSort && !filters.active) return null;
   const removable = (label: string, onRemove: () => void) => (

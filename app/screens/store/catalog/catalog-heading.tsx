@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
-import { useHub, useStore } from '../store-context.tsx';
+import { useStore } from '../store-context.tsx';
 import styles from './catalog-heading.module.css';
 import type { CatalogView } from './catalog-view.ts';
 
@@ -14,13 +15,14 @@ export function CatalogHeading({
   view: CatalogView;
   children?: ReactNode;
 }) {
+  const hub = useAppState();
   const store = useStore();
-  const { grid, total, warning } = useHub((hub) => ({
-    grid: hub.grid,
-    total: hub.partialPhotoCoverage || hub.filterUnavailable ? undefined : hub.total,
-    warning: hub.filterUnavailable
+  const { grid, total, warning } = useHub((state) => ({
+    grid: state.grid,
+    total: state.partialPhotoCoverage || state.filterUnavailable ? undefined : state.total,
+    warning: state.filterUnavailable
       ? 'به‌روزرسانی فیلترها انجام نشد. نتایج قبلی هنوز نمایش داده می‌شوند.'
-      : hub.partialPhotoCoverage
+      : state.partialPhotoCoverage
         ? 'بررسی عکس‌ها کامل نشده است. فقط کالاهای دارای عکس تأییدشده را می‌بینید.'
         : undefined,
   }));
@@ -36,7 +38,7 @@ export function CatalogHeading({
           <IconButton
             icon={grid ? 'view_agenda' : 'grid_view'}
             label={grid ? 'نمای ردیفی' : 'نمای شبکه‌ای'}
-            onClick={() => store.hub.toggleGrid()}
+            onClick={() => hub.toggleGrid()}
           />
         </div>
       </div>

@@ -1,10 +1,11 @@
 import { useRef } from 'react';
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvCatalogSearch } from '../../../design/searching-picture.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import type { CatalogReturn } from '../catalog-return.ts';
 import { ProductSection } from '../product-list/product-section.tsx';
-import { useHub, useStore } from '../store-context.tsx';
+import { useStore } from '../store-context.tsx';
 import styles from './catalog-results.module.css';
 import type { CatalogView } from './catalog-view.ts';
 
@@ -18,7 +19,7 @@ export function CatalogResults({
   view: CatalogView;
   anchor: CatalogReturn;
 }) {
-  const { hub } = useStore();
+  const hub = useAppState();
   const { body } = view;
   // Behind a search under way the old products keep their nodes, which the results then take over.
   const listed = useRef(view);
@@ -69,7 +70,7 @@ function Outcome({ view: { body, searchMode, products } }: { view: CatalogView }
 }
 
 function NothingFound() {
-  const { hub } = useStore();
+  const hub = useAppState();
   const { isIncomplete, mayHaveMore, hasPages } = useHub((state) => ({
     isIncomplete: state.partialPhotoCoverage,
     mayHaveMore: state.query.requiresBrowsePhoto && state.hasMore,

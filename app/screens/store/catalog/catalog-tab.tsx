@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
+import { useHub } from '../../../app-state/hub-scope.tsx';
 import type { StoreTab } from '../../../app-state/store-tab.ts';
 import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import type { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { SelectionBar } from '../product-list/selection-bar.tsx';
-import { useHub } from '../store-context.tsx';
 import styles from './catalog-tab.module.css';
 import type { CatalogView } from './catalog-view.ts';
 

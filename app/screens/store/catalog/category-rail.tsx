@@ -1,10 +1,11 @@
 import { useMemo } from 'react';
+import { useHub } from '../../../app-state/hub-scope.tsx';
 import { ZvCategoryArt } from '../../../design/categories/category-art.tsx';
 import type { CatalogQuery } from '../../../domain/catalog-query.ts';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { Ink } from '../../../toolkit/controls/ink.tsx';
 import { Shelf } from '../../../toolkit/lists/shelf.tsx';
-import { useHub, useStore } from '../store-context.tsx';
+import { useStore } from '../store-context.tsx';
 import styles from './category-rail.module.css';
 import { topCategories } from './top-categories.ts';
 

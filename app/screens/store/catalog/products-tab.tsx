@@ -1,4 +1,5 @@
 import { useCallback } from 'react';
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { DrawerButton } from '../../../design/drawer-button.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
@@ -6,7 +7,7 @@ import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { ConnectionButton } from '../connection-button.tsx';
 import { HeaderMenu } from '../header-menu.tsx';
-import { useHub, useStore } from '../store-context.tsx';
+import { useStore } from '../store-context.tsx';
 import { ActiveFilters } from './active-filters.tsx';
 import { CatalogHeading } from './catalog-heading.tsx';
 import { CatalogResults } from './catalog-results.tsx';
@@ -18,7 +19,8 @@ import { CategoryTitle } from './category-title.tsx';
 
 /** All products, searched, sorted and filtered. */
 export function ProductsTab() {
-  const { hub, search, productsList, productsReturn } = useStore();
+  const hub = useAppState();
+  const { search, productsList, productsReturn } = useStore();
   const typed = useListenable(search.awaited, ({ value }) => value);
   const view = useHub((state) => viewCatalog(state, { typed }));
   // What goes with a search comes and goes with its first letter, not once it is asked.

@@ -1,3 +1,4 @@
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { StoreCollectionEmpty, StoreCollectionHeader } from '../../../design/collection.tsx';
 import { requireSignedIn } from '../../../features/product-actions/view/require-signed-in.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
@@ -6,7 +7,7 @@ import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { HeaderMenu } from '../header-menu.tsx';
 import { ProductSection } from '../product-list/product-section.tsx';
-import { useHub, useStore } from '../store-context.tsx';
+import { useStore } from '../store-context.tsx';
 import styles from './favorites-tab.module.css';
 import { LegacyFavorites } from './legacy-favorites.tsx';
 
@@ -37,7 +38,8 @@ export function FavoritesTab() {
 }
 
 function SelectedFavorites() {
-  const { hub, selection } = useStore();
+  const hub = useAppState();
+  const { selection } = useStore();
   const ids = useListenable(selection, (ticked) => ticked.ids);
   if (ids.size === 0) return null;
   const remove = () => {
@@ -58,6 +60,7 @@ function SelectedFavorites() {
 }
 
 function NoFavorites() {
+  const hub = useAppState();
   const store = useStore();
   const { mayBuy, hasAccount } = useHub(({ auth }) => ({
     mayBuy: auth.privateContextAllowed,
@@ -70,7 +73,7 @@ function NoFavorites() {
         title="علاقه‌ها همراه حساب شما"
         message="وارد حساب شوید تا علاقه‌هایتان در همه دستگاه‌ها در دسترس باشند."
         actionLabel="ورود به حساب"
-        onAction={() => void requireSignedIn(store.context, store.hub)}
+        onAction={() => void requireSignedIn(store.context, hub)}
       />
     );
   }

@@ -1,14 +1,16 @@
 import { useState } from 'react';
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { AlertDialog, showDialog } from '../../../toolkit/overlays/dialog.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { useHub, useStore } from '../store-context.tsx';
+import { useStore } from '../store-context.tsx';
 import { StoreNotice } from '../store-notice.tsx';
 import { LegacyFavoritesImport } from './legacy-favorites-import.ts';
 
 /** Offers to take in the favourites that this phone kept before the account had any. */
 export function LegacyFavorites() {
-  const { hub, context } = useStore();
+  const hub = useAppState();
+  const { context } = useStore();
   const [legacy] = useState(() => new LegacyFavoritesImport(hub));
   const isRunning = useListenable(legacy.isRunning, ({ value }) => value);
   const isOffered = useHub(

@@ -1,3 +1,4 @@
+import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { buildSettings } from '../../../base/build-settings.ts';
 import { Uri } from '../../../base/uri.ts';
 import { ZvCategoryArt } from '../../../design/categories/category-art.tsx';
@@ -11,8 +12,9 @@ import styles from './category-card.module.css';
 
 /** One category of the home tab's rail. */
 export function CategoryCard({ category }: { category: Category }) {
+  const hub = useAppState();
   const store = useStore();
-  const { hub, context } = store;
+  const { context } = store;
   const browse = () => store.browse({ category });
   const actions = (): ZvObjectAction[] => {
     const path = PwaRoute.categoryPath(category, hub.categories);

@@ -1,8 +1,9 @@
 import { useMemo } from 'react';
+import { useHub } from '../../../app-state/hub-scope.tsx';
 import { ZvSectionTitle } from '../../../design/layout.tsx';
 import { Shelf } from '../../../toolkit/lists/shelf.tsx';
 import { topCategories } from '../catalog/top-categories.ts';
-import { useHub, useStore } from '../store-context.tsx';
+import { useStore } from '../store-context.tsx';
 import { CategoryCard } from './category-card.tsx';
 import styles from './home-categories.module.css';
 

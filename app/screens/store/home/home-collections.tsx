@@ -1,14 +1,16 @@
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { objectList, objectMap, textForm } from '../../../base/json.ts';
 import { Chip } from '../../../toolkit/controls/chip.tsx';
 import { Shelf } from '../../../toolkit/lists/shelf.tsx';
-import { useHub, useStore } from '../store-context.tsx';
+import { useStore } from '../store-context.tsx';
 import { collectionQuery } from './collection-query.ts';
 
 /** The shop's own selections: each is a way to sort the products. */
 export function HomeCollections() {
+  const hub = useAppState();
   const store = useStore();
-  const collections = objectList(useHub((hub) => hub.bootstrap.collections));
+  const collections = objectList(useHub((state) => state.bootstrap.collections));
   if (collections.length === 0) return null;
   return (
     <Shelf label="مجموعه‌ها">
@@ -19,7 +21,7 @@ export function HomeCollections() {
           icon="star_shine"
           onPress={() => {
             store.selectTab(StoreTab.products);
-            void store.hub.refresh(collectionQuery(objectMap(collection.query)));
+            void hub.refresh(collectionQuery(objectMap(collection.query)));
           }}
         >
           {textForm(collection.title)}

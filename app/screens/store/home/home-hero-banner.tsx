@@ -1,18 +1,22 @@
 import { useMemo } from 'react';
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { ZvProductCardImage } from '../../../design/photos/product-card-image.tsx';
 import { HomeHero } from '../../../domain/home-hero.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
 import { objectArea, objectButton } from '../../../toolkit/gestures/object-press.ts';
-import { useHub, useStore } from '../store-context.tsx';
+import { useStore } from '../store-context.tsx';
 import styles from './home-hero-banner.module.css';
 
 /** The banner that the shop puts first; it leads to the products, its picture to the one that it shows. */
 export function HomeHeroBanner() {
+  const hub = useAppState();
   const store = useStore();
-  const json = useHub((hub) => hub.bootstrap.home_hero);
+  const json = useHub((state) => state.bootstrap.home_hero);
   const hero = useMemo(() => HomeHero.fromJson(json), [json]);
-  const products = useHub((hub) => (hub.featuredProducts.length > 0 ? hub.featuredProducts : hub.products));
+  const products = useHub(({ featuredProducts, products }) =>
+    featuredProducts.length > 0 ? featuredProducts : products,
+  );
   const hasRoom = useScaledText(14) <= 21;
   if (!hero) return null;
   const product = products.find(({ id }) => id === hero.productId);
@@ -29,11 +33,11 @@ export function HomeHeroBanner() {
         <div className={styles.product} {...objectArea(() => store.openProduct(product, products))}>
           <ZvProductCardImage
             product={product}
-            photoStage={store.hub.photoStage}
+            photoStage={hub.photoStage}
             maxWidth={76}
             maxHeight={76}
             radius={12}
-            reconnect={store.hub.reconnectRevision}
+            reconnect={hub.reconnectRevision}
           />
           <button {...objectButton} type="button" className={styles.open} aria-label={product.name} />
         </div>

@@ -1,17 +1,19 @@
-import { useHub, useStore } from '../store-context.tsx';
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import { useStore } from '../store-context.tsx';
 import { RecentProductsShelf } from './recent-products-shelf.tsx';
 
 /** The products that the shopper has looked at last. */
 export function HomeRecentProducts() {
+  const hub = useAppState();
   const store = useStore();
-  const products = useHub((hub) => hub.recentlyViewedProducts);
+  const products = useHub((state) => state.recentlyViewedProducts);
   if (products.length === 0) return null;
   return (
     <RecentProductsShelf
       products={products}
       onOpen={(product, list) => store.openProduct(product, list)}
-      photoStage={store.hub.photoStage}
-      requests={store.hub.repository.photoCaptureRequests}
+      photoStage={hub.photoStage}
+      requests={hub.repository.photoCaptureRequests}
     />
   );
 }

@@ -1,21 +1,23 @@
 import { useMemo } from 'react';
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { systemClock } from '../../../base/clock.ts';
 import { ProductStory } from '../../../features/stories/product-story.ts';
 import { ZvProductStories } from '../../../features/stories/view/product-stories.tsx';
-import { useHub, useStore } from '../store-context.tsx';
+import { useStore } from '../store-context.tsx';
 import { storyProductOpener } from './story-product.ts';
 
 const minute = 60_000;
 
 /** The shop's stories, a close look at one product each. */
 export function HomeStories() {
+  const hub = useAppState();
   const store = useStore();
   // A story whose time has come appears with the next news of the hub.
-  const feed = useHub((hub) => ({
-    carousels: hub.bootstrap.carousels,
+  const feed = useHub((state) => ({
+    carousels: state.bootstrap.carousels,
     minutes: Math.floor(systemClock.now() / minute),
   }));
   const stories = useMemo(() => ProductStory.fromFeed(feed.carousels), [feed]);
   const onOpen = useMemo(() => storyProductOpener(store), [store]);
-  return <ZvProductStories stories={stories} onOpen={onOpen} reconnect={store.hub.reconnectRevision} />;
+  return <ZvProductStories stories={stories} onOpen={onOpen} reconnect={hub.reconnectRevision} />;
 }

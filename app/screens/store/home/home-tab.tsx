@@ -1,3 +1,4 @@
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { DrawerButton } from '../../../design/drawer-button.tsx';
 import { ZvLogo } from '../../../design/logo.tsx';
@@ -10,12 +11,13 @@ import { CatalogTab } from '../catalog/catalog-tab.tsx';
 import { viewCatalog } from '../catalog/catalog-view.ts';
 import { ConnectionButton } from '../connection-button.tsx';
 import { HeaderMenu } from '../header-menu.tsx';
-import { useHub, useStore } from '../store-context.tsx';
+import { useStore } from '../store-context.tsx';
 import { HomeShelves } from './home-shelves.tsx';
 
 /** The store's front page: its shelves, and below them what it recommends. */
 export function HomeTab() {
-  const { hub, homeList, homeReturn } = useStore();
+  const hub = useAppState();
+  const { homeList, homeReturn } = useStore();
   const view = useHub((state) => viewCatalog(state, { home: true }));
   return (
     <CatalogTab

@@ -1,9 +1,9 @@
 import { type CSSProperties, useLayoutEffect, useMemo, useRef } from 'react';
+import { useHub } from '../../../app-state/hub-scope.tsx';
 import type { Product } from '../../../domain/product.ts';
 import { useDeviceSettings } from '../../../toolkit/device.tsx';
 import { LazyGrid, LazyList } from '../../../toolkit/lists/lazy-scroller.tsx';
 import type { CatalogReturn } from '../catalog-return.ts';
-import { useHub } from '../store-context.tsx';
 import { CatalogLoadingTile } from '../tiles/catalog-loading-tile.tsx';
 import { CatalogTile } from '../tiles/catalog-tile.tsx';
 import { gridExtent } from '../tiles/product-tile-metrics.ts';

@@ -1,4 +1,5 @@
 import { useRef } from 'react';
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import type { StoreTab } from '../../../app-state/store-tab.ts';
 import type { Product } from '../../../domain/product.ts';
 import { sendProductLineExchange } from '../../../features/line-exchange/view/product-line-exchange.tsx';
@@ -9,12 +10,13 @@ import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { showMenu } from '../../../toolkit/overlays/menu.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { useHub, useStore } from '../store-context.tsx';
+import { useStore } from '../store-context.tsx';
 import styles from './selection-bar.module.css';
 
 /** What can be done with the products that the shopper has ticked. `products` are those that the tab shows. */
 export function SelectionBar({ tab, products }: { tab: StoreTab; products: readonly Product[] }) {
-  const { hub, selection, context } = useStore();
+  const hub = useAppState();
+  const { selection, context } = useStore();
   const isHere = useHub((state) => state.tab === tab);
   const mayBuy = useHub(({ auth }) => auth.privateContextAllowed);
   const ids = useListenable(selection, (ticked) => ticked.ids);
