@@ -1,11 +1,11 @@
 import type { PageKind, PageOf } from '../app-state/page.ts';
 import type { RouteOfPage } from '../app-state/pages.ts';
+import { NotAvailablePage } from '../design/not-available-page.tsx';
 import { PwaRoute } from '../features/links/pwa-route.ts';
 import { dialogRoute } from '../toolkit/overlays/dialog.tsx';
 import { sheetRoute } from '../toolkit/overlays/sheet.tsx';
 import type { RouteOptions } from '../toolkit/pages/stack-route.ts';
 import { lazyScreen } from './lazy-screen.tsx';
-import { NotAvailablePage } from './not-available-page.tsx';
 
 // The code of each page is fetched when it is first opened.
 const ProductScreen = lazyScreen(async () => (await import('./product/product-screen.tsx')).ProductScreen);

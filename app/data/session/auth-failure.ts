@@ -31,9 +31,9 @@ export function unreadableAnswer(): AuthFailure {
   return new AuthFailure(502, 'پاسخ سرویس معتبر نیست.');
 }
 
-export const notAvailableMessage = 'این روش ورود هنوز در دسترس نیست.';
+export const signInNotAvailableMessage = 'این روش ورود هنوز در دسترس نیست.';
 
-/** A road of signing in that this version does not offer. */
-export function notAvailable(): AuthFailure {
-  return new AuthFailure(501, notAvailableMessage, { code: 'not_available' });
+/** A road of signing in that this version does not offer yet. */
+export function signInNotAvailable(): AuthFailure {
+  return new AuthFailure(501, signInNotAvailableMessage, { code: 'not_available' });
 }

@@ -1,7 +1,7 @@
-import { StateError } from '../../base/errors.ts';
+import { notAvailable } from '../../base/not-available.ts';
 import { type Channels, NoHandlerError } from '../../platform/platform.ts';
 
-/** Lets a program beside the application drive it. Not available in this version: no session is ever opened. */
+/** Lets a program beside the application drive it. No session is ever opened: @notAvailable */
 export class AutomationServer {
   /** A session is open. */
   readonly active = false;
@@ -12,7 +12,7 @@ export class AutomationServer {
   listen(channels: Pick<Channels, 'handle'>): () => void {
     return channels.handle('zelvora/automation', (method) => {
       if (method === 'disable') return null;
-      if (method === 'enable') throw new StateError('Automation is not available');
+      if (method === 'enable') throw notAvailable('automation');
       throw new NoHandlerError('zelvora/automation', method);
     });
   }

@@ -1,7 +1,7 @@
 import type { BoundedHttp } from '../../data/bounded-http.ts';
 import type { StoreApiRoutes } from '../../data/store-api-routes.ts';
 
-/** The shop's routes for missing content. Not available in this version: nothing is sent. */
+/** The shop's routes for missing content. Nothing is sent: @notAvailable */
 export class ContentDemandApi {
   readonly routes: StoreApiRoutes;
 

@@ -1,6 +1,6 @@
 import type { Preferences } from '../../platform/platform.ts';
 
-/** Keeps requests for missing content until the shop has taken them. Not available in this version: it keeps none. */
+/** Keeps requests for missing content until the shop has taken them. It keeps none: @notAvailable */
 export class PreferencesContentIntentStore {
   readonly preferences: Preferences;
 

@@ -14,7 +14,7 @@ export class OrderNotice {
     this.label = label;
   }
 
-  /** Reads a notification; nothing in this version, which shows no order notices. */
+  /** Reads a notification; nothing for now: @notAvailable */
   static resolve(_item: JsonObject, _eventId: string): OrderNotice | undefined {
     return undefined;
   }

@@ -1,5 +1,5 @@
-import { StateError } from '../../base/errors.ts';
 import type { JsonObject } from '../../base/json.ts';
+import { notAvailable } from '../../base/not-available.ts';
 
 export interface OrderNoticeRecovery {
   /** False as soon as nobody wants the notices any more. */
@@ -10,7 +10,7 @@ export interface OrderNoticeRecovery {
   readonly readInbox: (path: string) => Promise<JsonObject>;
 }
 
-/** Finds the notifications that belong to announced order events. Not available in this version. */
+/** Finds the notifications that belong to announced order events. */
 export async function recoverOrderNotices(_recovery: OrderNoticeRecovery): Promise<void> {
-  throw new StateError('Order notices are not available');
+  throw notAvailable('order notices');
 }

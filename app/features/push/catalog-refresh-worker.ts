@@ -1,7 +1,7 @@
 import type { StoreRepository } from '../../data/store-repository.ts';
 import type { CatalogSubscription } from './catalog-subscription.ts';
 
-/** Renews the offline catalog when the phone asks for it. Not available in this version: the phone gets no answer. */
+/** Renews the offline catalog when the phone asks for it. The phone gets no answer: @notAvailable */
 export class CatalogRefreshWorker {
   /** Nothing where there is no application, only the work itself. */
   readonly subscription: CatalogSubscription | undefined;

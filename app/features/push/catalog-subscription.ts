@@ -1,7 +1,7 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import type { FirebasePushTransport } from './firebase-push-transport.ts';
 
-/** The daily wake-up that renews the offline catalog. Not available in this version. */
+/** The daily wake-up that renews the offline catalog. @notAvailable */
 export class CatalogSubscription extends ChangeNotifier {
   /** The settings offer it. */
   readonly visible = false;

@@ -1,7 +1,7 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import type { FirebasePushTransport } from './firebase-push-transport.ts';
 
-/** Notices of new versions. Not available in this version. */
+/** Notices of new versions. @notAvailable */
 export class DirectReleasePush extends ChangeNotifier {
   readonly available = false;
 

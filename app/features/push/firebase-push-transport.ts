@@ -1,6 +1,6 @@
 import type { Channels } from '../../platform/platform.ts';
 
-/** The one road of push messages. This version has none: whatever travels on it says that push is not available. */
+/** The one road of push messages. Nothing travels on it: @notAvailable */
 export class FirebasePushTransport {
   /** The shopper has agreed to order notices. */
   readonly consent: () => boolean;

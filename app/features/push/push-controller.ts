@@ -7,7 +7,7 @@ import type { PushEnvelope } from './push-envelope.ts';
 export type PushStatus =
   'disabled' | 'connecting' | 'ready' | 'permissionRequired' | 'unavailable' | 'unsupported';
 
-/** Order notices by push. Not available in this version: it says so, and everything works without it. */
+/** Order notices by push. It says that there are none, and everything works without: @notAvailable */
 export class PushController extends ChangeNotifier {
   readonly status: PushStatus = 'unsupported';
   readonly message = 'اعلان اختیاری Google روی این دستگاه در دسترس نیست.';

@@ -1,7 +1,7 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import type { FirebasePushTransport } from './firebase-push-transport.ts';
 
-/** Notices of new stories. Not available in this version. */
+/** Notices of new stories. @notAvailable */
 export class StoryPush extends ChangeNotifier {
   /** The settings offer it. */
   readonly visible = false;

@@ -9,10 +9,10 @@ import type { PendingAccountMerge } from '../../data/session/account-merges.ts';
 import type { RequestOptions } from '../../data/session/account-requests.ts';
 import {
   AuthFailure,
-  notAvailable,
-  notAvailableMessage,
   publicBrowsingMessage,
   publicBrowsingOnly,
+  signInNotAvailable,
+  signInNotAvailableMessage,
 } from '../../data/session/auth-failure.ts';
 import type { AuthKind } from '../../data/session/auth-session.ts';
 import type { NativeAccountSuspension } from '../../data/session/native-account-suspension.ts';
@@ -355,18 +355,18 @@ export class AuthController extends ChangeNotifier implements Account {
     return this._duties.registration.draftRevision;
   }
 
-  // Roads that this version does not offer yet
+  // Other roads than the phone number: @notAvailable
 
   async register(
     _identity: RegistrationIdentity | undefined,
     _linkConsent: boolean,
     _termsAccepted: boolean,
   ): Promise<boolean> {
-    return this._duties.steps.refuse(notAvailableMessage);
+    return this._duties.steps.refuse(signInNotAvailableMessage);
   }
 
   async signInWithGoogle(): Promise<boolean> {
-    return this._duties.steps.refuse(notAvailableMessage);
+    return this._duties.steps.refuse(signInNotAvailableMessage);
   }
 
   /** Gives up a sign-in that went on beyond its first step. */
@@ -375,7 +375,7 @@ export class AuthController extends ChangeNotifier implements Account {
   }
 
   async reauthenticateGoogle(): Promise<boolean> {
-    return this._duties.steps.refuse(notAvailableMessage);
+    return this._duties.steps.refuse(signInNotAvailableMessage);
   }
 
   cancelGoogleReauthentication(): void {}
@@ -392,7 +392,7 @@ export class AuthController extends ChangeNotifier implements Account {
   }
 
   createPendingPhoneSignIn(_phone: string): PendingPhoneSignIn {
-    throw notAvailable();
+    throw signInNotAvailable();
   }
 
   override dispose(): void {

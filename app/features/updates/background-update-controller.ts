@@ -2,7 +2,7 @@ import { ChangeNotifier } from '../../base/change-notifier.ts';
 import type { ApplicationState, Platform } from '../../platform/platform.ts';
 import type { BackgroundUpdateStatus } from './background-update-status.ts';
 
-/** The phone's update service as the application sees it. Not available yet: no update is ever known. */
+/** The phone's update service as the application sees it. No update is ever known: @notAvailable */
 export class BackgroundUpdateController extends ChangeNotifier {
   readonly status: BackgroundUpdateStatus = {
     phase: 'unsupported',

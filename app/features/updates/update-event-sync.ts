@@ -1,6 +1,6 @@
 import type { JsonObject } from '../../base/json.ts';
 
-/** Tells the shop how updates go, if the shopper agrees. Not available yet: nothing is recorded or sent. */
+/** Tells the shop how updates go, if the shopper agrees. Nothing is recorded or sent: @notAvailable */
 export class UpdateEventSync {
   /** Events are being recorded. */
   readonly enabled: boolean = false;

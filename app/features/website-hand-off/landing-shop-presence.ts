@@ -4,7 +4,7 @@ const shopPage = shopAddress('/shop/');
 
 /**
  * Visitors of the shop's website who are handed over to the application. Their links open the product list;
- * that the application has opened is not confirmed to the website in this version.
+ * that the application has opened is not confirmed to the website: @notAvailable
  */
 export class LandingShopPresence {
   /** A hand-over waits to be confirmed. */

@@ -8,7 +8,7 @@ import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import styles from './account-screen.module.css';
 
-/** The account tab: who is signed in. */
+/** The account tab: who is signed in. Signing in, orders and the rest: @notAvailable */
 export function AccountScreen() {
   const { hasAccount, profile } = useListenable(useAppState().auth, ({ hasAccount, profile }) => ({
     hasAccount,

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
 
-/** Shows a catalog that another phone has handed over. Not available yet: none is taken. */
+/** Shows a catalog that another phone has handed over. None is taken: @notAvailable */
 export function ZvCatalogInbox({
   children,
 }: {

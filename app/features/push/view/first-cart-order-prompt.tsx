@@ -1,6 +1,6 @@
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
 
-/** Offers order notices to who has filled a first cart. Not available yet: it never asks. */
+/** Offers order notices to who has filled a first cart. It never asks: @notAvailable */
 export function FirstCartOrderPrompt(_: {
   navigator: PageStackController;
   /** The shopper is in the store and nothing lies over it. */

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import type { Preferences } from '../../../platform/platform.ts';
 import type { BackgroundUpdateController } from '../background-update-controller.ts';
 
-/** Offers a new release to whoever uses the store. Not available yet: shows the store alone. */
+/** Offers a new release to whoever uses the store. Shows the store alone: @notAvailable */
 export function DirectUpdateOffer({
   children,
 }: {

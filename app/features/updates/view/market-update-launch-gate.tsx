@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import type { Preferences } from '../../../platform/platform.ts';
 import type { DistributionPolicy } from '../distribution-policy.ts';
 
-/** Asks the application's market for an update now and then. Not available yet: shows the store alone. */
+/** Asks the application's market for an update now and then. Shows the store alone: @notAvailable */
 export function MarketUpdateLaunchGate({
   children,
 }: {

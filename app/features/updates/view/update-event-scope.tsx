@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { UpdateEventSync } from '../update-event-sync.ts';
 
-/** Lends the reports on updates, and the shopper's word on them, to the settings. Not available yet. */
+/** Lends the reports on updates, and the shopper's word on them, to the settings. @notAvailable */
 export function UpdateEventScope({
   children,
 }: {

@@ -1,7 +1,7 @@
-import { ZvNoticePage } from '../../../design/notice-page.tsx';
+import { NotAvailablePage } from '../../../design/not-available-page.tsx';
 import type { BackgroundUpdateController } from '../background-update-controller.ts';
 
-/** The page on which the application is updated. Not available yet, and says so. */
+/** The page on which the application is updated. */
 export function UpdateScreen(_: {
   controller: BackgroundUpdateController;
   /** It can't be left without the update. */
@@ -9,7 +9,5 @@ export function UpdateScreen(_: {
   /** The package whose download begins at once. */
   selectedSha?: string | undefined;
 }) {
-  return (
-    <ZvNoticePage barTitle="به‌روزرسانی برنامه" icon="system_update_alt" title="این بخش هنوز فعال نیست" />
-  );
+  return <NotAvailablePage title="به‌روزرسانی برنامه" />;
 }
