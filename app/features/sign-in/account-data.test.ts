@@ -181,7 +181,7 @@ describe('signing out', () => {
   test('in the middle of a merge leaves its mark for the next start', async () => {
     const discardAuthority = vi.fn().mockRejectedValue(new Error('disk full'));
     const merge = { operationId: 'm-1', status: 'uncertain', discardAuthority };
-    scene.auth['_duties'].session.merges.pendingMerge = merge as never;
+    scene.auth.duties.session.merges.pendingMerge = merge as never;
     scene.shop.on('/app-api/auth/logout', {});
     expect(await scene.auth.logout()).toBe(true);
     expect(discardAuthority).toHaveBeenCalled();

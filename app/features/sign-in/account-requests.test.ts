@@ -49,7 +49,7 @@ test('bytes are sent as they are, in the place of a body', async () => {
 
 test('while a merge is not settled, an account can be read and signed out but not changed', async () => {
   const merge = { blocksMutations: true, sourceUserId: 7, status: 'uncertain', discardAuthority: vi.fn() };
-  scene.auth['_duties'].session.merges.pendingMerge = merge as unknown as PendingAccountMerge;
+  scene.auth.duties.session.merges.pendingMerge = merge as unknown as PendingAccountMerge;
   scene.shop.on('/app-api/x', { body: { ok: 1 } }).on('/app-api/auth/logout', {});
   await expect(scene.auth.request('POST', '/x')).rejects.toMatchObject({
     status: 409,

@@ -66,7 +66,7 @@ export class AuthController extends ChangeNotifier implements Account {
   private readonly _baseUrl: string;
   private readonly _platform: AuthOptions['platform'];
   private readonly _clock: Clock;
-  private readonly _duties: AuthDuties;
+  protected readonly _duties: AuthDuties;
 
   constructor(baseUrl: string, client: BoundedHttp, options: AuthOptions) {
     super();

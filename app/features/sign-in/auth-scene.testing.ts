@@ -8,6 +8,7 @@ import { PendingSessionStorage } from '../../data/session/session-storage.ts';
 import { shopOrigin } from '../../data/shop-address.ts';
 import type { Platform } from '../../platform/platform.ts';
 import { AuthController, type AuthOptions } from './auth-controller.ts';
+import type { AuthDuties } from './auth-duties.ts';
 
 export const phone = '+989121234567';
 
@@ -18,6 +19,13 @@ interface HeldAnswer {
   fail(): void;
 }
 
+/** Lets a test at the duties behind the controller. */
+class OpenAuthController extends AuthController {
+  get duties(): AuthDuties {
+    return this._duties;
+  }
+}
+
 /** A session controller for tests, with a shop that answers as told. `restart` is the next run of the application. */
 export class AuthScene {
   readonly clock = new FakeClock();
@@ -25,7 +33,7 @@ export class AuthScene {
   readonly storage = new PendingSessionStorage();
   readonly mergeStorage = new PendingSessionStorage();
   readonly options: Partial<AuthOptions>;
-  auth: AuthController;
+  auth: OpenAuthController;
 
   constructor(options: Partial<AuthOptions> = {}) {
     this.options = options;
@@ -33,8 +41,8 @@ export class AuthScene {
     this.shop.on('/app-api/account/profile', () => ({ body: { profile: this.profile() } }));
   }
 
-  restart(): AuthController {
-    this.auth = new AuthController(shopOrigin.toString(), new BoundedHttp(this.shop, this.clock), {
+  restart(): OpenAuthController {
+    this.auth = new OpenAuthController(shopOrigin.toString(), new BoundedHttp(this.shop, this.clock), {
       platform: {} as Platform,
       clock: this.clock,
       storage: this.storage,

@@ -136,7 +136,7 @@ describe('a session ends', () => {
 
 test('what the former account still saves never replaces the new one', async () => {
   await scene.signIn();
-  const { session } = scene.auth['_duties'];
+  const { session } = scene.auth.duties;
   const write = scene.storage.write.bind(scene.storage);
   vi.spyOn(scene.storage, 'write').mockImplementationOnce(async (text) => {
     void session.save(); // while the new session is on its way into the store
@@ -179,7 +179,7 @@ test.each([
 ])('a merge under way holds the session of %s: %#', async (_, accountId, receipt, isHeld) => {
   await scene.signIn({ profile: { id: accountId } });
   const merge = { sourceUserId: 7, targetUserId: 9, sourceMerged: true, receipt, blocksMutations: true };
-  const { merges } = scene.restart()['_duties'].session;
+  const { merges } = scene.restart().duties.session;
   merges.restore = async () => {
     merges.pendingMerge = { ...merge, status: 'uncertain', abandoned: false } as PendingAccountMerge;
   };

@@ -62,7 +62,7 @@ describe('the right to administer', () => {
 
   test('is never had through a messenger, nor after a restart', async () => {
     say(rates);
-    await scene.auth['_duties'].acceptance.accept(scene.session(), { canCommit: true });
+    await scene.auth.duties.acceptance.accept(scene.session(), { canCommit: true });
     await scene.auth.refreshProfile();
     expect(mayChangeRates()).toBe(false);
     await scene.restart().restore();

@@ -19,8 +19,10 @@ test(
     await open(first);
     await open(second);
     expect(watched()).toBe(second.id);
-    state['_hub'].memory.remove(second.id);
-    state.notifyListeners();
+    const { repository } = state;
+    const read = repository.product.bind(repository);
+    repository.product = (id) => (id === second.id ? Promise.reject(new StoreException(404)) : read(id));
+    await expect(state.loadProduct(second.id, { forceRefresh: true })).rejects.toThrow();
     await expect.element(screen.getByText('این کالا دیگر در دسترس نیست.')).toBeVisible();
     stack.pop();
     await expect.poll(watched).toBe(first.id);

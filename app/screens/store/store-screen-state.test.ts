@@ -4,6 +4,7 @@ import type { Page, PageOf } from '../../app-state/page.ts';
 import { Pages } from '../../app-state/pages.ts';
 import { buildSettings } from '../../base/build-settings.ts';
 import { ValueNotifier } from '../../base/change-notifier.ts';
+import { objectMap, textForm } from '../../base/json.ts';
 import { ZvNativeFeedback } from '../../design/native-feedback.ts';
 import { ToastPresenter } from '../../design/toasts/toast-presenter.ts';
 import { CatalogFeature } from '../../domain/catalog-feature.ts';
@@ -13,6 +14,7 @@ import { Category } from '../../domain/category.ts';
 import { Product } from '../../domain/product.ts';
 import { StoreLink } from '../../domain/store-link.ts';
 import type { ProductContext } from '../../features/product-actions/view/product-context.ts';
+import type { Channels } from '../../platform/platform.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
 import { PageStackController } from '../../toolkit/pages/page-stack.ts';
 import { StoreScreenState } from './store-screen-state.ts';
@@ -33,7 +35,13 @@ const product = (id: number) => new Product({ id, name: `Product ${id}` });
 class StoreScene extends HubScene {
   readonly catalogDialog = new ValueNotifier<string | undefined>(undefined);
   readonly stack = new PageStackController({ view: () => 'store' });
-  readonly toasts = new ToastPresenter(new ZvNativeFeedback(undefined, () => look), undefined, this.clock);
+  /** The message that the phone shows. */
+  message: string | undefined;
+  readonly toasts = new ToastPresenter(
+    new ZvNativeFeedback(this._phoneWithToasts(), () => look),
+    undefined,
+    this.clock,
+  );
   /** What the camera reads, when it reads. */
   scanned: Promise<StoreLink | undefined> = Promise.resolve(undefined);
   mounted = true;
@@ -69,6 +77,17 @@ class StoreScene extends HubScene {
     });
     store.search.input = { focus: () => this.focused++, blur: () => undefined };
     return store;
+  }
+
+  private _phoneWithToasts(): Channels {
+    return {
+      handle: () => () => undefined,
+      listen: () => () => undefined,
+      invoke: async (_channel, method, argument) => {
+        this.message = method === 'toast' ? textForm(objectMap(argument).message) : undefined;
+        return true;
+      },
+    };
   }
 
   async begin(): Promise<void> {
@@ -257,24 +276,23 @@ test('one scan at a time; what it reads opens unless the shopper has gone on', a
 });
 
 test('one retry and one message, which tells how it went', async () => {
-  const { store, toasts } = scene;
-  const text = () => toasts['_notices'].current?.text;
+  const { store } = scene;
   const retries = [store.retryConnection(), store.retryConnection()];
   expect(retries[0]).toBe(retries[1]);
-  expect(text()).toBe('در حال بررسی اتصال و تازه‌سازی این صفحه…');
+  expect(scene.message).toBe('در حال بررسی اتصال و تازه‌سازی این صفحه…');
   await scene.settle();
   await retries[0];
-  expect(text()).toBe('اطلاعات این صفحه تازه شد.');
+  expect(scene.message).toBe('اطلاعات این صفحه تازه شد.');
 
   scene.shop.online = false;
   const offline = store.retryConnection();
   await scene.settle();
   await offline;
-  expect(text()).toBe('بازخوانی این صفحه کامل نشد. اطلاعات قبلی همچنان در دسترس است.');
+  expect(scene.message).toBe('بازخوانی این صفحه کامل نشد. اطلاعات قبلی همچنان در دسترس است.');
 
   const late = store.retryConnection();
   scene.mounted = false;
   await scene.settle();
   await late;
-  expect(text()).toBeUndefined();
+  expect(scene.message).toBeUndefined();
 });

@@ -127,7 +127,8 @@ test('favourites are saved, and an undo takes back what has changed and nothing 
   await until(isTold);
   expect(told()).toEqual(['success', 'به علاقه‌ها اضافه شد.', 'بازگردانی']);
 
-  state['_hub'].memory.removed.add(gone.id);
+  sample.shop.catalog.remove(gone.id);
+  await expect(state.loadProduct(gone.id, { forceRefresh: true })).rejects.toThrow();
   expect(await setProductsFavorite(context, state, [kept, added, gone], true)).toBe(false);
   const partly = 'همه تغییرهای علاقه‌ها تأیید نشد. وضعیت حساب و کالاها را بررسی کنید.';
   expect(told()).toEqual(['warning', partly, 'بازگردانی']);
