@@ -115,11 +115,22 @@ export function LazyList<T>({ estimate, ...props }: LazyListProps<T>) {
   return <Items {...props} columns={1} height={estimate} measured />;
 }
 
+/** Is built with the list itself, before anything can be measured. */
+const firstLine = { from: 0, to: 1 };
+
 function Items<T>(props: LazyGridProps<T> & { readonly columns: number; readonly measured: boolean }) {
   const { items, keyOf, tile, gap = 0, label, columns, height, measured } = props;
   const list = useContext(Scroller);
   const element = useRef<HTMLDivElement>(null);
-  const [section] = useState(() => new LazySection<T>());
+  const content = { items, keyOf, columns, gap, height, measured };
+  const [section] = useState(() => {
+    const created = new LazySection<T>();
+    if (list?.beginsAtTop) {
+      created.show(content);
+      created.fill(firstLine, firstLine, 0);
+    }
+    return created;
+  });
   const slots = useListenable(section, (shown) => shown.slots);
   const [heights] = useState(() =>
     measured ? new MeasuredHeights(section, () => list?.rowsMeasured()) : undefined,
@@ -130,7 +141,7 @@ function Items<T>(props: LazyGridProps<T> & { readonly columns: number; readonly
   }, [list, section]);
 
   useLayoutEffect(() => {
-    if (section.show({ items, keyOf, columns, gap, height, measured })) list?.layoutChanged();
+    if (section.show(content)) list?.layoutChanged();
   });
 
   return (

@@ -73,7 +73,8 @@ export class ListPosition extends ScrollPosition {
     this._watchContent = (isWatched) => (isWatched ? observer.observe(content) : observer.unobserve(content));
     this._watchContent(true);
     this._header = header;
-    this.layoutChanged();
+    // A list that begins at its top waits for the observer, which tells once the page is laid out.
+    if (this.offset > 0 || this._place || this._atEnd) this.layoutChanged();
     // The focus is about to move, perhaps faster than the view comes to rest.
     const arrange = ({ key }: KeyboardEvent) => {
       if (key === 'Tab') this._filler.settle();
@@ -91,8 +92,14 @@ export class ListPosition extends ScrollPosition {
     };
   }
 
+  /** The view is about to appear at its top, where the first line of a list may be seen at once. */
+  get beginsAtTop(): boolean {
+    return this.element === undefined && this.offset === 0 && !this.fromEnd;
+  }
+
   addSection(section: AnySection, element: HTMLElement): () => void {
     this._sections.set(section, { element, top: 0 });
+    element.style.height = `${section.extent}px`;
     return () => void this._sections.delete(section);
   }
 

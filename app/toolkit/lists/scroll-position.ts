@@ -2,6 +2,9 @@ import { ChangeNotifier } from '../../base/change-notifier.ts';
 
 export type ScrollAxis = 'vertical' | 'horizontal';
 
+/** Views that have been bound before: all others stand at their start. */
+const boundBefore = new WeakSet<HTMLElement>();
+
 export const easeOutCubic = (part: number) => 1 - (1 - part) ** 3;
 
 /**
@@ -12,7 +15,7 @@ export class ScrollPosition extends ChangeNotifier {
   readonly axis: ScrollAxis;
   private _element: HTMLElement | undefined;
   private _offset = 0;
-  private _direction: 1 | -1 = 1;
+  private _direction: 1 | -1 | undefined;
   private _stopMotion: (() => void) | undefined;
 
   constructor(axis: ScrollAxis = 'vertical', offset = 0) {
@@ -50,7 +53,7 @@ export class ScrollPosition extends ChangeNotifier {
 
   /** Whether the row begins at the right. */
   get rightToLeft(): boolean {
-    return this._direction === -1;
+    return this._sign === -1;
   }
 
   /** Whether the view moves by itself, towards a place that was asked for. */
@@ -61,8 +64,10 @@ export class ScrollPosition extends ChangeNotifier {
   /** Binds the view, which takes the offset kept here; gives the way to let go of it. */
   attach(element: HTMLElement): () => void {
     this._element = element;
-    this._direction = this.axis === 'horizontal' && getComputedStyle(element).direction === 'rtl' ? -1 : 1;
-    this._write(this._offset);
+    this._direction = undefined;
+    // Moving a view has the whole page laid out, which is about to happen anyway.
+    if (this._offset !== 0 || boundBefore.has(element)) this._write(this._offset);
+    boundBefore.add(element);
     const read = () => this.read();
     const touched = () => this.stop();
     element.addEventListener('scroll', read, { passive: true });
@@ -143,7 +148,7 @@ export class ScrollPosition extends ChangeNotifier {
     const element = this._element;
     // A view that is not displayed stands at 0: it comes back to the offset kept here.
     if (!element || this.viewport === 0) return;
-    const offset = this.axis === 'vertical' ? element.scrollTop : element.scrollLeft * this._direction;
+    const offset = this.axis === 'vertical' ? element.scrollTop : element.scrollLeft * this._sign;
     const from = this._offset;
     if (offset === from) return;
     this._offset = offset;
@@ -154,7 +159,14 @@ export class ScrollPosition extends ChangeNotifier {
     const element = this._element;
     if (!element) return;
     if (this.axis === 'vertical') element.scrollTop = offset;
-    else element.scrollLeft = offset * this._direction;
+    else element.scrollLeft = offset * this._sign;
+  }
+
+  /** Which way a row scrolls. */
+  private get _sign(): 1 | -1 {
+    const element = this.axis === 'horizontal' ? this._element : undefined;
+    this._direction ??= element && getComputedStyle(element).direction === 'rtl' ? -1 : 1;
+    return this._direction;
   }
 }
 

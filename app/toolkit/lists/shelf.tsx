@@ -1,6 +1,7 @@
 import { Children, type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '../class-names.ts';
 import { dragByMouse } from '../gestures/mouse-drag.ts';
+import { watchSize } from '../watch-size.ts';
 import { ScrollPosition } from './scroll-position.ts';
 import styles from './shelf.module.css';
 
@@ -46,9 +47,12 @@ export function Shelf({
     const grow = () => {
       if (row.remaining < row.viewport) setBuilt(built + portion);
     };
-    grow();
+    const unwatch = scroller.current && watchSize(scroller.current, grow);
     row.addListener(grow);
-    return () => row.removeListener(grow);
+    return () => {
+      unwatch?.();
+      row.removeListener(grow);
+    };
   }, [row, built, items.length]);
 
   const scrollByKey = (event: KeyboardEvent<HTMLElement>) => {

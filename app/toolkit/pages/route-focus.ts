@@ -1,3 +1,4 @@
+import { afterFrame } from '../frames.ts';
 import type { PageStackController } from './page-stack.ts';
 import type { StackRoute } from './stack-route.ts';
 
@@ -34,7 +35,13 @@ export class RouteFocus {
         : layer.querySelector<HTMLElement>('[data-autofocus]');
     const inside = target ?? layer.querySelector<HTMLElement>('[data-part=surface]');
     if (inside) inside.focus({ preventScroll: true });
+    else if (isNew && route.isFirst) afterFrame(() => this._focusFirst(layer));
     else focusPage(layer);
+  }
+
+  /** The first page is to be seen before it is laid out for the focus, which nobody has yet. */
+  private _focusFirst(layer: HTMLElement): void {
+    if (layer.isConnected && !layer.inert && document.activeElement === document.body) focusPage(layer);
   }
 }
 
