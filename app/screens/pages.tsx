@@ -4,8 +4,8 @@ import { NotAvailablePage } from '../design/not-available-page.tsx';
 import { PwaRoute } from '../features/links/pwa-route.ts';
 import { dialogRoute } from '../toolkit/overlays/dialog.tsx';
 import { sheetRoute } from '../toolkit/overlays/sheet.tsx';
+import { lazyScreen } from '../toolkit/pages/lazy-screen.tsx';
 import type { RouteOptions } from '../toolkit/pages/stack-route.ts';
-import { lazyScreen } from './lazy-screen.tsx';
 
 // The code of each page is fetched when it is first opened.
 const ProductScreen = lazyScreen(async () => (await import('./product/product-screen.tsx')).ProductScreen);

@@ -3,8 +3,8 @@ import { expect, test } from 'vitest';
 import { ZvToastHost } from '../../design/toasts/toast-host.tsx';
 import { dialogRoute } from '../../toolkit/overlays/dialog.tsx';
 import { RouteFailureContext } from '../../toolkit/pages/failure-boundary.tsx';
+import { lazyScreen } from '../../toolkit/pages/lazy-screen.tsx';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
-import { lazyScreen } from '../lazy-screen.tsx';
 import { PageFailure } from './page-failure.tsx';
 
 const around = (pages: ReactNode) => (

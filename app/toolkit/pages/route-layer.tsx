@@ -12,6 +12,7 @@ import {
 import { classNames } from '../class-names.ts';
 import { useDeviceSettings } from '../device.tsx';
 import { useListenable } from '../use-listenable.tsx';
+import { Entrance } from './entrance.ts';
 import { RouteFailureBoundary } from './failure-boundary.tsx';
 import { PlaceContext } from './place.tsx';
 import type { RouteFocus } from './route-focus.ts';
@@ -22,6 +23,7 @@ import { standardTransitions } from './transitions.ts';
 import { ViewPlace } from './view-place.ts';
 
 export const RouteContext = createContext<StackRoute | undefined>(undefined);
+export const EntranceContext = createContext<Entrance | undefined>(undefined);
 
 /**
  * One route on the screen. Only the topmost can be reached; those that a page hides are neither laid out nor
@@ -45,11 +47,15 @@ export const RouteLayer = memo(function RouteLayer({
     isCovered: route.isCovered,
   }));
   const layer = useRef<HTMLDivElement>(null);
-  useMotion(route, phase, stack, layer);
+  const entrance = useMemo(() => new Entrance(), []);
+  useMotion(route, phase, entrance, stack, layer);
 
   useLayoutEffect(() => {
-    if (isTop && layer.current) focus.enter(route, layer.current);
-  }, [isTop, route, focus]);
+    if (!isTop) return;
+    entrance.whenFree(() => {
+      if (layer.current && route.stack.top === route) focus.enter(route, layer.current);
+    });
+  }, [isTop, route, focus, entrance]);
 
   return (
     <RouteContext value={route}>
@@ -68,17 +74,23 @@ export const RouteLayer = memo(function RouteLayer({
           inert={!isTop}
           tabIndex={-1}
         >
-          <RouteFailureBoundary route={route}>{content}</RouteFailureBoundary>
+          <EntranceContext value={entrance}>
+            <RouteFailureBoundary route={route}>{content}</RouteFailureBoundary>
+          </EntranceContext>
         </div>
       </PlaceContext>
     </RouteContext>
   );
 });
 
+/** Marks a route that waits at the door. */
+const awaited = 'data-awaited';
+
 /** Plays the transitions of a route and tells its stack when they have ended. */
 function useMotion(
   route: StackRoute,
   phase: RoutePhase,
+  entrance: Entrance,
   stack: RefObject<HTMLDivElement | null>,
   layer: RefObject<HTMLDivElement | null>,
 ): void {
@@ -87,6 +99,8 @@ function useMotion(
   const played = useRef<RoutePhase>(undefined);
   const start = useEffectEvent((direction: 'enter' | 'leave') => {
     if (reducedMotion || !stack.current || !layer.current) return [];
+    // It was never seen.
+    if (direction === 'leave' && layer.current.hasAttribute(awaited)) return [];
     const below = layer.current.previousElementSibling;
     return (route.transition ?? standardTransitions[route.kind])[direction]({
       stack: stack.current,
@@ -98,13 +112,24 @@ function useMotion(
   useLayoutEffect(() => {
     if (played.current === phase || (phase !== 'entering' && phase !== 'leaving')) return;
     played.current = phase;
-    void motion
-      .play(() => start(phase === 'entering' ? 'enter' : 'leave'))
-      .then(() => {
-        if (route.phase !== phase) return;
-        if (phase === 'entering') route.stack.arrived(route);
-        else route.stack.departed(route);
-        motion.release();
-      });
-  }, [phase, route, motion]);
+    const play = () =>
+      void motion
+        .play(() => start(phase === 'entering' ? 'enter' : 'leave'))
+        .then(() => {
+          if (route.phase !== phase) return;
+          if (phase === 'entering') route.stack.arrived(route);
+          else route.stack.departed(route);
+          motion.release();
+        });
+    if (phase === 'leaving') {
+      play();
+      return;
+    }
+    layer.current?.toggleAttribute(awaited, entrance.isHeld);
+    entrance.whenFree(() => {
+      if (route.phase !== 'entering') return;
+      layer.current?.removeAttribute(awaited);
+      play();
+    });
+  }, [phase, route, motion, entrance, layer]);
 }

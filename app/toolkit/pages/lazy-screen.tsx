@@ -1,8 +1,10 @@
-import { type ComponentType, useEffect, useState } from 'react';
+import { type ComponentType, use, useEffect, useLayoutEffect, useState } from 'react';
+import { EntranceContext } from './route-layer.tsx';
 
 /**
- * A page whose code is fetched when it is first opened. When that fails, so does the drawing of the page, and
- * drawing it anew asks again. (React's own `lazy` holds the page back for a third of a second.)
+ * A view whose code is fetched when it is first drawn. A page, dialog or sheet that opens with it comes in once
+ * the code is there. When that fails, so does the drawing of the view, and drawing it anew asks again. (React's
+ * own `lazy` holds the page back for a third of a second.)
  */
 export function lazyScreen<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
@@ -10,8 +12,11 @@ export function lazyScreen<Props extends object>(
   let Screen: ComponentType<Props> | undefined;
   // biome-ignore lint/correctness/noComponentHookFactories: called once for each page, as its module loads
   return function LazyScreen(props: Props) {
+    const entrance = use(EntranceContext);
     const [failure, setFailure] = useState<{ readonly error: unknown }>();
     const [, setLoaded] = useState(false);
+    const isAwaited = Screen === undefined;
+    useLayoutEffect(() => (isAwaited ? entrance?.hold() : undefined), [isAwaited, entrance]);
     useEffect(() => {
       if (Screen) return;
       load().then(
