@@ -1,7 +1,5 @@
-import { sha256 } from '@noble/hashes/sha2.js';
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { decodeUtf8, isInteger, isJsonObject, parseJson } from '../../base/json.ts';
-import { hex } from '../../base/random.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import { encodeUtf8 } from '../../base/utf8.ts';
 import type { Files } from '../../platform/platform.ts';
@@ -20,14 +18,21 @@ export interface StoredImage {
   readonly lastModified?: string | undefined;
 }
 
-/** Pictures on the phone's disk: the 200 used last, none unused for 30 days. Trouble with the disk reads as an empty one. */
+/**
+ * Pictures on the phone's disk: the 200 used last, none unused for 30 days. Trouble with the disk reads as an empty
+ * one. When each was used is not read before the first pictures are: the shopper waits for those.
+ */
 export class ImageFileStore {
   private readonly _files: Files;
   private readonly _clock: Clock;
   private readonly _folder: string;
   /** A picture that is removed while it is being written must not come back. */
   private readonly _changes = new SerialChain();
-  private _usage: Promise<Map<string, number>> | undefined;
+  private _reading: Promise<Map<string, number>> | undefined;
+  /** When each stored picture was last used, by file name; nothing until that has been read. */
+  private _usage: Map<string, number> | undefined;
+  /** Uses that are not in there yet. */
+  private readonly _usedNow = new Map<string, number>();
   private _usageTimer: Timer | undefined;
 
   constructor(files: Files, clock: Clock = systemClock) {
@@ -38,19 +43,19 @@ export class ImageFileStore {
 
   async read(url: string): Promise<StoredImage | undefined> {
     const name = nameOf(url);
-    const usage = await this._loadUsage();
-    if (!usage.has(name)) return undefined;
-    try {
-      const image = unpack(url, await this._files.read(this._path(name)));
-      if (image) {
-        this._markUsed(usage, name);
-        return image;
-      }
-    } catch {
+    if (this._usage?.has(name) === false) return undefined;
+    const file = await this._files.read(this._path(name)).catch(() => undefined);
+    const stored = file && unpack(url, file);
+    if (!stored) {
       // As if it had never been stored.
+      if (file || this._usage) await this.remove(url);
+      return undefined;
     }
-    await this.remove(url);
-    return undefined;
+    // What was stored long ago may not have been used since.
+    const isRecent = Math.abs(this._clock.now() - stored.storedAt) < unusedLimitMs;
+    if (!isRecent && !(await this._loadUsage()).has(name)) return undefined;
+    this._markUsed(name);
+    return stored.image;
   }
 
   write(url: string, image: StoredImage): Promise<void> {
@@ -58,8 +63,9 @@ export class ImageFileStore {
       const name = nameOf(url);
       const usage = await this._loadUsage();
       try {
-        await this._files.write(this._path(name), pack(url, image));
-        this._markUsed(usage, name);
+        await this._files.write(this._path(name), pack(url, image, this._clock.now()));
+        usage.set(name, this._clock.now());
+        this._markUsed(name);
       } catch {
         usage.delete(name); // a full disk: the picture comes from the network next time
       }
@@ -79,17 +85,16 @@ export class ImageFileStore {
     return `${this._folder}/${name}`;
   }
 
-  /** When each stored picture was last used, by file name. */
   private _loadUsage(): Promise<Map<string, number>> {
-    this._usage ??= this._readUsage();
-    return this._usage;
+    this._reading ??= this._readUsage();
+    return this._reading;
   }
 
   private async _readUsage(): Promise<Map<string, number>> {
     const usage = new Map<string, number>();
     try {
       const entries = (await this._files.list(this._folder)).filter((entry) =>
-        /^[0-9a-f]{64}$/.test(entry.name),
+        /^[0-9a-f]+$/.test(entry.name),
       );
       const text = await this._files.read(this._path(usageFile)).catch(() => new Uint8Array());
       const noted = parseJson(decodeUtf8(text) ?? '');
@@ -101,20 +106,33 @@ export class ImageFileStore {
     } catch {
       // An unreadable folder holds nothing for us.
     }
+    this._usage = usage;
     return usage;
   }
 
-  private _markUsed(usage: Map<string, number>, name: string): void {
-    usage.set(name, this._clock.now());
+  private _markUsed(name: string): void {
+    this._usedNow.set(name, this._clock.now());
     this._usageTimer ??= this._clock.after(usageDelayMs, () => {
       this._usageTimer = undefined;
-      const text = JSON.stringify(Object.fromEntries(usage));
-      // Only the order of clearing out hangs on it.
-      this._files.write(this._path(usageFile), encodeUtf8(text)).catch(() => undefined);
+      void this._noteUsage();
     });
   }
 
+  private async _noteUsage(): Promise<void> {
+    const usage = await this._loadUsage();
+    this._takeUses(usage);
+    const text = JSON.stringify(Object.fromEntries(usage));
+    // Only the order of clearing out hangs on it.
+    await this._files.write(this._path(usageFile), encodeUtf8(text)).catch(() => undefined);
+  }
+
+  private _takeUses(usage: Map<string, number>): void {
+    for (const [name, usedAt] of this._usedNow) if (usage.has(name)) usage.set(name, usedAt);
+    this._usedNow.clear();
+  }
+
   private async _prune(usage: Map<string, number>): Promise<void> {
+    this._takeUses(usage);
     const oldest = this._clock.now() - unusedLimitMs;
     const byUse = [...usage].sort((a, b) => b[1] - a[1]);
     const surplus = byUse.filter(([, usedAt], position) => position >= maxFiles || usedAt < oldest);
@@ -133,13 +151,22 @@ export class ImageFileStore {
   }
 }
 
+/** Two addresses may share a name: the file tells whose picture it holds. */
 function nameOf(url: string): string {
-  return hex(sha256(encodeUtf8(url)));
+  let [high, low] = [0xdeadbeef, 0x41c6ce57];
+  for (let at = 0; at < url.length; at++) {
+    const letter = url.charCodeAt(at);
+    high = Math.imul(high ^ letter, 2654435761);
+    low = Math.imul(low ^ letter, 1597334677);
+  }
+  high = Math.imul(high ^ (high >>> 16), 2246822507) ^ Math.imul(low ^ (low >>> 13), 3266489909);
+  low = Math.imul(low ^ (low >>> 16), 2246822507) ^ Math.imul(high ^ (high >>> 13), 3266489909);
+  return [high, low].map((half) => (half >>> 0).toString(16).padStart(8, '0')).join('');
 }
 
 /** One file: the length of the head in four bytes, the head as JSON, the picture. */
-function pack(url: string, { bytes, ...rest }: StoredImage): Uint8Array {
-  const head = encodeUtf8(JSON.stringify({ url, ...rest }));
+function pack(url: string, { bytes, ...rest }: StoredImage, storedAt: number): Uint8Array {
+  const head = encodeUtf8(JSON.stringify({ url, storedAt, ...rest }));
   const file = new Uint8Array(4 + head.length + bytes.length);
   new DataView(file.buffer).setUint32(0, head.length);
   file.set(head, 4);
@@ -147,16 +174,20 @@ function pack(url: string, { bytes, ...rest }: StoredImage): Uint8Array {
   return file;
 }
 
-function unpack(url: string, file: Uint8Array): StoredImage | undefined {
+function unpack(
+  url: string,
+  file: Uint8Array,
+): { readonly image: StoredImage; readonly storedAt: number } | undefined {
   if (file.length < 4) return undefined;
   const start = 4 + new DataView(file.buffer, file.byteOffset).getUint32(0);
   const head = parseJson(decodeUtf8(file.subarray(4, start)) ?? '');
   if (!isJsonObject(head) || head.url !== url || !isInteger(head.validUntil)) return undefined;
-  const { validUntil, etag, lastModified } = head;
-  return {
+  const { validUntil, etag, lastModified, storedAt } = head;
+  const image = {
     bytes: file.subarray(start),
     validUntil,
     etag: typeof etag === 'string' ? etag : undefined,
     lastModified: typeof lastModified === 'string' ? lastModified : undefined,
   };
+  return { image, storedAt: isInteger(storedAt) ? storedAt : 0 };
 }

@@ -26,5 +26,12 @@ test('decodes at the wanted width, never enlarges, and refuses what is no pictur
   expect(canvas.getContext('2d')?.getImageData(9, 9, 1, 1).data).toEqual(
     new Uint8ClampedArray([0, 0, 0, 255]),
   );
-  await expect(decoder.decode(new TextEncoder().encode('<svg/>'), 9)).rejects.toThrow('Not a picture');
+  // The first pictures are decoded elsewhere than the later ones.
+  for (let picture = 0; picture < 20; picture++) {
+    const [small] = await Promise.all([
+      decoder.decode(photo, 40),
+      expect(decoder.decode(new TextEncoder().encode('<svg/>'), 9)).rejects.toThrow('Not a picture'),
+    ]);
+    expect(small.width).toBe(40);
+  }
 });

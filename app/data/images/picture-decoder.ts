@@ -1,4 +1,5 @@
 import { FormatError } from '../../base/errors.ts';
+import { decodePicture } from './decode-picture.ts';
 import type { PictureSource } from './decoded-picture.ts';
 
 export interface PictureDecoder {
@@ -22,13 +23,26 @@ interface Job {
   reject(error: Error): void;
 }
 
-/** Decodes in a worker: shrinking one large photo there would cost the page several frames. */
+/** So many pictures are on the first screen, at most. */
+const firstPictures = 12;
+
+/**
+ * Decodes in a worker: shrinking one large photo on the page would cost it several frames. The first pictures are
+ * decoded there all the same, for a worker takes longer to start than they take to be shown.
+ */
 export class WorkerPictureDecoder implements PictureDecoder {
+  private _decodedHere = 0;
   private _worker: Worker | undefined;
   private readonly _jobs = new Map<number, Job>();
   private _lastId = 0;
 
   decode(bytes: Uint8Array, width?: number): Promise<PictureSource> {
+    if (this._decodedHere < firstPictures) {
+      this._decodedHere++;
+      return decodePicture(bytes, width).catch(() => {
+        throw new FormatError('Not a picture');
+      });
+    }
     return new Promise((resolve, reject) => {
       const id = ++this._lastId;
       this._jobs.set(id, { resolve, reject });
