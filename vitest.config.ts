@@ -24,8 +24,8 @@ export default defineConfig({
         test: {
           name: 'views',
           include: ['app/**/*.test.tsx'],
-          globalSetup: ['host/test-server.ts'],
-          setupFiles: ['app/toolkit/gestures/rest-mouse.ts'],
+          globalSetup: ['host/test-server.testing.ts'],
+          setupFiles: ['app/toolkit/gestures/rest-mouse.testing.ts'],
           testTimeout: 30_000,
           hookTimeout: 30_000,
           expect: { poll: { timeout: 10_000 } },

@@ -9,7 +9,7 @@ import {
   type TestPageCalls,
   testHostCallNames,
   testPageCallNames,
-} from './test-contract.ts';
+} from './test-contract.testing.ts';
 
 declare module 'vitest' {
   interface ProvidedContext {

@@ -1,8 +1,8 @@
 import type { AppState } from '../../../app-state/app-state.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { Product } from '../../../domain/product.ts';
+import { requireSignedIn } from '../../sign-in/view/require-signed-in.ts';
 import type { ProductContext } from './product-context.ts';
-import { requireSignedIn } from './require-signed-in.ts';
 
 /** Adds products to the favourites or removes them, and says how that went; true when the account has it all. */
 export async function setProductsFavorite(

@@ -1,6 +1,6 @@
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { StoreCollectionEmpty, StoreCollectionHeader } from '../../../design/collection.tsx';
-import { requireSignedIn } from '../../../features/product-actions/view/require-signed-in.ts';
+import { requireSignedIn } from '../../../features/sign-in/view/require-signed-in.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { type JsonObject, objectList } from '../../../base/json.ts';
-import { openPrivate } from '../open-private.ts';
+import { openPrivate } from '../../../features/sign-in/view/open-private.ts';
 import { useStore } from '../store-context.tsx';
 import { carouselAction } from './carousel-action.ts';
 import { ServerCarousels } from './server-carousels.tsx';

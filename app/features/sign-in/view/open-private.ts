@@ -1,7 +1,7 @@
-import type { AppState } from '../../app-state/app-state.ts';
-import type { Page } from '../../app-state/page.ts';
-import { ZvToast } from '../../design/toasts/toast.ts';
-import type { ProductContext } from '../../features/product-actions/view/product-context.ts';
+import type { AppState } from '../../../app-state/app-state.ts';
+import type { Page } from '../../../app-state/page.ts';
+import { ZvToast } from '../../../design/toasts/toast.ts';
+import type { ProductContext } from '../../product-actions/view/product-context.ts';
 
 /** Opens a page that belongs to an account, after the sign-in page when nobody is signed in. */
 export async function openPrivate(context: ProductContext, state: AppState, page: Page): Promise<void> {

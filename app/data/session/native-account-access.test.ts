@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../base/json.ts';
-import { NativeAccountSuspension } from '../../data/session/native-account-suspension.ts';
-import { PhotoChoice } from '../administration/photo-choice.ts';
-import { AuthScene } from './auth-scene.testing.ts';
+import { PhotoChoice } from '../../features/administration/photo-choice.ts';
+import { AuthScene } from '../../features/sign-in/auth-scene.testing.ts';
+import { NativeAccountSuspension } from './native-account-suspension.ts';
 
 let scene: AuthScene;
 beforeEach(async () => {

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { settle } from '../../base/fake-clock.testing.ts';
 import { instantText } from '../../base/instant.ts';
-import type { PendingAccountMerge } from '../../data/session/account-merges.ts';
-import { AuthScene } from './auth-scene.testing.ts';
+import { AuthScene } from '../../features/sign-in/auth-scene.testing.ts';
+import type { PendingAccountMerge } from './account-merges.ts';
 
 let scene: AuthScene;
 beforeEach(() => {

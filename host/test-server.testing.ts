@@ -15,7 +15,7 @@ import {
   type TestPageCalls,
   testHostCallNames,
   testPageCallNames,
-} from '../app/platform/test-contract.ts';
+} from '../app/platform/test-contract.testing.ts';
 import type { SampleShop } from '../sample-shop/server.ts';
 import { Host } from './host.ts';
 import type { NameTable } from './network.ts';

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { AuthController } from './auth-controller.ts';
-import { AuthScene } from './auth-scene.testing.ts';
+import { AuthController } from '../../features/sign-in/auth-controller.ts';
+import { AuthScene } from '../../features/sign-in/auth-scene.testing.ts';
 
 let scene: AuthScene;
 beforeEach(async () => {

@@ -1,6 +1,6 @@
 import type { AppState } from '../../../app-state/app-state.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
-import type { ProductContext } from './product-context.ts';
+import type { ProductContext } from '../../product-actions/view/product-context.ts';
 
 const signInRequests = new WeakMap<AppState, Promise<boolean>>();
 
