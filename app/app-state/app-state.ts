@@ -60,7 +60,7 @@ export class AppState extends ChangeNotifier {
     const revision = () => this.revision;
     const list = (workOut: () => readonly Product[]) => new Derived(revision, workOut, sameItems);
     this._visibleProducts = list(() => hub.listing.visibleProducts);
-    this._featuredProducts = list(() => hub.featuredProducts);
+    this._featuredProducts = list(() => hub.stored.featuredProducts);
     this._savedProducts = list(() => hub.saved.favorites);
     this._viewedProducts = list(() => hub.viewed.products);
     this._cartLines = new Derived<ReadonlyMap<number, CartLine>>(

@@ -1,5 +1,5 @@
 import { type Clock, systemClock } from '../base/clock.ts';
-import { SerialChain } from '../base/serial-chain.ts';
+import type { SerialChain } from '../base/serial-chain.ts';
 import type { CartLine } from '../data/cart-line.ts';
 import { CatalogReadRetry } from '../data/catalog-read-retry.ts';
 import { CloudCart } from '../data/cloud-cart.ts';
@@ -11,7 +11,6 @@ import { ProductDetails } from '../data/product-details.ts';
 import { shopOrigin } from '../data/shop-address.ts';
 import type { StoreRepository } from '../data/store-repository.ts';
 import type { PlayFeedback } from '../design/haptic.ts';
-import type { Product } from '../domain/product.ts';
 import { ContentDemandApi } from '../features/content-demand/content-demand-api.ts';
 import { ContentDemandController } from '../features/content-demand/content-demand-controller.ts';
 import { PreferencesContentIntentStore } from '../features/content-demand/preferences-content-intent-store.ts';
@@ -23,7 +22,7 @@ import { ClientSupportController } from '../features/updates/client-support/clie
 import { DirectUpdateConfiguration } from '../features/updates/direct-update-configuration.ts';
 import { DistributionPolicy } from '../features/updates/distribution-policy.ts';
 import type { Platform, Preferences } from '../platform/platform.ts';
-import { Bootstrap } from './application/bootstrap.ts';
+import type { Bootstrap } from './application/bootstrap.ts';
 import { BootstrapLoad } from './application/bootstrap-load.ts';
 import { DeviceReport } from './application/device-report.ts';
 import { IdentityChanges } from './application/identity-changes.ts';
@@ -32,19 +31,18 @@ import { Lifecycle } from './application/lifecycle.ts';
 import { ShopperPreferences } from './application/shopper-preferences.ts';
 import { StartUp } from './application/start-up.ts';
 import { StoreTabs } from './application/store-tabs.ts';
-import { BrowseChoices } from './catalog/browse-choices.ts';
+import type { BrowseChoices } from './catalog/browse-choices.ts';
 import { CatalogChanges } from './catalog/catalog-changes.ts';
 import { CatalogListing } from './catalog/catalog-listing.ts';
 import { CatalogMarks } from './catalog/catalog-marks.ts';
 import { CatalogRevalidation } from './catalog/catalog-revalidation.ts';
 import { ConnectionRetry } from './catalog/connection-retry.ts';
 import { ListingSnapshot } from './catalog/listing-snapshot.ts';
-import { ProductMemory } from './catalog/product-memory.ts';
+import type { ProductMemory } from './catalog/product-memory.ts';
 import { ReplicaSchedule } from './catalog/replica-schedule.ts';
 import { StaleCatalog } from './catalog/stale-catalog.ts';
 import { Collections } from './collections/collections.ts';
-import { Comparison } from './collections/comparison.ts';
-import { readFormerCart, readFormerFavorites } from './collections/former-collections.ts';
+import type { Comparison } from './collections/comparison.ts';
 import { SavedProducts } from './collections/saved-products.ts';
 import { ShopperCart } from './collections/shopper-cart.ts';
 import { ShopperFavorites } from './collections/shopper-favorites.ts';
@@ -59,6 +57,7 @@ import { ProductLoader } from './product-pages/product-loader.ts';
 import { ProductModels } from './product-pages/product-models.ts';
 import { ViewedProducts } from './product-pages/viewed-products.ts';
 import { WatchedPage } from './product-pages/watched-page.ts';
+import { StoredState } from './stored-state.ts';
 
 export interface HubOptions {
   readonly platform: Platform;
@@ -71,8 +70,8 @@ export interface HubOptions {
 
 /**
  * The duties of the application's hub, tied together. Each takes the hub and names in its own file what it uses
- * of it. One that uses it only later is built where it stands; the others are built in the constructor, each
- * after those that it needs.
+ * of it later. What it needs while it is being built is handed to it by name and read from `this` on the spot, so
+ * that the compiler refuses one that is built before what it needs.
  */
 export class Hub {
   readonly repository: StoreRepository;
@@ -83,10 +82,12 @@ export class Hub {
   readonly notify: () => void;
   readonly feedback: PlayFeedback = (cue) => this.interaction.play(cue);
   /** The hub's own settings are written one after another. */
-  readonly writes = new SerialChain();
+  readonly writes: SerialChain;
   readonly network: NetworkConfiguration;
   readonly transfers: TransferManager;
   readonly clientSupport: ClientSupportController;
+  /** What the phone knows by itself. Some of the duties below come from here. */
+  readonly stored: StoredState;
 
   // `catalog/`: the product list, and how everything on screen stays up to date. `changes` notes in `stale` what
   // is old, `revalidation` reads it again, the list as a whole through `snapshot`.
@@ -157,7 +158,7 @@ export class Hub {
     this.network = new NetworkConfiguration(platform);
     void this.network.initialize();
     this.transfers = new TransferManager(platform, clock);
-    this.auth = options.auth ?? this._createAuth();
+    this.auth = options.auth ?? createAuth(platform, repository, clock);
     repository.searchIdentityHeaders = () => this.auth.catalogSearchIdentityHeaders();
     // Before the collections listen: what belongs to the shopper before is gone when they turn to the new one.
     this.auth.addListener(() => this.identity.sessionChanged());
@@ -172,17 +173,23 @@ export class Hub {
     this.details = new ProductDetails(preferences, repository.storage, clock);
     this.details.onScreen = () => this.watchedPage.keys;
     this.marks = new CatalogMarks(this.auth);
-    this.bootstrap = new Bootstrap(this);
-    this.memory = new ProductMemory(this.details);
-    this.comparison = new Comparison(this);
-    this.favoriteIds = readFormerFavorites(preferences);
-    for (const line of readFormerCart(preferences)) {
-      this.cartLines.set(line.product.id, line);
-      this.memory.known.set(line.product.id, line.product);
-    }
-    this.saved = new SavedProducts(this);
-    this.choices = new BrowseChoices(this, photoExploration);
-    this.listing = new CatalogListing(this);
+    this.stored = new StoredState({
+      repository,
+      auth: this.auth,
+      details: this.details,
+      photoExploration,
+      feedback: this.feedback,
+      notify,
+    });
+    this.writes = this.stored.writes;
+    this.bootstrap = this.stored.bootstrap;
+    this.memory = this.stored.memory;
+    this.comparison = this.stored.comparison;
+    this.choices = this.stored.choices;
+    this.favoriteIds = new Set(this.stored.formerFavorites);
+    for (const line of this.stored.formerCart) this.cartLines.set(line.product.id, line);
+    this.saved = new SavedProducts(this, preferences, this.memory);
+    this.listing = new CatalogListing(this, repository, this.memory, this.choices);
     this.readRetry = new CatalogReadRetry(
       {
         currentContext: () => this.marks.now().context,
@@ -192,9 +199,9 @@ export class Hub {
       clock,
     );
 
-    this.orderHints = new OrderHints(this);
-    this.intake = new EventIntake(this);
-    this.live = new LiveConnections(this);
+    this.orderHints = new OrderHints(this, clock);
+    this.intake = new EventIntake(this, clock);
+    this.live = new LiveConnections(this, { platform, preferences, clock, repository, auth: this.auth });
     this.live.followForeground();
     this.presence = new PdpViewerPresence({
       write: (productId, tabId, active) => repository.writeViewerPresence(productId, tabId, active),
@@ -203,35 +210,34 @@ export class Hub {
     });
     this.presence.addListener(notify);
 
-    const { auth, bootstrap, memory } = this;
     this.favorites = new FavoritesSync({
-      auth,
+      auth: this.auth,
       preferences,
       notify,
       clock,
-      enabled: () => bootstrap.capability('cloud_favorites'),
+      enabled: () => this.bootstrap.capability('cloud_favorites'),
       favoriteIds: this.favoriteIds,
       confirmed: (ids) => this.saved.keepOnly(ids),
     });
     this.cart = new CloudCart({
-      auth,
+      auth: this.auth,
       notify,
       clock,
       secureStore: platform.secureStore,
-      syncAllowed: () => bootstrap.capability('cloud_cart'),
-      productIndex: memory.known,
+      syncAllowed: () => this.bootstrap.capability('cloud_cart'),
+      productIndex: this.memory.known,
       lines: this.cartLines,
     });
     this.history = new RecentlyViewedSync({
-      auth,
+      auth: this.auth,
       notify,
       clock,
-      enabled: () => bootstrap.capability('recently_viewed'),
-      knownProducts: memory.known,
+      enabled: () => this.bootstrap.capability('recently_viewed'),
+      knownProducts: this.memory.known,
       loadProduct: (id) => this.loader.load(id),
       vault: new SecureRecentlyViewedVault(platform.secureStore),
     });
-    memory.onUpdate((updated) => this.cart.projectCatalogProducts(updated.values()));
+    this.memory.onUpdate((updated) => this.cart.projectCatalogProducts(updated.values()));
   }
 
   get foreground(): boolean {
@@ -261,20 +267,11 @@ export class Hub {
     return this._contentDemand;
   }
 
-  /** The products on the home page that the shop still has. */
-  get featuredProducts(): readonly Product[] {
-    const { bootstrap, memory } = this;
-    return bootstrap.featured
-      .filter(({ id }) => !memory.removed.has(id))
-      .map((product) => memory.project(product))
-      .filter((product) => product.isPublicCatalogItem);
-  }
-
   /** Every product that some page shows, besides the rows of the listing. */
   get idsOnScreen(): ReadonlySet<number> {
     const { view } = this.watchedPage;
     return new Set([
-      ...this.featuredProducts.map(({ id }) => id),
+      ...this.stored.featuredProducts.map(({ id }) => id),
       ...this.favoriteIds,
       ...this.viewed.products.map(({ id }) => id),
       ...this.comparison.ids,
@@ -282,14 +279,13 @@ export class Hub {
       ...(view ? [view.product.id] : []),
     ]);
   }
+}
 
-  private _createAuth(): AuthController {
-    const { platform, repository, clock } = this;
-    return new AuthController(shopOrigin.toString(), repository.http, {
-      platform,
-      clock,
-      apiRoutes: repository.apiRoutes,
-      otpWitness: new PlatformNativeOtpWitness(platform.channels),
-    });
-  }
+function createAuth(platform: Platform, repository: StoreRepository, clock: Clock): AuthController {
+  return new AuthController(shopOrigin.toString(), repository.http, {
+    platform,
+    clock,
+    apiRoutes: repository.apiRoutes,
+    otpWitness: new PlatformNativeOtpWitness(platform.channels),
+  });
 }

@@ -13,11 +13,10 @@ import { type ListingState, openedListing } from './listing-state.ts';
 import type { ProductMemory } from './product-memory.ts';
 import type { ReplicaSchedule } from './replica-schedule.ts';
 
+type Shop = Pick<StoreRepository, 'products' | 'cachedProducts' | 'cachedBrowserPage'>;
+
 interface Surroundings {
-  readonly repository: Pick<StoreRepository, 'products' | 'cachedProducts' | 'cachedBrowserPage'>;
   readonly marks: CatalogMarks;
-  readonly memory: ProductMemory;
-  readonly choices: BrowseChoices;
   readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
   /** Hears the revision of every answer, or that there was none. */
   readonly replica: Pick<ReplicaSchedule, 'observe'>;
@@ -34,19 +33,25 @@ const unknownFilters = 'امکان بررسی دقیق این فیلترها و�
  */
 export class CatalogListing {
   private readonly _hub: Surroundings;
+  private readonly _repository: Shop;
+  private readonly _memory: ProductMemory;
+  private readonly _choices: BrowseChoices;
   private _state: ListingState;
   /** When the listing was last read again as a whole. */
   private _replacedAt: CatalogMoment | undefined;
   /** How many answers in a row a change of the catalog has overtaken. */
   private _overtaken = 0;
 
-  constructor(hub: Surroundings) {
+  constructor(hub: Surroundings, repository: Shop, memory: ProductMemory, choices: BrowseChoices) {
     this._hub = hub;
-    const query = hub.choices.applyTo(CatalogQuery.all);
-    const products = listingOrder(query, hub.repository.cachedProducts(query));
-    hub.memory.remember(products);
+    this._repository = repository;
+    this._memory = memory;
+    this._choices = choices;
+    const query = choices.applyTo(CatalogQuery.all);
+    const products = listingOrder(query, repository.cachedProducts(query));
+    memory.remember(products);
     this._state = openedListing(query, products);
-    hub.memory.onUpdate((updated) => this._takeUpdates(updated));
+    memory.onUpdate((updated) => this._takeUpdates(updated));
   }
 
   get state(): ListingState {
@@ -78,14 +83,14 @@ export class CatalogListing {
   /** Reads the first page of a query, or of the present one. Never fails: the state tells. */
   async refresh(next: CatalogQuery = this._state.query): Promise<void> {
     const moment = this._hub.marks.beginRequest();
-    this._open(this._hub.choices.applyTo(next));
+    this._open(this._choices.applyTo(next));
     this._hub.notify();
     if (this._state.products.length === 0) void this._preview(1, moment);
 
     let answer: FirstPage | undefined;
     let failure: unknown;
     try {
-      answer = await readFirstPage(this._hub.repository, this._state.query, moment);
+      answer = await readFirstPage(this._repository, this._state.query, moment);
     } catch (error) {
       failure = error;
     }
@@ -115,7 +120,7 @@ export class CatalogListing {
     let page: CatalogPage | undefined;
     let failure: unknown;
     try {
-      page = await this._hub.repository.products(this.pageSource, number);
+      page = await this._repository.products(this.pageSource, number);
     } catch (error) {
       failure = error;
     }
@@ -141,7 +146,7 @@ export class CatalogListing {
   /** Puts pages that were all read anew in the place of the listing. */
   replace(pages: readonly CatalogPage[], moment: CatalogMoment, photoFallback = false): void {
     const { query } = this._state;
-    const { removed } = this._hub.memory;
+    const { removed } = this._memory;
     const rows = new Map(pages.flatMap((page) => page.products.map((row) => [row.id, row] as const)));
     const partialPhotoCoverage = photoFallback || pages.some((page) => page.partialCoverage);
     const isUncertain = photoFallback || (query.requiresBrowsePhoto && partialPhotoCoverage);
@@ -195,11 +200,10 @@ export class CatalogListing {
   private _open(query: CatalogQuery): void {
     const { key } = query;
     if (key !== this._state.key) {
-      const { repository, memory } = this._hub;
-      const kept = repository.cachedProducts(query).filter(({ id }) => !memory.removed.has(id));
+      const kept = this._repository.cachedProducts(query).filter(({ id }) => !this._memory.removed.has(id));
       this._set({
         key,
-        products: updatedRows(query, listingOrder(query, kept), memory.known),
+        products: updatedRows(query, listingOrder(query, kept), this._memory.known),
         photoFallback: false,
         total: undefined,
         loadedPages: 0,
@@ -240,7 +244,7 @@ export class CatalogListing {
   }
 
   private _append(page: CatalogPage, number: number, moment: CatalogMoment): void {
-    const { memory } = this._hub;
+    const memory = this._memory;
     const { query, total, loadedPages, partialPhotoCoverage } = this._state;
     const rows = page.products.filter((row) => query.acceptsBrowseRow(row));
     memory.remember(rows);
@@ -292,11 +296,11 @@ export class CatalogListing {
   private async _preview(number: number, moment: CatalogMoment): Promise<void> {
     const { query } = this._state;
     const source = number === 1 ? query : this.pageSource;
-    const page = await this._hub.repository.cachedBrowserPage(source, number);
+    const page = await this._repository.cachedBrowserPage(source, number);
     const state = this._state;
     const isWanted = number === 1 ? state.loading : state.loadingMore && number === state.loadedPages + 1;
     if (!page || !moment.isCurrent || !isWanted || (number === 1 && state.products.length > 0)) return;
-    const { removed, known } = this._hub.memory;
+    const { removed, known } = this._memory;
     const shown = new Set(state.products.map(({ id }) => id));
     const rows = page.products
       .filter(({ id }) => !removed.has(id) && !shown.has(id) && shown.add(id))
@@ -310,11 +314,10 @@ export class CatalogListing {
 
   /** Rows of the shop as they are shown: in order, each with everything that is known of its product. */
   private _rows(rows: readonly Product[]): readonly Product[] {
-    const { memory } = this._hub;
     const { query } = this._state;
     const ordered = listingOrder(query, rows);
-    memory.remember(ordered);
-    return keepRows(this._state.products, updatedRows(query, ordered, memory.known));
+    this._memory.remember(ordered);
+    return keepRows(this._state.products, updatedRows(query, ordered, this._memory.known));
   }
 
   private _takeUpdates(updated: ReadonlyMap<number, Product>): void {

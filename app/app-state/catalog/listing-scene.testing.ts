@@ -63,20 +63,24 @@ export class ListingScene {
     };
     const notify = () => undefined;
     this.marks = new CatalogMarks(auth);
-    this.listing = new CatalogListing({
-      repository: {
-        products: (query, number) => this._ask(query, number),
-        cachedProducts: (query) => this.firstPages.get(query.key) ?? [],
-        cachedBrowserPage: async (query, number) => this.pages.get(`${query.key} ${number}`),
-      },
+    const repository = {
+      products: (query: CatalogQuery, number: number) => this._ask(query, number),
+      cachedProducts: (query: CatalogQuery) => this.firstPages.get(query.key) ?? [],
+      cachedBrowserPage: async (query: CatalogQuery, number: number) =>
+        this.pages.get(`${query.key} ${number}`),
+    };
+    const hub = {
       marks: this.marks,
-      memory: this.memory,
-      choices: new BrowseChoices({ preferences, feedback: notify, notify }, photoExploration),
-      revalidation: { queue: ({ listing }) => this.calls.push(listing ? 'read listing' : 'read products') },
-      replica: { observe: (revision) => this.calls.push(`revision ${revision}`) },
+      revalidation: {
+        queue: ({ listing }: { listing: boolean }) =>
+          this.calls.push(listing ? 'read listing' : 'read products'),
+      },
+      replica: { observe: (revision: string | undefined) => this.calls.push(`revision ${revision}`) },
       collections: { invalidate: () => this.calls.push('collections') },
       notify,
-    });
+    };
+    const choices = new BrowseChoices({ preferences, feedback: notify, notify }, photoExploration);
+    this.listing = new CatalogListing(hub, repository, this.memory, choices);
   }
 
   get ids(): string {

@@ -9,10 +9,8 @@ import type { ProductLoader } from '../product-pages/product-loader.ts';
 import { removeFormerCart } from './former-collections.ts';
 
 interface Surroundings {
-  readonly preferences: Preferences;
   /** The hub's own settings are written one after another. */
   readonly writes: SerialChain;
-  readonly memory: ProductMemory;
   readonly favoriteIds: ReadonlySet<number>;
   readonly cart: Pick<CloudCart, 'initialized' | 'stored'>;
   readonly loader: Pick<ProductLoader, 'load'>;
@@ -24,26 +22,29 @@ const loadedAtOnce = 4;
 /** Copies of the favourites, so that they can be shown without the network. */
 export class SavedProducts {
   private readonly _hub: Surroundings;
+  private readonly _preferences: Preferences;
+  private readonly _memory: ProductMemory;
   private readonly _copies = new Map<number, Product>();
   private _hasNews = false;
 
-  constructor(hub: Surroundings) {
+  constructor(hub: Surroundings, preferences: Preferences, memory: ProductMemory) {
     this._hub = hub;
-    for (const json of objectList(parseJson(hub.preferences.getString(key) ?? ''))) {
+    this._preferences = preferences;
+    this._memory = memory;
+    for (const json of objectList(parseJson(preferences.getString(key) ?? ''))) {
       const product = new Product(json);
-      hub.memory.known.set(product.id, product);
+      memory.known.set(product.id, product);
       this._copies.set(product.id, product);
     }
-    hub.memory.onUpdate((updated) => {
+    memory.onUpdate((updated) => {
       for (const [id, product] of updated) if (this._copies.has(id)) this._copy(id, product);
     });
   }
 
   /** The favourites that are known and can be shown, in the order in which they were saved. */
   get favorites(): readonly Product[] {
-    const { favoriteIds, memory } = this._hub;
-    return [...favoriteIds]
-      .map((id) => memory.known.get(id))
+    return [...this._hub.favoriteIds]
+      .map((id) => this._memory.known.get(id))
       .filter((product) => product !== undefined)
       .filter((product) => product.isPublicCatalogItem);
   }
@@ -63,21 +64,21 @@ export class SavedProducts {
   persist(): Promise<void> {
     for (const product of this.favorites) this._copy(product.id, product);
     return this._hub.writes.run(async () => {
-      const { preferences, cart } = this._hub;
+      const { cart } = this._hub;
       // Its lines now have a safe place in the cart itself.
-      if (cart.initialized && cart.stored) await removeFormerCart(preferences);
+      if (cart.initialized && cart.stored) await removeFormerCart(this._preferences);
       if (!this._hasNews) return;
       await nextTask(); // the touch that led here is answered on the screen first
       this._hasNews = false;
       const copies: JsonObject[] = [...this._copies.values()].map(({ json }) => json);
-      if (!(await preferences.setString(key, JSON.stringify(copies)))) this._hasNews = true;
+      if (!(await this._preferences.setString(key, JSON.stringify(copies)))) this._hasNews = true;
     });
   }
 
   /** A favourite that can't be loaded is missing until the next time. */
   private async _loadMissing(favoriteIds: ReadonlySet<number>): Promise<void> {
-    const { memory, loader } = this._hub;
-    const missing = [...favoriteIds].filter((id) => !memory.known.has(id));
+    const { loader } = this._hub;
+    const missing = [...favoriteIds].filter((id) => !this._memory.known.has(id));
     for (let from = 0; from < missing.length; from += loadedAtOnce) {
       await Promise.allSettled(missing.slice(from, from + loadedAtOnce).map((id) => loader.load(id)));
     }

@@ -7,7 +7,6 @@ import type { OrderHints } from './order-hints.ts';
 
 interface Surroundings {
   readonly auth: Pick<AuthController, 'sessionIdentity'>;
-  readonly clock: Clock;
   readonly news: Pick<AccountNews, 'apply'>;
   readonly orderHints: Pick<OrderHints, 'announce'>;
 }
@@ -17,9 +16,9 @@ export class EventIntake {
   private readonly _hub: Surroundings;
   private readonly _gate: EventDeliveryGate;
 
-  constructor(hub: Surroundings) {
+  constructor(hub: Surroundings, clock: Clock) {
     this._hub = hub;
-    this._gate = new EventDeliveryGate({ clock: hub.clock });
+    this._gate = new EventDeliveryGate({ clock });
   }
 
   /** Whether the websocket may deliver an event. What the catalog tells is told to everybody. */

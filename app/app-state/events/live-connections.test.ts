@@ -152,6 +152,7 @@ describe('orders', () => {
     inbox = () => [item()];
     hints = new OrderHints(
       scene.hub,
+      scene.clock,
       async ({ eventIds, onItems, readInbox }) => {
         await readInbox([...eventIds].join());
         await onItems(inbox([...eventIds].join()) ?? []);

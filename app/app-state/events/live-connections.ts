@@ -16,12 +16,15 @@ import type { Collections } from '../collections/collections.ts';
 import type { AccountNews } from './account-news.ts';
 import type { EventIntake } from './event-intake.ts';
 
-interface Surroundings {
+interface Parts {
   readonly platform: Pick<Platform, 'http'>;
   readonly preferences: Preferences;
   readonly clock: Clock;
   readonly auth: AuthController;
   readonly repository: Pick<StoreRepository, 'catalogQueryTransport' | 'catalogReplicaEligible'>;
+}
+
+interface Surroundings {
   readonly bootstrap: Bootstrap;
   readonly foreground: boolean;
   readonly changes: Pick<CatalogChanges, 'apply' | 'suspectAll'>;
@@ -42,6 +45,7 @@ export class LiveConnections {
   /** Rises when the websocket is there after an outage, also one at the start. */
   readonly reconnects = new ValueNotifier(0);
   private readonly _hub: Surroundings;
+  private readonly _parts: Parts;
   private readonly _shopper: ShopperEvents;
   private readonly _catalog: CatalogEvents;
   private readonly _account: AccountEvents;
@@ -49,9 +53,10 @@ export class LiveConnections {
   private _mayHaveMissedNews = false;
   private _isWatchedOver = false;
 
-  constructor(hub: Surroundings) {
+  constructor(hub: Surroundings, parts: Parts) {
     this._hub = hub;
-    const { auth, preferences, clock, platform, intake } = hub;
+    this._parts = parts;
+    const { auth, preferences, clock, platform } = parts;
     const listener: CatalogListener = {
       onCatalogChange: (change) => hub.changes.apply(change),
       onViewerCounts: (counts) => hub.presence.observe(counts),
@@ -61,7 +66,7 @@ export class LiveConnections {
       auth,
       clock,
       streamAllowed: () => hub.bootstrap.capability('account_events_sse') && auth.privateContextAllowed,
-      onEvent: (kind, eventId) => intake.takeAccountEvent(kind, eventId),
+      onEvent: (kind, eventId) => hub.intake.takeAccountEvent(kind, eventId),
     });
     this._shopper = new ShopperEvents({
       auth,
@@ -71,7 +76,7 @@ export class LiveConnections {
         ...listener,
         onAccountEvent: (kind) => hub.news.apply(kind),
         onConnection: (connected) => this._connectionChanged(connected),
-        accepts: (kind, eventId) => intake.acceptsFromSocket(kind, eventId),
+        accepts: (kind, eventId) => hub.intake.acceptsFromSocket(kind, eventId),
       },
     });
   }
@@ -99,7 +104,8 @@ export class LiveConnections {
 
   /** The catalog's own socket and the renewal of the offline catalog are for an application in front. */
   followForeground(): void {
-    const { repository, foreground } = this._hub;
+    const { repository } = this._parts;
+    const { foreground } = this._hub;
     repository.catalogQueryTransport.setActive(foreground);
     repository.catalogReplicaEligible = foreground;
   }
@@ -121,13 +127,13 @@ export class LiveConnections {
   watchOver(): void {
     if (this._isWatchedOver) return;
     this._isWatchedOver = true;
-    this._hub.clock.every(safetyEvery, () => {
+    this._parts.clock.every(safetyEvery, () => {
       if (this._hub.foreground) this._hub.changes.suspectAll();
     });
   }
 
   private _connectionChanged(connected: boolean): void {
-    const { auth, changes, replica, presence, news, collections } = this._hub;
+    const { changes, replica, presence, news, collections } = this._hub;
     if (connected) {
       this._catalog.stop();
       if (this._mayHaveMissedNews) {
@@ -137,7 +143,7 @@ export class LiveConnections {
         presence.reconcile();
         news.refreshInbox();
       }
-      if (auth.hasAccount) collections.invalidate();
+      if (this._parts.auth.hasAccount) collections.invalidate();
     } else {
       this._connectCatalog();
     }
@@ -154,8 +160,8 @@ export class LiveConnections {
   }
 
   private _connectAccount(): void {
-    const { auth, bootstrap, foreground } = this._hub;
-    const { sessionIdentity } = auth;
+    const { bootstrap, foreground } = this._hub;
+    const { sessionIdentity } = this._parts.auth;
     const activity = accountEventActivity({
       sessionIdentity,
       offered: bootstrap.capability('account_events'),

@@ -21,7 +21,6 @@ export interface ForegroundOrderNotice {
 
 interface Surroundings {
   readonly auth: Pick<AuthController, 'sessionIdentity'>;
-  readonly clock: Clock;
   readonly foreground: boolean;
   readonly bootstrap: Pick<Bootstrap, 'capability'>;
   readonly news: Pick<AccountNews, 'refreshInbox' | 'readInbox'>;
@@ -35,6 +34,7 @@ const newFor = 120_000;
 export class OrderHints {
   readonly notices = new Broadcast<ForegroundOrderNotice>();
   private readonly _hub: Surroundings;
+  private readonly _clock: Clock;
   private readonly _recover: typeof recoverOrderNotices;
   private readonly _resolve: typeof OrderNotice.resolve;
   private readonly _gate: EventDeliveryGate;
@@ -43,13 +43,15 @@ export class OrderHints {
 
   constructor(
     hub: Surroundings,
+    clock: Clock,
     recover = recoverOrderNotices,
     resolve: typeof OrderNotice.resolve = (item, eventId) => OrderNotice.resolve(item, eventId),
   ) {
     this._hub = hub;
+    this._clock = clock;
     this._recover = recover;
     this._resolve = resolve;
-    this._gate = new EventDeliveryGate({ clock: hub.clock });
+    this._gate = new EventDeliveryGate({ clock });
   }
 
   /** Takes note of an event; only those about orders matter here, and each one once. */
@@ -122,7 +124,7 @@ export class OrderHints {
   private _isNew(item: JsonObject): boolean {
     const createdAt = parseInstant(textForm(item.created_at));
     return (
-      item.read === false && createdAt !== undefined && Math.abs(this._hub.clock.now() - createdAt) <= newFor
+      item.read === false && createdAt !== undefined && Math.abs(this._clock.now() - createdAt) <= newFor
     );
   }
 }
