@@ -1,5 +1,7 @@
 import './design/theme/theme.css';
 import './toolkit/base.css';
+import { createRoot } from 'react-dom/client';
+import { startApplication } from './application.tsx';
 import { logFailures } from './base/failure-log.ts';
 import { reportError } from './base/report-error.ts';
 import { ZvAppearance } from './design/theme/appearance.ts';
@@ -9,15 +11,8 @@ import { verifyDistributionStartup } from './features/updates/distribution-polic
 import { createPagePlatform } from './platform/page-platform.ts';
 import type { Platform } from './platform/platform.ts';
 import { StartFailure } from './screens/root/start-failure.tsx';
-import { FirstLook } from './screens/store/last-look/first-look.tsx';
-import { readLastLook } from './screens/store/last-look/last-look.ts';
-import { drawStatic } from './toolkit/draw-static.tsx';
-import { afterFrame } from './toolkit/frames.ts';
 
-/**
- * Starts the application in `page`. What this file imports is all that the first frame waits for; React and the
- * application itself are loaded behind that frame, and take its place.
- */
+/** Starts the application in `page`. */
 export async function main(page: HTMLElement, openPlatform = createPagePlatform): Promise<void> {
   let platform: Platform | undefined;
   try {
@@ -28,10 +23,6 @@ export async function main(page: HTMLElement, openPlatform = createPagePlatform)
     );
     const appearance = new ZvAppearance(preferences);
     showTheme(document.documentElement, appearance.themeOn(device.settings), device.settings);
-    const parts = preferences.getBool('welcomed') ? readLastLook(preferences) : [];
-    page.replaceChildren(drawStatic(<FirstLook parts={parts} />));
-    await new Promise<void>(afterFrame);
-    const { startApplication } = await import('./application.tsx');
     startApplication(page, { platform, appearance, policy });
   } catch (error) {
     reportError(error);
@@ -41,7 +32,7 @@ export async function main(page: HTMLElement, openPlatform = createPagePlatform)
       const theme = ZelvoraTheme.forPalette(settings.dark ? 'dark' : 'light', 'zelvora');
       showTheme(document.documentElement, theme, settings);
     }
-    page.replaceChildren(drawStatic(<StartFailure />));
+    createRoot(page).render(<StartFailure />);
   }
 }
 

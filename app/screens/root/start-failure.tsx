@@ -1,7 +1,7 @@
 import { Button } from '../../toolkit/controls/button.tsx';
 import styles from './start-failure.module.css';
 
-/** In place of an application that could not start. Like the first look, it does without React. */
+/** In place of an application that could not start. */
 export function StartFailure() {
   return (
     <main className={styles.page}>

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { settle } from '../../base/fake-clock.testing.ts';
 import { HostError } from '../../platform/platform.ts';
-import { lastLookKey } from '../store/last-look/last-look.ts';
 import { RootScene } from './root-scene.testing.ts';
 
 test('the search key leaves what is open and goes to the search, unless a page stays or a gate is there', async () => {
@@ -44,15 +43,6 @@ test('the icon on the phone follows each new look; a phone that refuses is asked
   await appearance.setPalette('indigo');
   await settle();
   expect(modes).toEqual(['system', 'dark', 'dark']);
-});
-
-test('a closed store is not shown at the next start', async () => {
-  const { hub, preferences } = await new RootScene().open();
-  await preferences.setString(lastLookKey, '{}');
-  hub.clientSupport.set({ isHeld: true });
-  expect(preferences.has(lastLookKey)).toBe(true);
-  hub.clientSupport.set({ accountSuspended: true });
-  expect(preferences.has(lastLookKey)).toBe(false);
 });
 
 test.each<[string, (scene: RootScene) => void]>([

@@ -17,7 +17,6 @@ import { LandingShopPresence } from '../../features/website-hand-off/landing-sho
 import type { ApplicationState, Platform } from '../../platform/platform.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
 import { PageStackController } from '../../toolkit/pages/page-stack.ts';
-import { forgetLastLook } from '../store/last-look/last-look.ts';
 import { AccountNotices } from './account-notices.ts';
 import { DirectUpdates } from './direct-updates.ts';
 import { Gates } from './gates.ts';
@@ -179,7 +178,6 @@ export class ZelvoraAppState {
   private readonly _supportChanged = (): void => {
     const { clientSupport } = this.hub;
     this.gates.sync();
-    if (clientSupport.hasVerifiedLock) forgetLastLook(this.platform.preferences);
     if (!this._context || clientSupport.blocksStore) return;
     this._stories.check();
     this._notices.openInbox();

@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useEffect, useMemo, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
 import { StoreTab } from '../../app-state/store-tab.ts';
 import type { ValueNotifier } from '../../base/change-notifier.ts';
@@ -13,7 +13,6 @@ import { PlaceScope } from '../../toolkit/pages/place.tsx';
 import { ProductsTab } from './catalog/products-tab.tsx';
 import { FavoritesTab } from './favorites/favorites-tab.tsx';
 import { HomeTab } from './home/home-tab.tsx';
-import { keepLastLook } from './last-look/keep-last-look.ts';
 import { MergeNotice } from './merge-notice.tsx';
 import { StoreContext } from './store-context.tsx';
 import { StoreDrawer } from './store-drawer.tsx';
@@ -39,8 +38,6 @@ export function StoreScreen({ catalogDialog }: StoreScreenProps) {
     hub.backToPreviousTab();
     return true;
   });
-  const screen = useRef<HTMLDivElement>(null);
-  useEffect(() => keepLooks(store, screen), [store]);
   useEffect(fetchNextPage, []);
 
   const tabs: readonly (() => ReactNode)[] = [
@@ -53,7 +50,7 @@ export function StoreScreen({ catalogDialog }: StoreScreenProps) {
   return (
     <StoreContext value={store}>
       <DrawerContext value={() => void openDrawer(store)}>
-        <div ref={screen} className={styles.screen}>
+        <div className={styles.screen}>
           <MergeNotice />
           <div className={styles.tabs}>
             {tabs.map((draw, place) => (
@@ -72,24 +69,6 @@ export function StoreScreen({ catalogDialog }: StoreScreenProps) {
       </DrawerContext>
     </StoreContext>
   );
-}
-
-/** Keeps how the front page looks, once it is complete and whenever the shopper leaves, for the next start. */
-function keepLooks(store: StoreScreenState, screen: RefObject<HTMLElement | null>): () => void {
-  const keep = () => {
-    const { hub, homeList, context } = store;
-    const page = screen.current;
-    const isFrontPage =
-      hub.tab === StoreTab.home && homeList.offset <= 0 && context.isCurrent && hub.bootstrapKnown;
-    if (page && isFrontPage)
-      keepLastLook(hub.repository.preferences, page, page.querySelector(':scope > nav'));
-  };
-  const timer = setTimeout(() => requestIdleCallback(keep), 2000);
-  document.addEventListener('visibilitychange', keep);
-  return () => {
-    clearTimeout(timer);
-    document.removeEventListener('visibilitychange', keep);
-  };
 }
 
 async function openDrawer(store: StoreScreenState): Promise<void> {
