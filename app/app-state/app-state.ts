@@ -35,7 +35,8 @@ import type { StoreTab } from './store-tab.ts';
 /**
  * The hub of the application: what screens read, and through which they act. It lives as long as the process.
  * This class is its face: each duty behind it is a class of its own. Lists, maps and sets that it hands out stay
- * the same object while nothing in them changes.
+ * the same object while nothing in them changes. A new feature hands out its own object here, as `auth` is, and
+ * forwards nothing.
  */
 export class AppState extends ChangeNotifier {
   // Views hand these two on as they are.
@@ -45,7 +46,7 @@ export class AppState extends ChangeNotifier {
   readonly photoStage = (product: Product, image: ProductImage | undefined): ProductPhotoStage | undefined =>
     this._hub.photos.stageOf(product, image);
 
-  private readonly _hub: Hub;
+  protected readonly _hub: Hub;
   private readonly _visibleProducts: Derived<readonly Product[]>;
   private readonly _featuredProducts: Derived<readonly Product[]>;
   private readonly _savedProducts: Derived<readonly Product[]>;

@@ -11,6 +11,7 @@ import { StoreRepository } from '../data/store-repository.ts';
 import { CatalogChange } from '../domain/catalog-change.ts';
 import type { HostSocket, SocketRequest, Sockets } from '../platform/platform.ts';
 import { AppState } from './app-state.ts';
+import type { Hub } from './hub.ts';
 
 const route = '/app-api/products';
 
@@ -43,6 +44,13 @@ class PhoneCalls {
   }
 }
 
+/** Lets a test at the duties behind the face. */
+class OpenAppState extends AppState {
+  get hub(): Hub {
+    return this._hub;
+  }
+}
+
 /** The whole hub with a shop that answers as the test says and a clock that stands still. */
 export class HubScene implements Sockets {
   readonly clock = new FakeClock();
@@ -55,7 +63,7 @@ export class HubScene implements Sockets {
   readonly bootstrap: Record<string, JsonValue> = { categories: [{ id: 5, name: 'Boards', slug: 'boards' }] };
   /** The websockets that the hub has opened. */
   readonly sockets: ScriptedSocket[] = [];
-  state: AppState;
+  state: OpenAppState;
   private readonly _calls = new PhoneCalls();
 
   constructor({ products = [1, 2, 3] }: { products?: readonly number[] } = {}) {
@@ -73,7 +81,7 @@ export class HubScene implements Sockets {
   }
 
   /** The next run of the application on the same phone. */
-  restart(): AppState {
+  restart(): OpenAppState {
     const { platform: phone } = this.phone;
     const platform = {
       ...phone,
@@ -84,7 +92,7 @@ export class HubScene implements Sockets {
       secureStore: this._calls.watch(phone.secureStore),
     };
     const repository = new StoreRepository(platform, this.clock);
-    this.state = new AppState(repository, { platform, clock: this.clock });
+    this.state = new OpenAppState(repository, { platform, clock: this.clock });
     return this.state;
   }
 
@@ -94,8 +102,8 @@ export class HubScene implements Sockets {
   }
 
   /** The duties behind the face. */
-  get hub() {
-    return this.state['_hub'];
+  get hub(): Hub {
+    return this.state.hub;
   }
 
   get ids(): string {

@@ -214,7 +214,13 @@ describe('orders', () => {
     inbox = () => undefined;
     for (let id = 1; id <= 101; id++) hints.announce('order.updated', `wp-panel:${id}`);
     await scene.settle();
-    expect([...hints['_pending']].at(0)).toBe('wp-panel:2');
+    let asked: readonly string[] = [];
+    inbox = (path) => {
+      asked = path.split(',');
+      return [];
+    };
+    await announce('wp-panel:102');
+    expect([asked.length, asked[0], asked.at(-1)]).toEqual([100, 'wp-panel:3', 'wp-panel:102']);
   });
 });
 
