@@ -24,7 +24,7 @@ const StoreLinkScreen = lazyScreen(
 const StoryViewer = lazyScreen(
   async () => (await import('../features/stories/view/story-viewer.tsx')).StoryViewer,
 );
-const UpdateScreen = lazyScreen(
+export const UpdateScreen = lazyScreen(
   async () => (await import('../features/updates/view/update-screen.tsx')).UpdateScreen,
 );
 const CategoriesSheet = lazyScreen(

@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { BackgroundUpdateScope } from '../../features/updates/view/background-update-scope.tsx';
 import { UpdateEventScope } from '../../features/updates/view/update-event-scope.tsx';
-import { UpdateScreen } from '../../features/updates/view/update-screen.tsx';
 import { UpdateVisitCheckScreen } from '../../features/updates/view/update-visit-check-screen.tsx';
 import { Button } from '../../toolkit/controls/button.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
+import { UpdateScreen } from '../pages.tsx';
 import { CoveredLayer } from './covered-layer.tsx';
 import { type DirectUpdates, updateBanner } from './direct-updates.ts';
 import type { VisitGate } from './gates.ts';
