@@ -1,7 +1,6 @@
 import { memo } from 'react';
 import { createRoot } from 'react-dom/client';
 import { VirtuosoGrid } from 'react-virtuoso';
-import { LazyGrid, LazyScroller } from '../../../../app/toolkit/lists/lazy-scroller.tsx';
 import './tiles.css';
 
 interface Product {
@@ -65,7 +64,7 @@ function Badge({ icon, text }: { icon: keyof typeof icons; text: string }) {
   );
 }
 
-/** As many nodes as a product tile of the shop has. */
+/** A product as a page shows it that can do nothing with it. */
 const Tile = memo(function Tile({ product }: { product: Product }) {
   const price = prices.format(product.id * 1370);
   return (
@@ -111,31 +110,19 @@ const products = Array.from({ length: count }, (_, id): Product => {
   return { id, name: `${name} ${id}`, picture: pictures[id % pictures.length] ?? '' };
 });
 
-const tile = (product: Product) => <Tile product={product} />;
-const keyOf = (product: Product) => product.id;
+/** As much is built beyond the view as the application builds. */
+const beyond = { top: 390, bottom: 975 };
 
-function Ours() {
-  return (
-    <LazyScroller>
-      <div className="side">
-        <LazyGrid items={products} keyOf={keyOf} tile={tile} columns={2} gap={12} height={400} />
-      </div>
-    </LazyScroller>
-  );
-}
-
-function Theirs() {
-  return (
+const root = document.getElementById('root');
+if (root) {
+  createRoot(root).render(
     <VirtuosoGrid
       data={products}
       computeItemKey={(_, product) => product.id}
       itemContent={(_, product) => <Tile product={product} />}
       listClassName="grid"
       style={{ height: '100%' }}
-      increaseViewportBy={{ top: 390, bottom: 975 }}
-    />
+      increaseViewportBy={beyond}
+    />,
   );
 }
-
-const root = document.getElementById('root');
-if (root) createRoot(root).render(location.hash === '#theirs' ? <Theirs /> : <Ours />);
