@@ -1,6 +1,7 @@
 import type { Broadcast } from '../base/broadcast.ts';
 import { ChangeNotifier, type ValueNotifier } from '../base/change-notifier.ts';
 import type { JsonObject, JsonValue } from '../base/json.ts';
+import { sameItems } from '../base/same-items.ts';
 import type { CartLine } from '../data/cart-line.ts';
 import type { CollectionSaveState } from '../data/collections/collection-save-state.ts';
 import type { StoreRepository } from '../data/store-repository.ts';
@@ -24,7 +25,7 @@ import type { ClientSupportController } from '../features/updates/client-support
 import type { DirectUpdateConfiguration } from '../features/updates/direct-update-configuration.ts';
 import type { NavigationMode } from './application/shopper-preferences.ts';
 import type { ConnectionRetryOutcome } from './catalog/connection-retry.ts';
-import { Derived, sameItems, sameLines, sameSet } from './derived.ts';
+import { Derived } from './derived.ts';
 import type { ForegroundOrderNotice } from './events/order-hints.ts';
 import type { OpenedPush } from './events/push-services.ts';
 import { Hub, type HubOptions } from './hub.ts';
@@ -51,8 +52,6 @@ export class AppState extends ChangeNotifier {
   private readonly _featuredProducts: Derived<readonly Product[]>;
   private readonly _savedProducts: Derived<readonly Product[]>;
   private readonly _viewedProducts: Derived<readonly Product[]>;
-  private readonly _cartLines: Derived<ReadonlyMap<number, CartLine>>;
-  private readonly _favoriteIds: Derived<ReadonlySet<number>>;
 
   constructor(repository: StoreRepository, options: HubOptions) {
     super();
@@ -64,12 +63,6 @@ export class AppState extends ChangeNotifier {
     this._featuredProducts = list(() => hub.stored.featuredProducts);
     this._savedProducts = list(() => hub.saved.favorites);
     this._viewedProducts = list(() => hub.viewed.products);
-    this._cartLines = new Derived<ReadonlyMap<number, CartLine>>(
-      revision,
-      () => new Map(hub.cartLines),
-      sameLines,
-    );
-    this._favoriteIds = new Derived<ReadonlySet<number>>(revision, () => new Set(hub.favoriteIds), sameSet);
   }
 
   get repository(): StoreRepository {
@@ -229,7 +222,7 @@ export class AppState extends ChangeNotifier {
     return this._hub.listing.refresh(query);
   }
 
-  /** The newest copy of every product seen in this run. Changes in place: select single products. */
+  /** The newest copy of every product seen in this run. */
   get knownProducts(): ReadonlyMap<number, Product> {
     return this._hub.memory.known;
   }
@@ -433,7 +426,7 @@ export class AppState extends ChangeNotifier {
   }
 
   get cartLines(): ReadonlyMap<number, CartLine> {
-    return this._cartLines.value;
+    return this._hub.cart.lines;
   }
 
   get cartCount(): number {
@@ -505,7 +498,7 @@ export class AppState extends ChangeNotifier {
   // Favourites and comparison
 
   get favoriteIds(): ReadonlySet<number> {
-    return this._favoriteIds.value;
+    return this._hub.favorites.favoriteIds;
   }
 
   /** False when the shopper can't have favourites now. */

@@ -1,5 +1,3 @@
-import type { CartLine } from '../data/cart-line.ts';
-
 /**
  * Something worked out from the hub's state: at most once for each of its notices, and the same object for as
  * long as nothing in it changes, so that a view sees at a glance that there is nothing to draw.
@@ -24,19 +22,4 @@ export class Derived<T> {
     this._value = { of, at };
     return of;
   }
-}
-
-export function sameItems(a: readonly unknown[], b: readonly unknown[]): boolean {
-  return a === b || (a.length === b.length && a.every((item, index) => Object.is(item, b[index])));
-}
-
-export function sameSet(a: ReadonlySet<number>, b: ReadonlySet<number>): boolean {
-  return sameItems([...a], [...b]);
-}
-
-/** The same products in the same order and quantity; the lines themselves may be new objects. */
-export function sameLines(a: ReadonlyMap<number, CartLine>, b: ReadonlyMap<number, CartLine>): boolean {
-  const members = (lines: ReadonlyMap<number, CartLine>) =>
-    [...lines.values()].flatMap(({ product, quantity }) => [product, quantity]);
-  return sameItems(members(a), members(b));
 }

@@ -1,6 +1,5 @@
 import { type Clock, systemClock } from '../base/clock.ts';
 import type { SerialChain } from '../base/serial-chain.ts';
-import type { CartLine } from '../data/cart-line.ts';
 import { CatalogReadRetry } from '../data/catalog-read-retry.ts';
 import { CloudCart } from '../data/cloud-cart.ts';
 import { FavoritesSync } from '../data/collections/favorites-sync.ts';
@@ -113,10 +112,8 @@ export class Hub {
   readonly presence: PdpViewerPresence;
   readonly viewed = new ViewedProducts(this);
 
-  // `collections/`: what follows the shopper. First what everybody sees, then the engines that keep that in line
-  // with the account, then what the shopper can do with it.
-  readonly cartLines = new Map<number, CartLine>();
-  readonly favoriteIds: Set<number>;
+  // `collections/`: what follows the shopper. First what there is, each kept in line with the account, then what
+  // the shopper can do with it.
   readonly cart: CloudCart;
   readonly favorites: FavoritesSync;
   readonly history: RecentlyViewedSync;
@@ -186,8 +183,6 @@ export class Hub {
     this.memory = this.stored.memory;
     this.comparison = this.stored.comparison;
     this.choices = this.stored.choices;
-    this.favoriteIds = new Set(this.stored.formerFavorites);
-    for (const line of this.stored.formerCart) this.cartLines.set(line.product.id, line);
     this.saved = new SavedProducts(this, preferences, this.memory);
     this.listing = new CatalogListing(this, repository, this.memory, this.choices);
     this.readRetry = new CatalogReadRetry(
@@ -216,7 +211,7 @@ export class Hub {
       notify,
       clock,
       enabled: () => this.bootstrap.capability('cloud_favorites'),
-      favoriteIds: this.favoriteIds,
+      formerFavorites: this.stored.formerFavorites,
       confirmed: (ids) => this.saved.keepOnly(ids),
     });
     this.cart = new CloudCart({
@@ -225,15 +220,15 @@ export class Hub {
       clock,
       secureStore: platform.secureStore,
       syncAllowed: () => this.bootstrap.capability('cloud_cart'),
-      productIndex: this.memory.known,
-      lines: this.cartLines,
+      productIndex: this.memory,
+      formerLines: this.stored.formerCart,
     });
     this.history = new RecentlyViewedSync({
       auth: this.auth,
       notify,
       clock,
       enabled: () => this.bootstrap.capability('recently_viewed'),
-      knownProducts: this.memory.known,
+      knownProducts: this.memory,
       loadProduct: (id) => this.loader.load(id),
       vault: new SecureRecentlyViewedVault(platform.secureStore),
     });
@@ -272,10 +267,10 @@ export class Hub {
     const { view } = this.watchedPage;
     return new Set([
       ...this.stored.featuredProducts.map(({ id }) => id),
-      ...this.favoriteIds,
+      ...this.favorites.favoriteIds,
       ...this.viewed.products.map(({ id }) => id),
       ...this.comparison.ids,
-      ...this.cartLines.keys(),
+      ...this.cart.lines.keys(),
       ...(view ? [view.product.id] : []),
     ]);
   }

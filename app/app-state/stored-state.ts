@@ -15,7 +15,7 @@ interface StoredStateOptions {
   readonly repository: Pick<StoreRepository, 'cachedBootstrap' | 'preferences'>;
   readonly auth: Pick<AuthController, 'privateContextAllowed'>;
   /** Hears which product pages are old. */
-  readonly details: Pick<ProductDetails, 'invalidate'>;
+  readonly details: Pick<ProductDetails, 'invalidateProducts'>;
   /** The whole catalog is browsed by its photos first. */
   readonly photoExploration: boolean;
   readonly feedback: PlayFeedback;
@@ -42,7 +42,7 @@ export class StoredState {
     this.comparison = new Comparison({ preferences, writes: this.writes, memory: this.memory, notify });
     this.formerCart = readFormerCart(preferences);
     this.formerFavorites = readFormerFavorites(preferences);
-    for (const { product } of this.formerCart) this.memory.known.set(product.id, product);
+    this.memory.recall(this.formerCart.map(({ product }) => product));
   }
 
   /** The products on the home page that the shop still has. */

@@ -1,8 +1,11 @@
 import { beforeEach, describe, expect, test } from 'vitest';
+import { productDetail } from '../../sample-shop/catalog/product-json.ts';
 import { ConnectionError } from '../base/errors.ts';
 import { type JsonObject, objectList } from '../base/json.ts';
+import { Product } from '../domain/product.ts';
 import { CartScene } from './cart/cart-scene.testing.ts';
 import { CartSnapshots } from './cart/cart-snapshots.ts';
+import { CartLine } from './cart-line.ts';
 
 let phone: CartScene;
 let first: number;
@@ -219,9 +222,10 @@ describe('when something breaks', () => {
 
 describe('the guest and the account', () => {
   test('lines of the time before carts were stored become additions, once', async () => {
-    phone.lines.set(first, { product: phone.product(first), quantity: 2 } as never);
-    phone.set(second, 1);
-    await phone.cart.initialize();
+    phone.restart({}, [new CartLine(phone.product(first), 2)]);
+    const start = phone.cart.initialize();
+    phone.set(second, 1); // while the carts are being read
+    await start;
     expect(phone.stored('guest').pending).toMatchObject({
       [first]: { id: first, quantity: 2, base_quantity: 0 },
       [second]: { id: second, quantity: 1, base_quantity: 0 },
@@ -416,14 +420,14 @@ describe('removing with a way back', () => {
 
   test.each<[string, () => unknown]>([
     ['the line was added again', () => phone.set(first, 1)],
-    ['too few are left', () => phone.products.set(first, phone.product(first, { stock_quantity: 1 }))],
+    ['too few are left', () => phone.products.remember([phone.product(first, { stock_quantity: 1 })])],
     [
       'it is another product now',
-      () => phone.products.set(first, phone.product(first, { type: 'variation' })),
+      () => phone.products.remember([phone.product(first, { type: 'variation' })]),
     ],
     [
       'it can no longer be bought',
-      () => phone.products.set(first, phone.product(first, { is_in_stock: false })),
+      () => phone.products.remember([phone.product(first, { is_in_stock: false })]),
     ],
     ['somebody else uses the cart', () => phone.auth.logout()],
   ])('nothing comes back when %s', async (_, change) => {
@@ -450,7 +454,7 @@ describe('the lines', () => {
       const answer = await ask();
       // The catalog changes while the answer is on its way.
       phone.cart.catalogInvalidated();
-      phone.cart.projectCatalogProducts([phone.product(first, { name: 'Newest' }), phone.product(third)]);
+      phone.products.remember([phone.product(first, { name: 'Newest' }), phone.product(third)]);
       return answer;
     };
     phone.shop.catalog.remove(second);
@@ -459,6 +463,23 @@ describe('the lines', () => {
     expect(phone.lines.get(first)?.product.name).toBe('Newest');
     expect(phone.lines.get(second)?.product).toMatchObject(unavailable);
     expect(phone.lines.has(third)).toBe(false);
+  });
+
+  test('bring new prices, and never wipe out the photos and texts that a page has read', async () => {
+    await phone.open();
+    const { catalog } = phone.shop;
+    const [board] = catalog.list.filter(({ id, photoCount }) => photoCount > 1 && phone.onSale.includes(id));
+    if (!board) throw new Error('No product with several photos is on sale');
+    const page = new Product(productDetail(catalog, board, phone.clock.now()));
+    phone.products.remember([page], { detail: true });
+    phone.set(page.id, 1, page);
+    await phone.clock.advance(450);
+    catalog.change(page.id, { price: 4321 });
+    await phone.cart.sync();
+    const known = phone.products.get(page.id);
+    expect(known).toMatchObject({ price: 4321, description: page.description, images: page.images });
+    expect([page.images.length > 1, page.description !== '']).toEqual([true, true]);
+    expect(phone.lines.get(page.id)?.product).toBe(known);
   });
 
   test('keep apart what the shop names by the products alone', () => {

@@ -11,6 +11,7 @@ import { CartRemovals } from './cart/cart-removals.ts';
 import { CartSnapshots } from './cart/cart-snapshots.ts';
 import { CartSync } from './cart/cart-sync.ts';
 import { CurrentCart } from './cart/current-cart.ts';
+import type { ProductIndex } from './cart/product-index.ts';
 import { SecureCartVault } from './cart/secure-cart-vault.ts';
 import type { CartLine } from './cart-line.ts';
 import type { Account } from './session/account.ts';
@@ -22,10 +23,9 @@ export interface CloudCartOptions {
   /** Whether the shop offers carts that follow the account. */
   readonly syncAllowed: () => boolean;
   readonly notify: () => void;
-  /** The newest copy of every product that the application has seen; the cart adds its own. */
-  readonly productIndex: Map<number, Product>;
-  /** The cart as everybody sees it, in its order. The hub writes an edit here before it calls `changed`. */
-  readonly lines: Map<number, CartLine>;
+  readonly productIndex: ProductIndex;
+  /** What was in the cart before it belonged to accounts. */
+  readonly formerLines?: readonly CartLine[];
   readonly clock?: Clock;
   /** Lets the screen answer a touch before the carts are written. */
   readonly pause?: () => Promise<void>;
@@ -54,12 +54,12 @@ export class CloudCart {
   private _queuedEdits: CartEdit[] = [];
 
   constructor(options: CloudCartOptions) {
-    const { auth, clock = systemClock, pause = nextTask } = options;
+    const { auth, productIndex, notify, formerLines = [], clock = systemClock, pause = nextTask } = options;
     this._auth = auth;
     this._syncAllowed = options.syncAllowed;
     this._records = new CartRecords(new SecureCartVault(options.secureStore), pause);
-    this._cart = new CurrentCart(this._records, options);
-    this._exchange = new CartExchange(auth, this._records, this._snapshots);
+    this._cart = new CurrentCart(this._records, { formerLines, productIndex, notify });
+    this._exchange = new CartExchange(auth, this._records, this._snapshots, productIndex);
     this._sync = new CartSync({
       cart: this._cart,
       exchange: this._exchange,
@@ -86,6 +86,7 @@ export class CloudCart {
     return this._cart.owner;
   }
 
+  /** The cart as everybody sees it, in its order. Another map takes the place of this one when something changes. */
   get lines(): ReadonlyMap<number, CartLine> {
     return this._cart.lines;
   }
@@ -150,8 +151,10 @@ export class CloudCart {
     void this._sync.sync();
   }
 
-  /** Takes note of an edit that the lines show already. Quantity 0 removes the line. */
-  changed(product: Product, quantity: number, baseQuantity: number): void {
+  /** The shopper has changed a line: it shows at once. Quantity 0 removes it. */
+  changed(product: Product, quantity: number): void {
+    const baseQuantity = this.lines.get(product.id)?.quantity ?? 0;
+    this._cart.setLine(product, quantity);
     this._change([{ product, quantity, baseQuantity }]);
   }
 
@@ -174,7 +177,9 @@ export class CloudCart {
 
   /** Brings fresh products of the catalog into every cart that holds them. */
   projectCatalogProducts(products: Iterable<Product>): void {
-    this._snapshots.project(products, this._cart.lines, this._records.all);
+    const news = [...products];
+    this._cart.updateProducts(news);
+    this._snapshots.project(news, this._cart.lines, this._records.all);
   }
 
   /** Ends a conflict for this device's quantities, or for those of the account. */
@@ -221,13 +226,12 @@ export class CloudCart {
 
   private async _initialize(): Promise<void> {
     if (this._initialized) return;
-    const { lines } = this._cart;
     try {
       const isFirstStart = !(await this._records.load());
       if (isFirstStart) {
         // Lines of the time before carts followed the account, with everything done to them since.
         const record = this._records.of(guest);
-        for (const { product, quantity } of lines.values())
+        for (const { product, quantity } of this.lines.values())
           record.change({ product, quantity, baseQuantity: 0 });
       }
       this._cart.owner = this._accountOwner;

@@ -121,6 +121,12 @@ export class ProductDetails {
     this._write(this._marks.store());
   }
 
+  /** Makes the details and the models of these products stale. */
+  invalidateProducts(ids: ReadonlySet<number>): void {
+    const names = [...ids];
+    this.invalidate([...names.map(ProductDetails.productKey), ...names.map(ProductDetails.modelsKey)]);
+  }
+
   /** Forgets a document that no longer exists. */
   remove(key: string): void {
     this.invalidate([key]);

@@ -1,6 +1,6 @@
+import { ProductMemory } from '../../app/app-state/catalog/product-memory.ts';
 import { delay } from '../../app/base/clock.ts';
 import { BoundedHttp } from '../../app/data/bounded-http.ts';
-import { CartLine } from '../../app/data/cart-line.ts';
 import { CloudCart } from '../../app/data/cloud-cart.ts';
 import { shopOrigin } from '../../app/data/shop-address.ts';
 import { Product } from '../../app/domain/product.ts';
@@ -19,8 +19,7 @@ export class Shopper {
   private readonly _phone: Phone;
   private readonly _gate: ShopGate;
   private readonly _ledger: Ledger;
-  private readonly _lines = new Map<number, CartLine>();
-  private readonly _products = new Map<number, Product>();
+  private readonly _products = new ProductMemory({ invalidateProducts: () => undefined });
   private _removed: readonly number[] = [];
   private _undo: (() => boolean) | undefined;
 
@@ -40,14 +39,14 @@ export class Shopper {
       syncAllowed: () => true,
       notify: () => undefined,
       productIndex: this._products,
-      lines: this._lines,
     });
+    this._products.onUpdate((updated) => this.cart.projectCatalogProducts(updated.values()));
     void this.auth.restore();
     void this.cart.initialize();
   }
 
   get quantities(): Quantities {
-    return new Map([...this._lines].map(([id, { quantity }]) => [id, quantity]));
+    return new Map([...this.cart.lines].map(([id, { quantity }]) => [id, quantity]));
   }
 
   get isQuiet(): boolean {
@@ -66,18 +65,13 @@ export class Shopper {
     const before = this.quantities;
     if (quantity === (before.get(id) ?? 0)) return;
     const product = this._mark(id);
-    if (quantity > 0) this._lines.set(id, new CartLine(product, quantity));
-    else this._lines.delete(id);
-    this.cart.changed(product, quantity, before.get(id) ?? 0);
+    this.cart.changed(product, quantity);
     this._note([product], before);
   }
 
   remove(ids: readonly number[]): void {
     const before = this.quantities;
     const removed = ids.filter((id) => before.has(id)).map((id) => this._mark(id));
-    for (const product of removed) {
-      this._lines.set(product.id, new CartLine(product, before.get(product.id) ?? 0));
-    }
     this._undo = this.cart.removeWithUndo(new Set(removed.map(({ id }) => id)), () => true);
     if (!this._undo) return;
     this._note(removed, before);
@@ -86,7 +80,8 @@ export class Shopper {
 
   undo(): void {
     const before = this.quantities;
-    const restored = this._removed.map((id) => this._mark(id));
+    // A line that is back already keeps the number of the edit that brought it.
+    const restored = this._removed.filter((id) => !before.has(id)).map((id) => this._mark(id));
     if (this._undo?.()) this._note(restored, before);
     this._undo = undefined;
   }
@@ -103,7 +98,7 @@ export class Shopper {
     const prices = { price: '1000', currency_code: 'IRT' };
     const edit = this._ledger.nextEdit();
     const product = new Product({ id, type: 'simple', is_in_stock: true, prices, edit });
-    this._products.set(id, product);
+    this._products.remember([product]);
     return product;
   }
 

@@ -64,7 +64,7 @@ export class CatalogChanges {
       return;
     }
     // The shop has again what it speaks of again.
-    for (const id of change.productIds ?? []) if (id !== change.deletedId) memory.removed.delete(id);
+    for (const id of change.productIds ?? []) if (id !== change.deletedId) memory.readmit(id);
     if (!change.productIds) {
       this.count.value++;
       if (watchedPage.shownId !== undefined) void photos.refresh(watchedPage.shownId);
@@ -75,23 +75,11 @@ export class CatalogChanges {
     if (replica) this._hub.replica.schedule();
     cart.catalogInvalidated();
 
-    const affected = change.productIds && this._withRelatives(change.productIds);
+    const affected = change.productIds && memory.withRelatives(change.productIds);
     if (!affected || affected.size > 0) this._dropDetails(change, affected);
     this._markOnScreen(affected);
     if (!affected || [...affected].some((id) => cart.lines.has(id))) cart.invalidate();
     this._hub.revalidation.queue({ listing: this._concernsListing(change) });
-  }
-
-  /** Products with their models, and models with their products. */
-  private _withRelatives(named: ReadonlySet<number>): ReadonlySet<number> {
-    const affected = new Set(named);
-    if (named.size === 0) return affected;
-    for (const [id, { parentId }] of this._hub.memory.known) {
-      if (parentId < 1) continue;
-      if (named.has(id)) affected.add(parentId);
-      if (named.has(parentId)) affected.add(id);
-    }
-    return affected;
   }
 
   private _dropDetails(change: CatalogChange, affected: ReadonlySet<number> | undefined): void {

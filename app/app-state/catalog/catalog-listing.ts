@@ -203,7 +203,7 @@ export class CatalogListing {
       const kept = this._repository.cachedProducts(query).filter(({ id }) => !this._memory.removed.has(id));
       this._set({
         key,
-        products: updatedRows(query, listingOrder(query, kept), this._memory.known),
+        products: updatedRows(query, listingOrder(query, kept), this._memory),
         photoFallback: false,
         total: undefined,
         loadedPages: 0,
@@ -252,7 +252,7 @@ export class CatalogListing {
     const shown = new Set(products.map(({ id }) => id));
     const news = rows.filter(({ id }) => !shown.has(id) && shown.add(id));
     this._set({
-      products: appendRows(query, products, updatedRows(query, news, memory.known)),
+      products: appendRows(query, products, updatedRows(query, news, memory)),
       hasMore: page.hasMore,
       total: query.requiresBrowsePhoto && page.partialCoverage ? undefined : total,
       // The listing may have been read anew meanwhile, with this page in it.
@@ -300,11 +300,11 @@ export class CatalogListing {
     const state = this._state;
     const isWanted = number === 1 ? state.loading : state.loadingMore && number === state.loadedPages + 1;
     if (!page || !moment.isCurrent || !isWanted || (number === 1 && state.products.length > 0)) return;
-    const { removed, known } = this._memory;
+    const memory = this._memory;
     const shown = new Set(state.products.map(({ id }) => id));
     const rows = page.products
-      .filter(({ id }) => !removed.has(id) && !shown.has(id) && shown.add(id))
-      .map((row) => row.withCatalogUpdate(known.get(row.id) ?? row));
+      .filter(({ id }) => !memory.removed.has(id) && !shown.has(id) && shown.add(id))
+      .map((row) => row.withCatalogUpdate(memory.project(row)));
     if (rows.length === 0) return;
     const products = listingOrder(query, rows);
     if (number > 1) this._set({ previewProducts: products });
@@ -317,7 +317,7 @@ export class CatalogListing {
     const { query } = this._state;
     const ordered = listingOrder(query, rows);
     this._memory.remember(ordered);
-    return keepRows(this._state.products, updatedRows(query, ordered, this._memory.known));
+    return keepRows(this._state.products, updatedRows(query, ordered, this._memory));
   }
 
   private _takeUpdates(updated: ReadonlyMap<number, Product>): void {

@@ -1,7 +1,7 @@
+import { sameItems } from '../../base/same-items.ts';
 import { CatalogFeature } from '../../domain/catalog-feature.ts';
 import type { CatalogQuery } from '../../domain/catalog-query.ts';
 import type { Product } from '../../domain/product.ts';
-import { sameItems } from '../derived.ts';
 
 /** The rows of a listing in the order in which they are shown: where photos are browsed, those with one come first. */
 export function listingOrder(query: CatalogQuery, rows: readonly Product[]): readonly Product[] {
@@ -41,7 +41,7 @@ export function keepRows(shown: readonly Product[], next: readonly Product[]): r
 export function updatedRows(
   query: CatalogQuery,
   rows: readonly Product[],
-  newest: ReadonlyMap<number, Product>,
+  newest: Pick<ReadonlyMap<number, Product>, 'get'>,
 ): readonly Product[] {
   let hasChanged = false;
   const next = rows.flatMap((row) => {

@@ -46,7 +46,7 @@ export class ListingScene {
   readonly calls: string[] = [];
   session: string | undefined = 'a';
   readonly marks: CatalogMarks;
-  readonly memory = new ProductMemory({ invalidate: (keys) => this.calls.push(`old ${keys}`) });
+  readonly memory = new ProductMemory({ invalidateProducts: (ids) => this.calls.push(`old ${[...ids]}`) });
   readonly listing: CatalogListing;
 
   constructor({ photoExploration = false, firstPage = [] as Product[] } = {}) {

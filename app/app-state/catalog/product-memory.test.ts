@@ -4,8 +4,8 @@ import { product } from './listing-scene.testing.ts';
 import { ProductMemory } from './product-memory.ts';
 
 function newMemory() {
-  const invalidated: string[] = [];
-  const memory = new ProductMemory({ invalidate: (keys) => invalidated.push(...(keys ?? ['all'])) });
+  const invalidated: number[] = [];
+  const memory = new ProductMemory({ invalidateProducts: (ids) => invalidated.push(...ids) });
   return { memory, invalidated };
 }
 
@@ -15,7 +15,7 @@ test('a row never wipes out what a page has read, but price and stock follow the
     detail: true,
   });
   memory.remember([product(1, { name: 'New' })]);
-  expect(memory.known.get(1)?.json).toMatchObject({
+  expect(memory.get(1)?.json).toMatchObject({
     name: 'New',
     description: 'Long',
     stock_quantity: null,
@@ -24,8 +24,8 @@ test('a row never wipes out what a page has read, but price and stock follow the
 });
 
 test.each([
-  ['another price', { prices: { price: '2' } }, ['product:1', 'product:9', 'models:1', 'models:9']],
-  ['sold out', { is_in_stock: false }, ['product:1', 'product:9', 'models:1', 'models:9']],
+  ['another price', { prices: { price: '2' } }, [1, 9]],
+  ['sold out', { is_in_stock: false }, [1, 9]],
   ['another name', { name: 'New' }, []],
 ])('%s makes the pages of the product and its family old, or not', (_, change, expected) => {
   const { memory, invalidated } = newMemory();
@@ -35,14 +35,24 @@ test.each([
   expect(invalidated).toEqual(expected);
 });
 
+test('a kept copy stands in for what is not known, and what was handed out never changes', () => {
+  const { memory } = newMemory();
+  memory.remember([product(1, { name: 'New' })]);
+  const before = memory.known;
+  memory.recall([product(1, { name: 'Old' }), product(2, { name: 'Kept' })]);
+  memory.remember([product(2)]);
+  expect([...memory.known.values()].map(({ name }) => name)).toEqual(['New', product(2).name]);
+  expect(before.size).toBe(1);
+});
+
 test('removed products stay away, and an unchanged copy stays the same object', () => {
   const { memory } = newMemory();
   const heard: (readonly Product[])[] = [];
   memory.onUpdate((updated) => heard.push([...updated.values()]));
   memory.remember([product(1)]);
-  const known = memory.known.get(1);
+  const known = memory.get(1);
   memory.remember([product(1)]);
-  expect(memory.known.get(1)).toBe(known);
+  expect(memory.get(1)).toBe(known);
   memory.remove(1);
   memory.remember([product(1)]);
   expect([memory.known.size, heard]).toEqual([0, [[known], [known]]]);

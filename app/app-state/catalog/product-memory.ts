@@ -1,24 +1,45 @@
 import type { JsonObject } from '../../base/json.ts';
 import { sameJson } from '../../base/same-json.ts';
-import { ProductDetails } from '../../data/product-details.ts';
+import type { ProductDetails } from '../../data/product-details.ts';
 import { Product } from '../../domain/product.ts';
 
 type UpdateListener = (updated: ReadonlyMap<number, Product>) => void;
 
 /**
  * The newest copy of every product that was seen, so that all places show one and the same. A copy in which
- * nothing changes stays the same object.
+ * nothing changes stays the same object. Whoever learns something of a product tells it here.
  */
 export class ProductMemory {
   /** In the order in which they were first seen. */
-  readonly known = new Map<number, Product>();
-  /** What the shop no longer has. */
-  readonly removed = new Set<number>();
-  private readonly _details: Pick<ProductDetails, 'invalidate'>;
+  private readonly _newest = new Map<number, Product>();
+  /** The copy that was handed out, until something changes. */
+  private _known: ReadonlyMap<number, Product> | undefined;
+  private _removed: ReadonlySet<number> = new Set();
+  private readonly _details: Pick<ProductDetails, 'invalidateProducts'>;
   private readonly _listeners: UpdateListener[] = [];
 
-  constructor(details: Pick<ProductDetails, 'invalidate'>) {
+  constructor(details: Pick<ProductDetails, 'invalidateProducts'>) {
     this._details = details;
+  }
+
+  /** All of them, in the order in which they were first seen. For a single product `get` is the shorter way. */
+  get known(): ReadonlyMap<number, Product> {
+    this._known ??= new Map(this._newest);
+    return this._known;
+  }
+
+  /** What the shop no longer has. */
+  get removed(): ReadonlySet<number> {
+    return this._removed;
+  }
+
+  get(id: number): Product | undefined {
+    return this._newest.get(id);
+  }
+
+  /** The newest copy of a product, or the given one when it was never seen. */
+  project(product: Product): Product {
+    return this._newest.get(product.id) ?? product;
   }
 
   /** Hears of every product that is remembered, with its newest copy. */
@@ -31,29 +52,55 @@ export class ProductMemory {
     const updated = new Map<number, Product>();
     for (const row of products) {
       const { id } = row;
-      if (this.removed.has(id)) continue;
-      const known = this.known.get(id);
-      if (known && !detail && !sameCommerce(known, row)) this._invalidateDetails(row);
+      if (this._removed.has(id)) continue;
+      const known = this._newest.get(id);
+      if (known && !detail && !sameCommerce(known, row)) {
+        this._details.invalidateProducts(new Set([id, familyIdOf(row)]));
+      }
       const newest = known ? merged(known, row) : row.withoutSearchMatch;
-      this.known.set(id, newest);
+      this._keep(id, newest);
       updated.set(id, newest);
     }
     if (updated.size > 0) for (const listener of this._listeners) listener(updated);
   }
 
-  /** The newest copy of a product, or the given one when it was never seen. */
-  project(product: Product): Product {
-    return this.known.get(product.id) ?? product;
+  /** Takes in copies that were kept since an earlier time: they stand in for products of which nothing newer is known. */
+  recall(products: Iterable<Product>): void {
+    for (const product of products) {
+      const { id } = product;
+      if (!this._newest.has(id) && !this._removed.has(id)) this._keep(id, product);
+    }
   }
 
+  /** The shop no longer has the product. */
   remove(id: number): void {
-    this.removed.add(id);
-    this.known.delete(id);
+    this._removed = new Set(this._removed).add(id);
+    if (this._newest.delete(id)) this._known = undefined;
   }
 
-  private _invalidateDetails(product: Product): void {
-    const ids = [...new Set([product.id, familyIdOf(product)])];
-    this._details.invalidate([...ids.map(ProductDetails.productKey), ...ids.map(ProductDetails.modelsKey)]);
+  /** The shop speaks of the product again; whether it was removed until now. */
+  readmit(id: number): boolean {
+    if (!this._removed.has(id)) return false;
+    this._removed = new Set([...this._removed].filter((other) => other !== id));
+    return true;
+  }
+
+  /** Products with their models, and models with their products. */
+  withRelatives(ids: ReadonlySet<number>): ReadonlySet<number> {
+    const relatives = new Set(ids);
+    if (ids.size === 0) return relatives;
+    for (const [id, { parentId }] of this._newest) {
+      if (parentId < 1) continue;
+      if (ids.has(id)) relatives.add(parentId);
+      if (ids.has(parentId)) relatives.add(id);
+    }
+    return relatives;
+  }
+
+  private _keep(id: number, product: Product): void {
+    if (this._newest.get(id) === product) return;
+    this._newest.set(id, product);
+    this._known = undefined;
   }
 }
 

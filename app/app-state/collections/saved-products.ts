@@ -2,6 +2,7 @@ import { type JsonObject, objectList, parseJson } from '../../base/json.ts';
 import { nextTask } from '../../base/next-task.ts';
 import type { SerialChain } from '../../base/serial-chain.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
+import type { FavoritesSync } from '../../data/collections/favorites-sync.ts';
 import { Product } from '../../domain/product.ts';
 import type { Preferences } from '../../platform/platform.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
@@ -11,7 +12,7 @@ import { removeFormerCart } from './former-collections.ts';
 interface Surroundings {
   /** The hub's own settings are written one after another. */
   readonly writes: SerialChain;
-  readonly favoriteIds: ReadonlySet<number>;
+  readonly favorites: Pick<FavoritesSync, 'favoriteIds'>;
   readonly cart: Pick<CloudCart, 'initialized' | 'stored'>;
   readonly loader: Pick<ProductLoader, 'load'>;
 }
@@ -33,9 +34,9 @@ export class SavedProducts {
     this._memory = memory;
     for (const json of objectList(parseJson(preferences.getString(key) ?? ''))) {
       const product = new Product(json);
-      memory.known.set(product.id, product);
       this._copies.set(product.id, product);
     }
+    memory.recall(this._copies.values());
     memory.onUpdate((updated) => {
       for (const [id, product] of updated) if (this._copies.has(id)) this._copy(id, product);
     });
@@ -43,8 +44,8 @@ export class SavedProducts {
 
   /** The favourites that are known and can be shown, in the order in which they were saved. */
   get favorites(): readonly Product[] {
-    return [...this._hub.favoriteIds]
-      .map((id) => this._memory.known.get(id))
+    return [...this._hub.favorites.favoriteIds]
+      .map((id) => this._memory.get(id))
       .filter((product) => product !== undefined)
       .filter((product) => product.isPublicCatalogItem);
   }
@@ -78,7 +79,7 @@ export class SavedProducts {
   /** A favourite that can't be loaded is missing until the next time. */
   private async _loadMissing(favoriteIds: ReadonlySet<number>): Promise<void> {
     const { loader } = this._hub;
-    const missing = [...favoriteIds].filter((id) => !this._memory.known.has(id));
+    const missing = [...favoriteIds].filter((id) => !this._memory.get(id));
     for (let from = 0; from < missing.length; from += loadedAtOnce) {
       await Promise.allSettled(missing.slice(from, from + loadedAtOnce).map((id) => loader.load(id)));
     }

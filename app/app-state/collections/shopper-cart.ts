@@ -1,4 +1,4 @@
-import { CartLine } from '../../data/cart-line.ts';
+import type { CartLine } from '../../data/cart-line.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
 import type { PlayFeedback } from '../../design/haptic.ts';
@@ -12,8 +12,6 @@ interface Surroundings {
   readonly auth: Pick<AuthController, 'mergeNeedsRecovery' | 'privateContextAllowed'>;
   readonly bootstrap: Pick<Bootstrap, 'capability'>;
   readonly memory: ProductMemory;
-  /** The cart as everybody sees it; the engine keeps it up to date. */
-  readonly cartLines: Map<number, CartLine>;
   readonly cart: CloudCart;
   readonly saved: Pick<SavedProducts, 'persist'>;
   readonly feedback: PlayFeedback;
@@ -40,7 +38,7 @@ export class ShopperCart {
   /** How many pieces there are. */
   get count(): number {
     let count = 0;
-    for (const { quantity } of this._hub.cartLines.values()) count += quantity;
+    for (const { quantity } of this._hub.cart.lines.values()) count += quantity;
     return count;
   }
 
@@ -51,18 +49,16 @@ export class ShopperCart {
 
   /** Changes a line as far as stock allows; whether anything has changed. */
   setQuantity(product: Product, quantity: number): boolean {
-    const { auth, memory, cartLines, cart, saved, feedback, notify } = this._hub;
+    const { auth, memory, cart, saved, feedback, notify } = this._hub;
     if (auth.mergeNeedsRecovery) return false;
     const newest = memory.project(product);
     const { id } = newest;
-    const before = cartLines.get(id)?.quantity ?? 0;
+    const before = cart.lines.get(id)?.quantity ?? 0;
     const target = clamp(quantity, stockOf(newest));
     if (target === before) return false;
     if (target > 0 && (memory.removed.has(id) || !newest.purchasable)) return false;
-    if (target > 0) cartLines.set(id, new CartLine(newest, target));
-    else cartLines.delete(id);
     memory.remember([newest]);
-    cart.changed(newest, target, before);
+    cart.changed(memory.project(newest), target);
     void saved.persist();
     feedback(target > before ? 'add' : 'remove');
     notify();
@@ -98,18 +94,18 @@ export class ShopperCart {
 
   /** Everything in the cart can be ordered as the shopper sees it. */
   get checkoutReady(): boolean {
-    const { auth, cart, cartLines } = this._hub;
+    const { auth, cart } = this._hub;
     return (
       !auth.mergeNeedsRecovery &&
       cart.checkoutReady &&
-      cartLines.size > 0 &&
-      [...cartLines.values()].every(({ product }) => product.purchasable)
+      cart.lines.size > 0 &&
+      [...cart.lines.values()].every(({ product }) => product.purchasable)
     );
   }
 
   /** The sum as the shopper reads it, or why there is none yet. */
   get total(): string {
-    if (this._hub.cartLines.size === 0) return '۰ تومان';
+    if (this._hub.cart.lines.size === 0) return '۰ تومان';
     const lines = this._linesInStock;
     const [first] = lines;
     if (!first) return 'کالای قابل خرید موجود نیست';
@@ -125,7 +121,7 @@ export class ShopperCart {
 
   /** The empty text when there is no single one. */
   get currency(): string {
-    if (this._hub.cartLines.size === 0) return 'IRT';
+    if (this._hub.cart.lines.size === 0) return 'IRT';
     const [currency = '', ...others] = new Set(this._linesInStock.map(({ product }) => product.currency));
     return others.length === 0 ? currency : '';
   }
@@ -136,7 +132,7 @@ export class ShopperCart {
   }
 
   private get _linesInStock(): readonly CartLine[] {
-    return [...this._hub.cartLines.values()].filter(({ product }) => product.inStock);
+    return [...this._hub.cart.lines.values()].filter(({ product }) => product.inStock);
   }
 }
 

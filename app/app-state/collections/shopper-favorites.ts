@@ -10,8 +10,6 @@ interface Surroundings {
   readonly auth: Pick<AuthController, 'hasAccount' | 'accountId' | 'mergeNeedsRecovery'>;
   readonly bootstrap: Pick<Bootstrap, 'capability'>;
   readonly memory: ProductMemory;
-  /** The account's favourites as everybody sees them; the engine keeps them up to date. */
-  readonly favoriteIds: Set<number>;
   readonly favorites: Pick<FavoritesSync, 'accountChanged' | 'changed'>;
   readonly saved: Pick<SavedProducts, 'persist'>;
   readonly feedback: PlayFeedback;
@@ -28,13 +26,11 @@ export class ShopperFavorites {
 
   /** False when the shopper can't have favourites now. */
   set(product: Product, favorite: boolean): boolean {
-    const { memory, favoriteIds, favorites, saved, feedback, notify } = this._hub;
+    const { memory, favorites, saved, feedback, notify } = this._hub;
     if (!this._isOpen || memory.removed.has(product.id)) return false;
     favorites.accountChanged(); // the change must reach the account that is signed in now
     const newest = memory.project(product);
     memory.remember([newest]);
-    if (favorite) favoriteIds.add(newest.id);
-    else favoriteIds.delete(newest.id);
     favorites.changed(newest.id, favorite);
     void saved.persist();
     feedback(favorite ? 'favorite' : 'remove');
@@ -44,11 +40,8 @@ export class ShopperFavorites {
 
   remove(ids: Iterable<number>): void {
     if (!this._isOpen) return;
-    const { favoriteIds, favorites, saved, notify } = this._hub;
-    for (const id of ids) {
-      favoriteIds.delete(id);
-      favorites.changed(id, false);
-    }
+    const { favorites, saved, notify } = this._hub;
+    for (const id of ids) favorites.changed(id, false);
     void saved.persist();
     notify();
   }

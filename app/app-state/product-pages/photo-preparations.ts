@@ -48,7 +48,7 @@ export class PhotoPreparations {
   tracks(productId: number, activities: PhotoActivities | undefined): boolean {
     if (productId <= 0) return false;
     if (productId === this._hub.watchedPage.shownId) return true;
-    const product = this._hub.memory.known.get(productId);
+    const product = this._hub.memory.get(productId);
     const known = this._activities.get(productId) ?? product?.photoActivities;
     if (known && known.size > 0) return true;
     if (!product || !activities || activities.size === 0) return false;

@@ -61,24 +61,24 @@ export class ProductLoader {
         this.remove(id);
         notify();
       }
-      const summary = memory.known.get(id);
+      const summary = memory.get(id);
       if (!allowSummary || isRefusal(error) || !summary?.isPublicCatalogItem) throw error;
       return summary;
     }
     const isFresh = details.isFreshValue(key, document);
-    const wasRemoved = memory.removed.delete(id);
-    if ((isFresh || !memory.known.has(id)) && (document !== before || wasRemoved)) {
+    const wasRemoved = memory.readmit(id);
+    if ((isFresh || !memory.get(id)) && (document !== before || wasRemoved)) {
       memory.remember([new Product(document)], { detail: true });
       notify();
     }
-    return (isFresh ? undefined : memory.known.get(id)) ?? new Product(document);
+    return (isFresh ? undefined : memory.get(id)) ?? new Product(document);
   }
 
   /** The details that are known, brought up to date with what lists have shown since. */
   detail(id: number): Product | undefined {
     const document = this._hub.details.value(ProductDetails.productKey(id));
     if (!document) return undefined;
-    const known = this._hub.memory.known.get(id);
+    const known = this._hub.memory.get(id);
     const shown = this._shown.get(id);
     if (shown?.document === document && shown.known === known) return shown.product;
     const json = known ? mergeProductPresentationSnapshot(document, known.json) : document;

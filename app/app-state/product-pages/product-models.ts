@@ -1,10 +1,10 @@
 import { type JsonObject, objectList, textForm } from '../../base/json.ts';
+import { sameItems } from '../../base/same-items.ts';
 import { ProductDetails } from '../../data/product-details.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import { Product } from '../../domain/product.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
-import { sameItems } from '../derived.ts';
 import type { ProductLoader } from './product-loader.ts';
 
 interface Surroundings {

@@ -1,10 +1,13 @@
-import { isJsonObject, type JsonObject, type JsonValue, objectList } from '../../base/json.ts';
+import { isJsonObject, type JsonObject, type JsonValue, objectList, objectMap } from '../../base/json.ts';
 import { requestUuid } from '../../base/random.ts';
+import { mergeProductPresentationSnapshot } from '../../domain/merge-product-presentation-snapshot.ts';
+import { Product } from '../../domain/product.ts';
 import type { Account } from '../session/account.ts';
 import { AuthFailure, publicBrowsingMessage } from '../session/auth-failure.ts';
 import type { CartFlight, CartRecord } from './cart-record.ts';
 import { type CartRecords, guest } from './cart-records.ts';
 import type { CartSnapshots } from './cart-snapshots.ts';
+import type { ProductIndex } from './product-index.ts';
 
 /** What the cart asks of the session. */
 type CartAccount = Pick<Account, 'hasAccount' | 'accountId' | 'isMiniApp' | 'request'>;
@@ -23,11 +26,13 @@ export class CartExchange {
   private readonly _auth: CartAccount;
   private readonly _records: CartRecords;
   private readonly _snapshots: CartSnapshots;
+  private readonly _productIndex: ProductIndex;
 
-  constructor(auth: CartAccount, records: CartRecords, snapshots: CartSnapshots) {
+  constructor(auth: CartAccount, records: CartRecords, snapshots: CartSnapshots, productIndex: ProductIndex) {
     this._auth = auth;
     this._records = records;
     this._snapshots = snapshots;
+    this._productIndex = productIndex;
   }
 
   /** Asks the shop in the name of one owner; an answer that comes after a change of account is dropped. */
@@ -122,7 +127,22 @@ export class CartExchange {
   }
 
   private _accept(record: CartRecord, { body, catalogGeneration }: CartReply): void {
-    record.accept(body, (row) => this._snapshots.catalogRow(row, catalogGeneration));
+    const rows = record.accept(body, (row) => this._snapshots.catalogRow(row, catalogGeneration));
+    // What was asked before the catalog last changed may be old.
+    if (catalogGeneration === this._snapshots.generation) this._learnFrom(rows);
+  }
+
+  /** A cart knows the price and the stock of its products, but not all their photos and texts. */
+  private _learnFrom(rows: readonly JsonObject[]): void {
+    const products = rows.map(({ product }) => new Product(objectMap(product)));
+    this._productIndex.remember(
+      products
+        .filter(({ id }) => id > 0)
+        .map((product) => {
+          const known = this._productIndex.get(product.id);
+          return known ? new Product(mergeProductPresentationSnapshot(known.json, product.json)) : product;
+        }),
+    );
   }
 
   private _checkOwner(owner: string): void {

@@ -129,15 +129,17 @@ export class CartRecord {
     this.change({ product, quantity: wanted, baseQuantity: known });
   }
 
-  /** Takes what the shop says of this cart; members that it leaves out stay as they were. */
-  accept(reply: JsonObject, asNewest: (row: JsonObject) => JsonObject): void {
+  /** Takes what the shop says of this cart, and gives the rows in it; members that it leaves out stay as they were. */
+  accept(reply: JsonObject, asNewest: (row: JsonObject) => JsonObject): readonly JsonObject[] {
     const { cart_token: token, revision, items } = reply;
     if (typeof token === 'string' && token !== '' && token !== this._token) {
       this._token = token;
       this.claimId = undefined; // it was for the move of another cart
     }
     this.revision = revision ?? this.revision;
-    if (Array.isArray(items)) this.items = objectList(items).map(asNewest);
+    if (!Array.isArray(items)) return [];
+    this.items = objectList(items).map(asNewest);
+    return this.items;
   }
 
   /** Puts the oldest edits into a batch, which must be stored before it is sent. */

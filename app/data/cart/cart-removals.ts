@@ -62,7 +62,7 @@ export class CartRemovals {
     const { sessionIdentity } = auth;
     this._makeRoom();
     this._rememberOrder();
-    for (const id of productIds) cart.lines.delete(id);
+    cart.removeLines(productIds);
     change(
       [...removal.values()].map(({ product, quantity }) => ({
         product,
@@ -96,11 +96,8 @@ export class CartRemovals {
         return false;
       restored.push(new CartLine(withChoices(current, line.product), line.quantity));
     }
-    for (const line of restored) {
-      lines.set(line.product.id, line);
-      productIndex.set(line.product.id, line.product);
-    }
-    cart.keepOrder(this._order.filter((id) => lines.has(id)));
+    productIndex.remember(restored.map(({ product }) => product));
+    cart.restoreLines(restored, this._order);
     change(restored.map(({ product, quantity }) => ({ product, quantity, baseQuantity: 0 })));
     cart.notify();
     return true;

@@ -1,6 +1,7 @@
 import { DirectClient } from '../../../sample-shop/direct-client.ts';
 import { openShop } from '../../../sample-shop/server.ts';
 import type { Shop } from '../../../sample-shop/shop.ts';
+import { ProductMemory } from '../../app-state/catalog/product-memory.ts';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
 import { isJsonObject, type JsonObject } from '../../base/json.ts';
 import { Product } from '../../domain/product.ts';
@@ -13,7 +14,7 @@ import type {
   SecureStore,
 } from '../../platform/platform.ts';
 import { BoundedHttp } from '../bounded-http.ts';
-import { CartLine } from '../cart-line.ts';
+import type { CartLine } from '../cart-line.ts';
 import { CloudCart } from '../cloud-cart.ts';
 import { shopOrigin } from '../shop-address.ts';
 
@@ -44,8 +45,8 @@ export class CartScene {
   readonly account: number;
   auth!: AuthController;
   cart!: CloudCart;
-  lines = new Map<number, CartLine>();
-  products = new Map<number, Product>();
+  /** What the application knows of products; the cart hears of it, as it does from the hub. */
+  products!: ProductMemory;
 
   /** A phone of the same shopper as another one, or of a new one. */
   constructor({ account, options }: { account?: number; options?: Partial<AuthOptions> } = {}) {
@@ -60,11 +61,10 @@ export class CartScene {
   }
 
   /** The next run of the application; whatever the old one still does is the past. */
-  restart(options: Partial<AuthOptions> = {}): void {
+  restart(options: Partial<AuthOptions> = {}, formerLines: readonly CartLine[] = []): void {
     const secureStore = this._secureStore();
     const platform = { secureStore } as Platform;
-    this.lines = new Map();
-    this.products = new Map();
+    this.products = new ProductMemory({ invalidateProducts: () => undefined });
     this.auth = new AuthController(shopOrigin.toString(), new BoundedHttp(this._http(), clock), {
       platform,
       clock,
@@ -76,9 +76,11 @@ export class CartScene {
       syncAllowed: () => this.syncAllowed,
       notify: () => this.notices++,
       productIndex: this.products,
-      lines: this.lines,
+      formerLines,
       clock,
     });
+    const { cart } = this;
+    this.products.onUpdate((updated) => cart.projectCatalogProducts(updated.values()));
   }
 
   /** Signs in and waits until the cart is that of the account. */
@@ -99,11 +101,8 @@ export class CartScene {
 
   /** What the shopper's tap does. */
   set(id: number, quantity: number, product = this.product(id)): void {
-    const before = this.lines.get(id)?.quantity ?? 0;
-    if (quantity > 0) this.lines.set(id, new CartLine(product, quantity));
-    else this.lines.delete(id);
-    this.products.set(id, product);
-    this.cart.changed(product, quantity, before);
+    this.products.remember([product]);
+    this.cart.changed(product, quantity);
   }
 
   product(id: number, more: JsonObject = {}): Product {
@@ -116,6 +115,10 @@ export class CartScene {
     const plenty = this.shop.catalog.list.filter(({ models, price }) => models.length === 0 && price);
     for (const { id, stock } of plenty) if (stock < 100) this.shop.catalog.change(id, { stock: 500 });
     return plenty.map(({ id }) => id);
+  }
+
+  get lines(): ReadonlyMap<number, CartLine> {
+    return this.cart.lines;
   }
 
   get quantities(): Record<string, number> {

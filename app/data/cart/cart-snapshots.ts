@@ -1,6 +1,6 @@
 import { isJsonObject, type JsonObject } from '../../base/json.ts';
 import type { Product } from '../../domain/product.ts';
-import { CartLine } from '../cart-line.ts';
+import type { CartLine } from '../cart-line.ts';
 import { type CartRecord, rowId } from './cart-record.ts';
 
 interface Snapshot {
@@ -23,15 +23,17 @@ export class CartSnapshots {
     return this._generation++;
   }
 
-  /** Puts fresh products of the catalog in the place of older copies. */
-  project(products: Iterable<Product>, lines: Map<number, CartLine>, records: readonly CartRecord[]): void {
+  /** Puts fresh products of the catalog in the place of older copies, where the lines or a record have them. */
+  project(
+    products: Iterable<Product>,
+    lines: ReadonlyMap<number, CartLine>,
+    records: readonly CartRecord[],
+  ): void {
     const inRows = new Set(records.flatMap((record) => record.items.map((row) => rowId(row))));
     const fresh = new Map<number, JsonObject>();
     for (const product of products) {
       const { id, json } = product;
-      const line = lines.get(id);
-      if (!line && !inRows.has(id)) continue;
-      if (line) lines.set(id, new CartLine(product, line.quantity));
+      if (!lines.has(id) && !inRows.has(id)) continue;
       this._newest.set(id, { generation: this._generation, product: json });
       fresh.set(id, json);
     }

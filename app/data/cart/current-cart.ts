@@ -1,32 +1,38 @@
 import { Generation, type Run } from '../../base/generation.ts';
 import { intValue, type JsonObject, objectMap } from '../../base/json.ts';
+import { sameItems } from '../../base/same-items.ts';
+import { sameJson } from '../../base/same-json.ts';
 import { Product } from '../../domain/product.ts';
 import { CartLine } from '../cart-line.ts';
 import { type CartRecord, rowId } from './cart-record.ts';
 import { type CartRecords, guest } from './cart-records.ts';
+import type { ProductIndex } from './product-index.ts';
 
-interface SharedCart {
-  readonly lines: Map<number, CartLine>;
-  readonly productIndex: Map<number, Product>;
-  readonly notify: () => void;
-}
+/** By product id, in the order in which they are shown. */
+type Lines = ReadonlyMap<number, CartLine>;
 
-/** The cart of whoever uses the application now: one owner's record, and the lines that everybody sees of it. */
+/**
+ * The cart of whoever uses the application now: one owner's record, and the lines that everybody sees of it.
+ * Nobody else changes the lines.
+ */
 export class CurrentCart {
-  readonly lines: Map<number, CartLine>;
-  readonly productIndex: Map<number, Product>;
+  readonly productIndex: ProductIndex;
   readonly notify: () => void;
   /** What the shopper should know about the state of the cart. */
   message: string | undefined;
   private readonly _records: CartRecords;
   private readonly _owners = new Generation();
   private _owner = guest;
+  private _lines: Lines;
 
-  constructor(records: CartRecords, { lines, productIndex, notify }: SharedCart) {
-    this.lines = lines;
-    this.productIndex = productIndex;
-    this.notify = notify;
+  constructor(
+    records: CartRecords,
+    options: { formerLines: readonly CartLine[]; productIndex: ProductIndex; notify: () => void },
+  ) {
+    this.productIndex = options.productIndex;
+    this.notify = options.notify;
     this._records = records;
+    this._lines = new Map(options.formerLines.map((line) => [line.product.id, line]));
   }
 
   get owner(): string {
@@ -59,6 +65,11 @@ export class CurrentCart {
     return this.disputed.conflicts;
   }
 
+  /** Another map takes the place of this one when something in it changes. */
+  get lines(): Lines {
+    return this._lines;
+  }
+
   /** Makes the lines anew from what the shop said and what the shopper has done since. */
   showLines(): void {
     const { record, productIndex } = this;
@@ -66,43 +77,83 @@ export class CurrentCart {
     for (const row of record.items) {
       const id = rowId(row);
       const quantity = intValue(row.quantity);
-      if (id <= 0 || quantity <= 0) continue;
-      const json = objectMap(row.product);
-      const product = new Product(Object.keys(json).length > 0 ? json : unavailableProduct(id));
-      lines.set(id, new CartLine(product, quantity));
-      productIndex.set(id, product);
+      if (id > 0 && quantity > 0) lines.set(id, new CartLine(this._productOf(row), quantity));
     }
     for (const [id, edit] of record.edits) {
       if (edit.quantity <= 0) {
         lines.delete(id);
         continue;
       }
-      const product = productIndex.get(id) ?? new Product(edit.product);
+      const product = lines.get(id)?.product ?? productIndex.get(id) ?? new Product(edit.product);
       if (product.id >= 1) lines.set(id, new CartLine(product, edit.quantity));
     }
-    this._replaceLines(lines);
-    if (record.displayOrder) this._placeItems(record.displayOrder);
+    this._show(inOrder(lines, record.displayOrder ?? []));
   }
 
-  /** From now on these lines come first, in this order. */
-  keepOrder(ids: readonly number[]): void {
-    this.record.displayOrder = ids;
-    this._placeItems(ids);
+  /** Quantity 0 removes the line. */
+  setLine(product: Product, quantity: number): void {
+    const lines = new Map(this._lines);
+    if (quantity > 0) lines.set(product.id, new CartLine(product, quantity));
+    else lines.delete(product.id);
+    this._show(lines);
   }
 
-  private _placeItems(ids: readonly number[]): void {
-    const placed = new Map<number, CartLine>();
-    for (const id of [...ids, ...this.lines.keys()]) {
-      const line = this.lines.get(id);
-      if (line) placed.set(id, line);
+  removeLines(ids: ReadonlySet<number>): void {
+    this._show(new Map([...this._lines].filter(([id]) => !ids.has(id))));
+  }
+
+  /** Puts lines back. From now on the lines come in this order. */
+  restoreLines(restored: readonly CartLine[], order: readonly number[]): void {
+    const lines = new Map(this._lines);
+    for (const line of restored) lines.set(line.product.id, line);
+    this.record.displayOrder = order.filter((id) => lines.has(id));
+    this._show(inOrder(lines, this.record.displayOrder));
+  }
+
+  /** Shows newer copies of products. */
+  updateProducts(products: Iterable<Product>): void {
+    let lines: Map<number, CartLine> | undefined;
+    for (const product of products) {
+      const line = this._lines.get(product.id);
+      if (!line || line.product === product) continue;
+      lines ??= new Map(this._lines);
+      lines.set(product.id, new CartLine(product, line.quantity));
     }
-    this._replaceLines(placed);
+    if (lines) this._show(lines);
   }
 
-  private _replaceLines(lines: ReadonlyMap<number, CartLine>): void {
-    this.lines.clear();
-    for (const [id, line] of lines) this.lines.set(id, line);
+  /** What everybody shows of the product, or else what the shop sent with the line. */
+  private _productOf(row: JsonObject): Product {
+    const id = rowId(row);
+    const json = objectMap(row.product);
+    if (Object.keys(json).length === 0) return new Product(unavailableProduct(id));
+    const known = this.productIndex.get(id);
+    if (known) return known;
+    const product = new Product(json);
+    if (product.id === id) this.productIndex.recall([product]);
+    return product;
   }
+
+  /** Lines in which nothing changes stay the same objects, and so does a map of nothing but such lines. */
+  private _show(next: Lines): void {
+    const lines = new Map([...next].map(([id, line]) => [id, unchanged(this._lines.get(id), line)]));
+    if (!sameItems([...this._lines.values()], [...lines.values()])) this._lines = lines;
+  }
+}
+
+function unchanged(shown: CartLine | undefined, next: CartLine): CartLine {
+  const isSame = shown?.quantity === next.quantity && sameJson(shown.product.json, next.product.json);
+  return isSame ? shown : next;
+}
+
+/** These first, then all others as they are. */
+function inOrder(lines: Lines, ids: readonly number[]): Lines {
+  const placed = new Map<number, CartLine>();
+  for (const id of [...ids, ...lines.keys()]) {
+    const line = lines.get(id);
+    if (line) placed.set(id, line);
+  }
+  return placed;
 }
 
 function unavailableProduct(id: number): JsonObject {

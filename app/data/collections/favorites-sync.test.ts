@@ -17,7 +17,6 @@ class FavoritesScene extends AuthScene {
   /** What the account holds, and how often it was written. */
   items = [1, 2];
   revision = 0;
-  readonly favoriteIds = new Set([30, 40, -1]);
   readonly confirmed: number[][] = [];
   /** How long the products of the favourites take to load. */
   loading = Promise.resolve();
@@ -40,7 +39,7 @@ class FavoritesScene extends AuthScene {
       auth: this.auth,
       clock: this.clock,
       preferences: this.preferences,
-      favoriteIds: this.favoriteIds,
+      formerFavorites: new Set([30, 40, -1]),
       enabled: () => this.cloud,
       notify: () => undefined,
       confirmed: (ids) => {
@@ -61,10 +60,7 @@ class FavoritesScene extends AuthScene {
     return { body: { items: [...this.items], revision: this.revision } };
   };
 
-  /** As the hub does it: the shown set first. */
   set(id: number, isOn: boolean): void {
-    if (isOn) this.favoriteIds.add(id);
-    else this.favoriteIds.delete(id);
     this.favorites.changed(id, isOn);
   }
 
@@ -76,7 +72,7 @@ class FavoritesScene extends AuthScene {
   }
 
   get shown(): number[] {
-    return [...this.favoriteIds];
+    return [...this.favorites.favoriteIds];
   }
 }
 

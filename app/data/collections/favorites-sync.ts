@@ -4,6 +4,7 @@ import { StateError } from '../../base/errors.ts';
 import { Generation, type Run } from '../../base/generation.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { PassLoop } from '../../base/pass-loop.ts';
+import { sameItems } from '../../base/same-items.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import type { Preferences } from '../../platform/platform.ts';
 import type { Account } from '../session/account.ts';
@@ -29,9 +30,7 @@ export class FavoritesSync {
   private readonly _notify: () => void;
   private readonly _preferences: Preferences;
   private readonly _clock: Clock;
-  /** The hub's own set, which the screens show; it is refilled, never replaced. */
-  private readonly _favoriteIds: Set<number>;
-  /** The favourites from before there were accounts. */
+  private _favoriteIds: ReadonlySet<number> = new Set();
   private readonly _legacyFavorites: ReadonlySet<number>;
   private readonly _accounts = new Generation();
   private readonly _backOff = new BackOff(3000, 48_000);
@@ -52,8 +51,8 @@ export class FavoritesSync {
     confirmed: (favoriteIds: ReadonlySet<number>) => Promise<void>;
     notify: () => void;
     preferences: Preferences;
-    /** Holds the device's old favourites at first, and those of the account from then on. */
-    favoriteIds: Set<number>;
+    /** The favourites from before there were accounts. */
+    formerFavorites: ReadonlySet<number>;
     clock?: Clock;
   }) {
     this._auth = options.auth;
@@ -62,9 +61,7 @@ export class FavoritesSync {
     this._notify = options.notify;
     this._preferences = options.preferences;
     this._clock = options.clock ?? systemClock;
-    this._favoriteIds = options.favoriteIds;
-    this._legacyFavorites = new Set([...this._favoriteIds].filter((id) => id > 0));
-    this._favoriteIds.clear();
+    this._legacyFavorites = new Set([...options.formerFavorites].filter((id) => id > 0));
     this._auth.addListener(() => this.accountChanged());
   }
 
@@ -78,6 +75,11 @@ export class FavoritesSync {
     return result;
   }
 
+  /** The favourites as the shopper sees them, in their order. Another set takes the place of this one when they change. */
+  get favoriteIds(): ReadonlySet<number> {
+    return this._favoriteIds;
+  }
+
   /** Brings device and account together; never fails. */
   async sync(): Promise<void> {
     if (this._maySync) await this._passes.join();
@@ -88,13 +90,14 @@ export class FavoritesSync {
     if (this._maySync) void this._passes.request();
   }
 
-  /** The shopper has changed a favourite, and the shown set already says so. */
+  /** The shopper has changed a favourite: it shows at once. */
   changed(productId: number, isOn: boolean): void {
     if (!this._isSignedIn) {
-      this._favoriteIds.clear();
+      this._show(new Set());
       this._notify();
       return;
     }
+    this._show(FavoritesSync.apply(this._favoriteIds, new Map([[productId, isOn]])));
     this._pendingChanges.set(productId, isOn);
     void this._persist();
     this._syncAfter(gatheringMs);
@@ -117,10 +120,8 @@ export class FavoritesSync {
     if (this.legacyFavoriteCount === 0) return true;
     const account = this._accounts.join();
     this._legacyConsent = true;
-    for (const id of this._legacyFavorites) {
-      this._favoriteIds.add(id);
-      this._pendingChanges.set(id, true);
-    }
+    for (const id of this._legacyFavorites) this._pendingChanges.set(id, true);
+    this._show(new Set([...this._favoriteIds, ...this._legacyFavorites]));
     await this._persist();
     if (account.stale) return false;
     this._notify();
@@ -235,8 +236,7 @@ export class FavoritesSync {
   }
 
   private _show(items: ReadonlySet<number>): void {
-    this._favoriteIds.clear();
-    for (const id of items) this._favoriteIds.add(id);
+    if (!sameItems([...this._favoriteIds], [...items])) this._favoriteIds = items;
   }
 
   /** Ends when the favourites are on the phone; a write that failed is tried once more. */

@@ -22,7 +22,7 @@ export class RecentlyViewedSync {
   foreground = true;
   private readonly _auth: Account;
   private readonly _enabled: () => boolean;
-  private readonly _knownProducts: ReadonlyMap<number, Product>;
+  private readonly _knownProducts: Pick<ReadonlyMap<number, Product>, 'get'>;
   private readonly _loadProduct: (id: number) => Promise<Product>;
   private readonly _notify: () => void;
   private readonly _vault: Pick<SecureRecentlyViewedVault, 'read' | 'write'>;
@@ -41,7 +41,8 @@ export class RecentlyViewedSync {
     auth: Account;
     /** The shop keeps the history of accounts. */
     enabled: () => boolean;
-    knownProducts: ReadonlyMap<number, Product>;
+    /** The newest copies of products. */
+    knownProducts: Pick<ReadonlyMap<number, Product>, 'get'>;
     loadProduct: (id: number) => Promise<Product>;
     notify: () => void;
     vault: Pick<SecureRecentlyViewedVault, 'read' | 'write'>;

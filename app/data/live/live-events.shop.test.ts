@@ -84,18 +84,14 @@ test('nothing is lost and nothing comes twice when the websocket breaks in the m
 test('favourites and viewed products follow the account to another phone, also to one that was off', async () => {
   const [first, second] = [await newPhone(), await newPhone()];
   const { ordinary, variable, pinout } = shop.examples;
-  const favorite = (phone: Phone, id: number, isOn: boolean) => {
-    if (isOn) phone.run.favoriteIds.add(id);
-    else phone.run.favoriteIds.delete(id);
-    phone.run.favorites.changed(id, isOn);
-  };
+  const favorite = (phone: Phone, id: number, isOn: boolean) => phone.run.favorites.changed(id, isOn);
   favorite(first, ordinary, true);
   favorite(second, variable, true);
   first.run.history.viewed(await first.run.repository.product(ordinary));
   await clock.advance(700);
   const both = [ordinary, variable].toSorted();
   await until(() => {
-    for (const { run } of phones) expect([...run.favoriteIds].toSorted()).toEqual(both);
+    for (const { run } of phones) expect([...run.favorites.favoriteIds].toSorted()).toEqual(both);
     expect(second.run.history.products.map(({ id }) => id)).toEqual([ordinary]);
   });
 
@@ -104,11 +100,11 @@ test('favourites and viewed products follow the account to another phone, also t
   first.run.history.viewed(await first.run.repository.product(pinout));
   await clock.advance(700);
   await until(() => expect(first.run.favorites.saveState(variable)).toBe('idle'));
-  const { heard, history, favoriteIds, shopper } = await second.restart();
+  const { heard, history, favorites, shopper } = await second.restart();
   await until(() => expect(heard).toEqual(expect.arrayContaining(['favorites.updated', 'history.updated'])));
   // The shop could tell what was missed, so nothing else was read again.
   expect([shopper.connected, heard.includes('everything')]).toEqual([true, false]);
-  await until(() => expect([...favoriteIds]).toEqual([ordinary]));
+  await until(() => expect([...favorites.favoriteIds]).toEqual([ordinary]));
   await until(() => expect(history.products.map(({ id }) => id)).toEqual([pinout, ordinary]));
 });
 

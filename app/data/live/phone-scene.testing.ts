@@ -23,7 +23,6 @@ import { ShopperEvents } from './shopper-events.ts';
 
 /** One run of the application on a phone, without screens: everything that is live, tied together. */
 class ApplicationRun {
-  readonly favoriteIds = new Set<number>();
   readonly knownProducts = new Map<number, Product>();
   /** What reached the application, each with the road on which it came. */
   readonly arrived: string[] = [];
@@ -83,9 +82,18 @@ class ApplicationRun {
         this.catalog.setPresenceProduct(productId);
       },
     });
-    const { favoriteIds, knownProducts } = this;
+    const { knownProducts } = this;
     const confirmed = async () => undefined;
-    this.favorites = new FavoritesSync({ auth, clock, preferences, enabled, notify, favoriteIds, confirmed });
+    const formerFavorites = new Set<number>();
+    this.favorites = new FavoritesSync({
+      auth,
+      clock,
+      preferences,
+      enabled,
+      notify,
+      formerFavorites,
+      confirmed,
+    });
     this.history = new RecentlyViewedSync({
       auth,
       clock,
