@@ -11,6 +11,7 @@ import { DistributionScope } from './features/updates/view/distribution-scope.ts
 import type { Platform } from './platform/platform.ts';
 import { routeOfPage } from './screens/pages.tsx';
 import { HomeScreen } from './screens/root/home-screen.tsx';
+import { RootServices } from './screens/root/root-services.ts';
 import { StartFailure } from './screens/root/start-failure.tsx';
 import { ZelvoraApp } from './screens/root/zelvora-app.tsx';
 import { ZelvoraAppState } from './screens/root/zelvora-app-state.ts';
@@ -25,6 +26,7 @@ interface Start {
 /** Puts the application together and shows it in the place of whatever `page` holds. */
 export function startApplication(page: HTMLElement, { platform, appearance, policy }: Start): void {
   const root = createRootState(platform, appearance);
+  root.serve(new RootServices(root));
   createRoot(page, { onCaughtError: reportError, onUncaughtError: reportError }).render(
     <FailureBoundary fallback={() => <StartFailure />}>
       <DistributionScope policy={policy}>

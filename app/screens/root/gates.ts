@@ -7,8 +7,8 @@ import type { PageStackController } from '../../toolkit/pages/page-stack.ts';
 interface Surroundings {
   readonly hub: Pick<AppState, 'welcomed' | 'clientSupport'>;
   readonly navigator: Pick<PageStackController, 'canPop'>;
-  readonly automation: Pick<AutomationServer, 'navigated'>;
-  /** Only where the application updates itself. */
+  readonly automation: Pick<AutomationServer, 'navigated'> | undefined;
+  /** Only where the application updates itself, and not at once. */
   readonly updateService: Pick<BackgroundUpdateController, 'visitPending' | 'mandatoryUpdate'> | undefined;
 }
 
@@ -42,7 +42,7 @@ export class Gates extends ChangeNotifier {
   /** The store is the home, not the welcome. */
   get showsStore(): boolean {
     const { hub, automation } = this._root;
-    return hub.welcomed || automation.navigated || this._isRevealed;
+    return hub.welcomed || (automation?.navigated ?? false) || this._isRevealed;
   }
 
   /** A link, a story or a search leads into the store: it is the home from now on, welcomed or not. */

@@ -18,6 +18,7 @@ import type { Channels, HostValue, Platform } from '../../platform/platform.ts';
 import { NoHandlerError } from '../../platform/platform.ts';
 import { PortPreferences } from '../../platform/port-stores.ts';
 import { TestDevice } from '../../toolkit/test-device.testing.ts';
+import { RootServices } from './root-services.ts';
 import { ZelvoraAppState } from './zelvora-app-state.ts';
 
 const look: PageLook = {
@@ -147,6 +148,7 @@ export class RootScene {
       },
       { home: () => 'home', routeOf: (page) => ({ view: () => page }) },
     );
+    this.root.serve(new RootServices(this.root));
   }
 
   /** The screen appears; ends when its first frame has been drawn. */

@@ -6,11 +6,12 @@ import { isPageCovered, isPlainKey } from './plain-key.ts';
 export function ZvInteractionHost({
   onSearch,
   enabled,
-  children,
+  children = null,
 }: {
   onSearch: () => void;
   enabled: boolean;
-  children: ReactNode;
+  /** It may stand around the pages as well as beside them. */
+  children?: ReactNode;
 }) {
   const handle = useEffectEvent((event: KeyboardEvent, scroll: KeyboardScroll): boolean => {
     if (!enabled || !isPlainKey(event) || isPageCovered()) return false;

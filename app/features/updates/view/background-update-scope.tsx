@@ -10,7 +10,8 @@ export function BackgroundUpdateScope({
   notifier,
   children,
 }: {
-  notifier: BackgroundUpdateController;
+  /** None before the service is there, or where the application does not update itself. */
+  notifier: BackgroundUpdateController | undefined;
   children: ReactNode;
 }) {
   return <UpdatesContext value={notifier}>{children}</UpdatesContext>;

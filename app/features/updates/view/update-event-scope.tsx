@@ -5,7 +5,8 @@ import type { UpdateEventSync } from '../update-event-sync.ts';
 export function UpdateEventScope({
   children,
 }: {
-  sync: UpdateEventSync;
+  /** None before the service is there, or where the application does not update itself. */
+  sync: UpdateEventSync | undefined;
   available: boolean;
   active: boolean;
   preference: boolean;

@@ -1,0 +1,43 @@
+import { ZvCatalogInbox } from '../../features/catalog-exchange/view/catalog-inbox.tsx';
+import { HomeWidgetHost } from '../../features/home-widgets/view/home-widget-host.tsx';
+import { ZvInteractionHost } from '../../features/keyboard/view/interaction-host.tsx';
+import { FirstCartOrderPrompt } from '../../features/push/view/first-cart-order-prompt.tsx';
+import { DirectUpdateOffer } from '../../features/updates/view/direct-update-offer.tsx';
+import { useDistributionPolicy } from '../../features/updates/view/distribution-scope.tsx';
+import { MarketUpdateLaunchGate } from '../../features/updates/view/market-update-launch-gate.tsx';
+import { useListenable } from '../../toolkit/use-listenable.tsx';
+import type { RootServices } from './root-services.ts';
+import type { ZelvoraAppState } from './zelvora-app-state.ts';
+
+/** What accompanies the pages without a place among them: it hears keys and other phones, and may open something. */
+export function Companions({ root, services }: { root: ZelvoraAppState; services: RootServices }) {
+  const { gates, navigator, platform } = root;
+  const { updates } = services;
+  const { preferences } = platform;
+  const policy = useDistributionPolicy();
+  // The gates pass on every notice of what these hang on.
+  const { isLocked, showsStore, isClear, isInStore, isAtRest } = useListenable(gates, (state) => ({
+    isLocked: state.isLocked,
+    showsStore: state.showsStore,
+    isClear: state.isClear,
+    isInStore: state.showsStore && state.isClear && state.support === undefined,
+    isAtRest: root.isAtRest,
+  }));
+  return (
+    <>
+      <ZvInteractionHost onSearch={root.search} enabled={!isLocked} />
+      <HomeWidgetHost />
+      <ZvCatalogInbox navigator={navigator} active={isInStore} />
+      <FirstCartOrderPrompt navigator={navigator} active={isInStore} />
+      {showsStore && <MarketUpdateLaunchGate policy={policy} preferences={preferences} enabled={isAtRest} />}
+      {showsStore && updates && (
+        <DirectUpdateOffer
+          enabled={isAtRest && isClear}
+          preferences={preferences}
+          controller={updates.service}
+          onDownload={(requestDownloadSha) => updates.open({ requestDownloadSha })}
+        />
+      )}
+    </>
+  );
+}

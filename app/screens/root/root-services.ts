@@ -1,0 +1,179 @@
+import type { AppState } from '../../app-state/app-state.ts';
+import type { Pages } from '../../app-state/pages.ts';
+import type { Listenable, Listener, ValueNotifier } from '../../base/change-notifier.ts';
+import type { Clock } from '../../base/clock.ts';
+import { ImageWarmup } from '../../data/images/image-warmup.ts';
+import type { ViewContext } from '../../design/view-context.ts';
+import type { Product } from '../../domain/product.ts';
+import { AutomationServer } from '../../features/automation/automation-server.ts';
+import { BackgroundUpdateController } from '../../features/updates/background-update-controller.ts';
+import { DistributionPolicy } from '../../features/updates/distribution-policy.ts';
+import { UpdateEventSync } from '../../features/updates/update-event-sync.ts';
+import { LandingShopPresence } from '../../features/website-hand-off/landing-shop-presence.ts';
+import type { ApplicationState, Platform } from '../../platform/platform.ts';
+import { afterFrame } from '../../toolkit/frames.ts';
+import type { PageStackController } from '../../toolkit/pages/page-stack.ts';
+import { AccountNotices } from './account-notices.ts';
+import { DirectUpdates } from './direct-updates.ts';
+import type { Gates } from './gates.ts';
+import { LauncherAppearance } from './launcher-appearance.ts';
+import { LinkIntake } from './link-intake.ts';
+import { StoryAlerts } from './story-alerts.ts';
+import { UpdateEvents } from './update-events.ts';
+import type { ZelvoraAppState } from './zelvora-app-state.ts';
+
+/** How many products of the list have their photos fetched before the shopper gets there. */
+const warmedRows = 24;
+
+/**
+ * What reaches the application from outside, and what works behind its pages. It comes with the whole hub, once
+ * the shopper sees something: whatever belongs here costs the start nothing.
+ */
+export class RootServices {
+  readonly hub: AppState;
+  readonly pages: Pages;
+  readonly navigator: PageStackController;
+  readonly gates: Gates;
+  readonly clock: Clock;
+  readonly channels: Platform['channels'];
+  readonly catalogDialog: ValueNotifier<string | undefined>;
+  readonly landing = new LandingShopPresence();
+  readonly automation = new AutomationServer();
+  /** Only where the application updates itself. */
+  readonly updateService: BackgroundUpdateController | undefined;
+  readonly updates: DirectUpdates | undefined;
+  readonly updateEvents: UpdateEvents | undefined;
+  readonly links: LinkIntake;
+  private readonly _root: ZelvoraAppState;
+  private readonly _stories: StoryAlerts;
+  private readonly _notices: AccountNotices;
+  private readonly _launcher: LauncherAppearance;
+  private readonly _warmup: ImageWarmup;
+  private _warmed: readonly (readonly Product[])[] = [];
+  private _state: ApplicationState = 'resumed';
+
+  constructor(root: ZelvoraAppState) {
+    const { platform } = root;
+    this._root = root;
+    this.hub = root.hub;
+    this.pages = root.pages;
+    this.navigator = root.navigator;
+    this.gates = root.gates;
+    this.clock = root.clock;
+    this.channels = platform.channels;
+    this.catalogDialog = root.catalogDialog;
+    const { directUpdates } = DistributionPolicy.current;
+    this.updateService = directUpdates ? new BackgroundUpdateController(platform) : undefined;
+    this.updates = this.updateService && new DirectUpdates(this, this.updateService);
+    this.updateEvents = directUpdates
+      ? new UpdateEvents(this, platform.preferences, new UpdateEventSync())
+      : undefined;
+    this.links = new LinkIntake(this);
+    this._stories = new StoryAlerts(this);
+    this._notices = new AccountNotices(this);
+    this._launcher = new LauncherAppearance(root.appearance, this.channels);
+    this._warmup = new ImageWarmup(root.images, () => this.context !== undefined, afterFrame);
+  }
+
+  /** On whose behalf messages are shown; none while the screen is not there. */
+  get context(): ViewContext | undefined {
+    return this._root.context;
+  }
+
+  /** The screen is there: everything begins to be heard. Gives the way to end that. */
+  attach(): () => void {
+    const { hub } = this;
+    const { appearance, platform } = this._root;
+    const stops = [
+      listen(appearance, this._launcher.sync),
+      listen(hub, this._notices.retire),
+      listen(hub, this._stories.check),
+      listen(hub, this._warmThumbnails),
+      listen(hub.clientSupport, this._supportChanged),
+      listen(platform.device, this._deviceChanged),
+      ...this._attachUpdates(),
+      hub.inboxOpenRequests.listen(this._notices.openInbox),
+      hub.orderNotices.listen(this._notices.tell),
+      this.automation.listen(this.channels),
+    ];
+    this._deviceChanged();
+    this._notices.openInbox();
+    this._stories.check();
+    afterFrame(() => {
+      if (!this.context) return;
+      void this._launcher.sync();
+      this._warmThumbnails();
+      void this.links.start();
+    });
+    return () => {
+      for (const stop of stops) stop();
+      this.links.stop();
+      this._notices.dispose();
+      this._warmup.dispose();
+      void this.automation.disable();
+    };
+  }
+
+  private _attachUpdates(): readonly (() => void)[] {
+    const { hub, updates, updateEvents } = this;
+    if (!updates || !updateEvents) return [];
+    updates.start();
+    void updateEvents.configure();
+    return [
+      listen(updates.service, this._updatesChanged),
+      listen(hub, updates.configure),
+      listen(hub, updateEvents.configure),
+      () => updates.service.dispose(),
+      () => updateEvents.sync.dispose(),
+    ];
+  }
+
+  private readonly _warmThumbnails = (): void => {
+    const { featuredProducts, products } = this.hub;
+    if (this._warmed[0] === featuredProducts && this._warmed[1] === products) return;
+    this._warmed = [featuredProducts, products];
+    const photos = [...featuredProducts, ...products.slice(0, warmedRows)].map(({ cardImage }) => cardImage);
+    this._warmup.enqueue(photos.flatMap((photo) => (photo?.thumbnailUrl ? [photo.thumbnailUrl] : [])));
+  };
+
+  private readonly _supportChanged = (): void => {
+    if (!this.context || this.hub.clientSupport.blocksStore) return;
+    this._stories.check();
+    this._notices.openInbox();
+    void this.links.openParked();
+    this.updates?.openIfRequested();
+    this.updateEvents?.tellLaunch();
+  };
+
+  private readonly _updatesChanged = (): void => {
+    const wasLocked = this.gates.isLocked;
+    this.gates.sync();
+    this._stories.check();
+    if (wasLocked && !this.gates.isLocked) this._notices.openInbox();
+    this.updateEvents?.tellLaunch();
+    void this.updateEvents?.sync.wake();
+    this.updates?.openIfRequested();
+  };
+
+  private readonly _deviceChanged = (): void => {
+    const { state } = this._root.platform.device;
+    if (state === this._state) return;
+    this._state = state;
+    this.updateService?.lifecycle(state);
+    this.hub.lifecycle(state === 'resumed');
+    this._notices.retire();
+    if (state !== 'resumed') {
+      void this.automation.disable();
+      return;
+    }
+    void this.updateService?.checkIfStale();
+    this._stories.check();
+    this.updateEvents?.tellLaunch();
+    void this.updateEvents?.sync.wake();
+  };
+}
+
+function listen(source: Listenable, listener: Listener): () => void {
+  source.addListener(listener);
+  return () => source.removeListener(listener);
+}
