@@ -17,7 +17,7 @@ import { NetworkConfiguration } from '../features/network/network-configuration.
 import { AuthController } from '../features/sign-in/auth-controller.ts';
 import { PlatformNativeOtpWitness } from '../features/sign-in/native-otp-witness.ts';
 import { TransferManager } from '../features/transfers/transfer-manager.ts';
-import { ClientSupportController } from '../features/updates/client-support/client-support-controller.ts';
+import type { ClientSupportController } from '../features/updates/client-support/client-support-controller.ts';
 import { DirectUpdateConfiguration } from '../features/updates/direct-update-configuration.ts';
 import { DistributionPolicy } from '../features/updates/distribution-policy.ts';
 import type { Platform, Preferences } from '../platform/platform.ts';
@@ -25,9 +25,9 @@ import type { Bootstrap } from './application/bootstrap.ts';
 import { BootstrapLoad } from './application/bootstrap-load.ts';
 import { DeviceReport } from './application/device-report.ts';
 import { IdentityChanges } from './application/identity-changes.ts';
-import { InteractionFeedback } from './application/interaction-feedback.ts';
+import type { InteractionFeedback } from './application/interaction-feedback.ts';
 import { Lifecycle } from './application/lifecycle.ts';
-import { ShopperPreferences } from './application/shopper-preferences.ts';
+import type { ShopperPreferences } from './application/shopper-preferences.ts';
 import { StartUp } from './application/start-up.ts';
 import { StoreTabs } from './application/store-tabs.ts';
 import type { BrowseChoices } from './catalog/browse-choices.ts';
@@ -56,15 +56,11 @@ import { ProductLoader } from './product-pages/product-loader.ts';
 import { ProductModels } from './product-pages/product-models.ts';
 import { ViewedProducts } from './product-pages/viewed-products.ts';
 import { WatchedPage } from './product-pages/watched-page.ts';
-import { StoredState } from './stored-state.ts';
+import type { StoredState, StoredStateOptions } from './stored-state.ts';
 
-export interface HubOptions {
+export interface HubOptions extends StoredStateOptions {
   readonly platform: Platform;
-  /** The whole catalog is browsed by its photos first. */
-  readonly photoExploration?: boolean;
-  /** In the place of the hub's own. */
   readonly auth?: AuthController;
-  readonly clock?: Clock;
 }
 
 /**
@@ -85,7 +81,7 @@ export class Hub {
   readonly network: NetworkConfiguration;
   readonly transfers: TransferManager;
   readonly clientSupport: ClientSupportController;
-  /** What the phone knows by itself. Some of the duties below come from here. */
+  /** What the phone knows by itself. Some of the duties below come from here, and were at work before. */
   readonly stored: StoredState;
 
   // `catalog/`: the product list, and how everything on screen stays up to date. `changes` notes in `stale` what
@@ -133,8 +129,8 @@ export class Hub {
 
   // `application/`: settings, tabs, and the application's own life from its start on
   readonly bootstrap: Bootstrap;
-  readonly settings = new ShopperPreferences(this);
-  readonly interaction = new InteractionFeedback(this);
+  readonly settings: ShopperPreferences;
+  readonly interaction: InteractionFeedback;
   readonly tabs = new StoreTabs(this);
   readonly report = new DeviceReport(this);
   readonly bootstrapLoad = new BootstrapLoad(this);
@@ -144,8 +140,8 @@ export class Hub {
 
   private _contentDemand: ContentDemandController | undefined;
 
-  constructor(repository: StoreRepository, options: HubOptions, notify: () => void) {
-    const { platform, clock = systemClock, photoExploration = false } = options;
+  constructor(repository: StoreRepository, options: HubOptions, stored: StoredState, notify: () => void) {
+    const { platform, clock = systemClock } = options;
     const { preferences } = repository;
     this.repository = repository;
     this.platform = platform;
@@ -159,30 +155,20 @@ export class Hub {
     repository.searchIdentityHeaders = () => this.auth.catalogSearchIdentityHeaders();
     // Before the collections listen: what belongs to the shopper before is gone when they turn to the new one.
     this.auth.addListener(() => this.identity.sessionChanged());
-    this.clientSupport = new ClientSupportController({
-      enabled: DistributionPolicy.current.verified,
-      preferences,
-      channels: platform.channels,
-      request: (distribution, versionCode) => repository.clientSupport(distribution, versionCode),
-      clock,
-    });
 
     this.details = new ProductDetails(preferences, repository.storage, clock);
     this.details.onScreen = () => this.watchedPage.keys;
     this.marks = new CatalogMarks(this.auth);
-    this.stored = new StoredState({
-      repository,
-      auth: this.auth,
-      details: this.details,
-      photoExploration,
-      feedback: this.feedback,
-      notify,
-    });
-    this.writes = this.stored.writes;
-    this.bootstrap = this.stored.bootstrap;
-    this.memory = this.stored.memory;
-    this.comparison = this.stored.comparison;
-    this.choices = this.stored.choices;
+    this.stored = stored;
+    stored.complete({ repository, details: this.details });
+    this.writes = stored.writes;
+    this.settings = stored.settings;
+    this.interaction = stored.interaction;
+    this.clientSupport = stored.clientSupport;
+    this.bootstrap = stored.bootstrap;
+    this.memory = stored.memory;
+    this.comparison = stored.comparison;
+    this.choices = stored.choices;
     this.saved = new SavedProducts(this, preferences, this.memory);
     this.listing = new CatalogListing(this, repository, this.memory, this.choices);
     this.readRetry = new CatalogReadRetry(
@@ -196,7 +182,14 @@ export class Hub {
 
     this.orderHints = new OrderHints(this, clock);
     this.intake = new EventIntake(this, clock);
-    this.live = new LiveConnections(this, { platform, preferences, clock, repository, auth: this.auth });
+    this.live = new LiveConnections(this, {
+      platform,
+      preferences,
+      clock,
+      repository,
+      auth: this.auth,
+      reconnects: stored.reconnects,
+    });
     this.live.followForeground();
     this.presence = new PdpViewerPresence({
       write: (productId, tabId, active) => repository.writeViewerPresence(productId, tabId, active),
@@ -211,7 +204,7 @@ export class Hub {
       notify,
       clock,
       enabled: () => this.bootstrap.capability('cloud_favorites'),
-      formerFavorites: this.stored.formerFavorites,
+      formerFavorites: stored.formerFavorites,
       confirmed: (ids) => this.saved.keepOnly(ids),
     });
     this.cart = new CloudCart({
@@ -221,7 +214,7 @@ export class Hub {
       secureStore: platform.secureStore,
       syncAllowed: () => this.bootstrap.capability('cloud_cart'),
       productIndex: this.memory,
-      formerLines: this.stored.formerCart,
+      formerLines: stored.formerCart,
     });
     this.history = new RecentlyViewedSync({
       auth: this.auth,

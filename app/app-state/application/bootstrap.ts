@@ -1,9 +1,10 @@
 import { isJsonObject, type JsonObject, type JsonValue, objectList } from '../../base/json.ts';
 import { sameJson } from '../../base/same-json.ts';
-import type { StoreRepository } from '../../data/store-repository.ts';
+import { bootstrapKey, readStoredBootstrap } from '../../data/stored-bootstrap.ts';
 import { Category } from '../../domain/category.ts';
 import { Product } from '../../domain/product.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
+import type { Preferences } from '../../platform/platform.ts';
 
 /** Open to everybody, also where only public browsing is allowed. */
 const publicCapabilities = new Set(['catalog', 'product_models', 'sse']);
@@ -22,16 +23,10 @@ export class Bootstrap {
     | { readonly of: JsonValue | undefined; readonly products: readonly Product[] }
     | undefined;
 
-  constructor({
-    repository,
-    auth,
-  }: {
-    repository: Pick<StoreRepository, 'cachedBootstrap' | 'preferences'>;
-    auth: Pick<AuthController, 'privateContextAllowed'>;
-  }) {
+  constructor(preferences: Preferences, auth: Pick<AuthController, 'privateContextAllowed'>) {
     this._auth = auth;
-    this._document = repository.cachedBootstrap();
-    this._known = repository.preferences.has('bootstrap');
+    this._document = readStoredBootstrap(preferences);
+    this._known = preferences.has(bootstrapKey);
     this._categories = categoriesIn(this._document);
   }
 

@@ -1,4 +1,4 @@
-import { ValueNotifier } from '../../base/change-notifier.ts';
+import type { ValueNotifier } from '../../base/change-notifier.ts';
 import type { Clock } from '../../base/clock.ts';
 import { accountEventActivity } from '../../data/live/account-event-activity.ts';
 import { AccountEvents } from '../../data/live/account-events.ts';
@@ -22,6 +22,8 @@ interface Parts {
   readonly clock: Clock;
   readonly auth: AuthController;
   readonly repository: Pick<StoreRepository, 'catalogQueryTransport' | 'catalogReplicaEligible'>;
+  /** Is raised when the websocket is there after an outage, also one at the start. */
+  readonly reconnects: ValueNotifier<number>;
 }
 
 interface Surroundings {
@@ -42,8 +44,6 @@ const safetyEvery = 120_000;
  * public stream for the catalog and the account's own reader for the account.
  */
 export class LiveConnections {
-  /** Rises when the websocket is there after an outage, also one at the start. */
-  readonly reconnects = new ValueNotifier(0);
   private readonly _hub: Surroundings;
   private readonly _parts: Parts;
   private readonly _shopper: ShopperEvents;
@@ -137,7 +137,7 @@ export class LiveConnections {
     if (connected) {
       this._catalog.stop();
       if (this._mayHaveMissedNews) {
-        this.reconnects.value++;
+        this._parts.reconnects.value++;
         changes.suspectAll();
         replica.schedule();
         presence.reconcile();

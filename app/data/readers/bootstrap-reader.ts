@@ -1,6 +1,6 @@
 import { buildSettings } from '../../base/build-settings.ts';
 import type { Generation } from '../../base/generation.ts';
-import { type JsonObject, objectMap, parseObject } from '../../base/json.ts';
+import { type JsonObject, objectMap } from '../../base/json.ts';
 import type { Preferences } from '../../platform/platform.ts';
 import type { BoundedHttp } from '../bounded-http.ts';
 import { textBody } from '../json-body.ts';
@@ -8,9 +8,8 @@ import type { CatalogQueryTransport } from '../query-transport/catalog-query-tra
 import { shopAddress, shopOrigin } from '../shop-address.ts';
 import { StoreApiRoutes } from '../store-api-routes.ts';
 import { StoreException } from '../store-exception.ts';
+import { bootstrapKey, readStoredBootstrap } from '../stored-bootstrap.ts';
 import type { StoreReader } from './store-reader.ts';
-
-const preferenceKey = 'bootstrap';
 
 /** The shop's word on whether this installation may still be used. */
 export interface ClientSupportResponse {
@@ -62,13 +61,13 @@ export class BootstrapReader {
     );
     this._routes.discover(discovery, shopOrigin, document);
     this._transport.configure(document.catalog_transport);
-    if (!run.stale) await this._preferences.setString(preferenceKey, JSON.stringify(document));
+    if (!run.stale) await this._preferences.setString(bootstrapKey, JSON.stringify(document));
     return document;
   }
 
   /** The document that was kept last, or an empty one. */
   cachedBootstrap(): JsonObject {
-    return parseObject(this._preferences.getString(preferenceKey));
+    return readStoredBootstrap(this._preferences);
   }
 
   /** Asks anew each time and gives whatever the shop answers. */
