@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { systemClock } from '../../base/clock.ts';
+import { FakeClock } from '../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { WorkerPictureDecoder } from '../../data/images/picture-decoder.ts';
 import { PublicImages } from '../../data/images/public-images.ts';
@@ -12,9 +12,13 @@ import '../theme/theme.css';
 
 test("the application's own picture needs no download; the shop's takes the place of what stood in", async () => {
   const media = 'https://media.zelvora.example/2024/05';
-  const server = new ScriptedPhotoServer(systemClock);
+  const clock = new FakeClock();
+  const server = new ScriptedPhotoServer(clock);
   const drawing = await new OffscreenCanvas(300, 300).getContext('2d')?.canvas.convertToBlob();
-  server.answer(`${media}/new.webp`, { chunks: [new Uint8Array((await drawing?.arrayBuffer()) ?? [])] });
+  server.answer(`${media}/new.webp`, {
+    headAfter: 1,
+    chunks: [new Uint8Array((await drawing?.arrayBuffer()) ?? [])],
+  });
   server.answer(`${media}/lost.webp`, { status: 404 });
   const images = new PublicImages(server.platform, new WorkerPictureDecoder());
   const boards = { id: 186, slug: 'arduino-boards' };
@@ -38,7 +42,10 @@ test("the application's own picture needs no download; the shop's takes the plac
   const shown = () =>
     [...screen.getByTestId('art').element().children].map((box) => box.firstElementChild?.localName);
   expect(shown()).toEqual(['img', 'img', 'img', 'svg', 'svg', 'svg']);
-  await vi.waitFor(() => expect(shown()).toEqual(['img', 'canvas', 'img', 'canvas', 'svg', 'svg']), 10_000);
+  await vi.waitFor(async () => {
+    await clock.advance(1);
+    expect(shown()).toEqual(['img', 'canvas', 'img', 'canvas', 'svg', 'svg']);
+  }, 10_000);
   expect(new Set(server.asked)).toEqual(new Set([`${media}/new.webp`, `${media}/lost.webp`]));
   const [own] = screen.getByTestId('art').element().querySelectorAll('img');
   await vi.waitFor(() => expect(own?.naturalWidth).toBe(180));
