@@ -1,3 +1,5 @@
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { MessagePortWire } from '../app/platform/message-port-wire.ts';
 import { DatabaseError, HostError, NoHandlerError } from '../app/platform/platform.ts';
@@ -109,6 +111,18 @@ test('what was stored is there after a new start, in its order and with its type
     ['zelvora.a', ''],
     ['zelvora.b', 'secret of b'],
   ]);
+});
+
+test('secrets whose key was lost are gone, and new ones are kept', async () => {
+  const first = start();
+  await first.platform.secureStore.write('old', 'secret');
+  const folder = first.host.folder.path;
+  rmSync(join(folder, 'secrets.key'));
+
+  const { secureStore } = start({ folder }).platform;
+  expect(await secureStore.read('old')).toBeUndefined();
+  await secureStore.write('new', 'other secret');
+  expect([...(await secureStore.readAll())]).toEqual([['new', 'other secret']]);
 });
 
 test('the page reaches its own folders and nothing else', async () => {

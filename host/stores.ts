@@ -3,7 +3,6 @@ import { closeSync, fsyncSync, linkSync, openSync, readFileSync, rmSync, writeSy
 import { join } from 'node:path';
 import { DatabaseSync, type StatementSync } from 'node:sqlite';
 import type { HostCalls, PageStart, PreferenceValue } from '../app/platform/contract.ts';
-import { HostError } from '../app/platform/platform.ts';
 import type { DataFolder } from './data-folder.ts';
 
 /** Preferences and secrets, one row for each key: a write is stored before it is answered. */
@@ -73,9 +72,10 @@ export class Stores {
   }
 
   private _readAll(statement: StatementSync): [string, string][] {
-    const entries = statement.all().map((row): [string, string] => {
+    const entries = statement.all().flatMap((row): [string, string][] => {
       const key = String(row.key);
-      return [key, this._decrypt(key, row.value)];
+      const value = this._decrypt(key, row.value);
+      return value === null ? [] : [[key, value]];
     });
     return entries.sort(([a], [b]) => (a < b ? -1 : 1));
   }
@@ -87,7 +87,8 @@ export class Stores {
     return Buffer.concat([nonce, cipher.update(value, 'utf8'), cipher.final(), cipher.getAuthTag()]);
   }
 
-  private _decrypt(key: string, value: unknown): string {
+  /** Null for what another key has sealed, as after a restored backup: that is lost for good. */
+  private _decrypt(key: string, value: unknown): string | null {
     try {
       const bytes = Buffer.from(value as Uint8Array);
       const decipher = createDecipheriv('aes-256-gcm', this._key, bytes.subarray(0, 12), {
@@ -96,7 +97,7 @@ export class Stores {
       decipher.setAAD(Buffer.from(key)).setAuthTag(bytes.subarray(-16));
       return decipher.update(bytes.subarray(12, -16), undefined, 'utf8') + decipher.final('utf8');
     } catch {
-      throw new HostError('unreadable', `The stored value of ${key} cannot be decrypted`);
+      return null;
     }
   }
 }

@@ -203,6 +203,7 @@ export interface Preferences {
 
 /** Texts encrypted at rest. */
 export interface SecureStore {
+  /** Nothing also when the text was encrypted with a key that is gone. */
   read(key: string): Promise<string | undefined>;
   /** Returns when the text is stored for good; fails otherwise. */
   write(key: string, value: string): Promise<void>;
