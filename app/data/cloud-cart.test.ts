@@ -143,6 +143,23 @@ describe('when something breaks', () => {
     expect(phone.atShop).toEqual({ [first]: 1, [second]: 1 });
   });
 
+  test('an edit that can not be stored is never promised for later', async () => {
+    await phone.open();
+    phone.set(first, 1);
+    await phone.clock.advance(0);
+    phone.failingWrites = Number.POSITIVE_INFINITY;
+    phone.set(second, 1);
+    await phone.clock.advance(10_000);
+    expect(phone.cart.message).toBe('ذخیره تغییرات سبد انجام نشد. دوباره تلاش کنید.');
+    phone.failingWrites = 0;
+    phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
+    await phone.clock.advance(48_000);
+    expect(phone.cart.message).toBe(offlineMessage);
+    phone.restart();
+    await Promise.all([phone.cart.initialize(), phone.auth.restore()]);
+    expect(phone.quantities).toEqual({ [first]: 1, [second]: 1 });
+  });
+
   test('a start that could not read the store is tried again by the next synchronisation', async () => {
     await phone.open();
     phone.set(first, 1);

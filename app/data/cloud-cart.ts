@@ -6,7 +6,7 @@ import type { Product } from '../domain/product.ts';
 import type { SecureStore } from '../platform/platform.ts';
 import { CartExchange } from './cart/cart-exchange.ts';
 import type { CartEdit } from './cart/cart-record.ts';
-import { CartRecords, guest } from './cart/cart-records.ts';
+import { CartRecords, guest, notStoredMessage } from './cart/cart-records.ts';
 import { CartRemovals } from './cart/cart-removals.ts';
 import { CartSnapshots } from './cart/cart-snapshots.ts';
 import { CartSync } from './cart/cart-sync.ts';
@@ -62,6 +62,7 @@ export class CloudCart {
     this._exchange = new CartExchange(auth, this._records, this._snapshots, productIndex);
     this._sync = new CartSync({
       cart: this._cart,
+      records: this._records,
       exchange: this._exchange,
       clock,
       isAllowed: () => this._initialized && this._syncAllowed(),
@@ -263,7 +264,7 @@ export class CloudCart {
     this._records.save().then(
       () => this._sync.schedule(afterEdit),
       () => {
-        this._cart.message = 'ذخیره تغییرات سبد انجام نشد. دوباره تلاش کنید.';
+        this._cart.message = notStoredMessage;
         this._cart.notify();
       },
     );

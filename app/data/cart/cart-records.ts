@@ -6,6 +6,9 @@ import type { CartVault } from './secure-cart-vault.ts';
 /** Whose cart it is: the text of an account's id, or this. */
 export const guest = 'guest';
 
+/** While the records are behind, no other words about the cart would be true. */
+export const notStoredMessage = 'ذخیره تغییرات سبد انجام نشد. دوباره تلاش کنید.';
+
 /** The carts of everybody who has used this device, and the one text in which they are stored. */
 export class CartRecords {
   private readonly _vault: CartVault;
@@ -20,6 +23,11 @@ export class CartRecords {
   constructor(vault: CartVault, pause: () => Promise<void>) {
     this._vault = vault;
     this._pause = pause;
+  }
+
+  /** The last write has failed: nobody but this run knows what the shopper has done since. */
+  get isBehind(): boolean {
+    return this._isBehind;
   }
 
   /** Everything has been stored at least once. */

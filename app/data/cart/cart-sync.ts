@@ -3,11 +3,12 @@ import type { Clock, Timer } from '../../base/clock.ts';
 import type { Run } from '../../base/generation.ts';
 import { AuthFailure } from '../session/auth-failure.ts';
 import type { CartExchange } from './cart-exchange.ts';
-import { guest } from './cart-records.ts';
+import { type CartRecords, guest, notStoredMessage } from './cart-records.ts';
 import type { CurrentCart } from './current-cart.ts';
 
 interface CartSyncOptions {
   readonly cart: CurrentCart;
+  readonly records: CartRecords;
   readonly exchange: CartExchange;
   readonly clock: Clock;
   /** Whether anything may be sent at all. */
@@ -94,8 +95,9 @@ export class CartSync {
   }
 
   private async _exchangeWith(owner: string, run: Run): Promise<boolean> {
-    const { cart, exchange, publish } = this._options;
+    const { cart, records, exchange, publish } = this._options;
     try {
+      await records.ensureSaved();
       if (owner !== guest) await exchange.claimGuest(owner);
       if (run.stale) return false;
       await exchange.syncOwner(owner);
@@ -105,10 +107,13 @@ export class CartSync {
       publish();
       return true;
     } catch (error) {
-      // The shop's own words tell more than ours, but a lost session is the sign-in's matter.
-      const isTold = error instanceof AuthFailure && error.status !== 401;
-      if (!run.stale) cart.message = isTold ? error.message : offlineMessage;
+      if (!run.stale) cart.message = records.isBehind ? notStoredMessage : messageOf(error);
       return false;
     }
   }
+}
+
+/** The shop's own words tell more than ours, but a lost session is the sign-in's matter. */
+function messageOf(error: unknown): string {
+  return error instanceof AuthFailure && error.status !== 401 ? error.message : offlineMessage;
 }
