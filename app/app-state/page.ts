@@ -3,6 +3,8 @@ import type { CatalogQuery } from '../domain/catalog-query.ts';
 import type { Category } from '../domain/category.ts';
 import type { Product } from '../domain/product.ts';
 import type { StoreLink } from '../domain/store-link.ts';
+import type { AddressLocation } from '../features/addresses/address-location.ts';
+import type { AddressMapConfig } from '../features/addresses/address-map-config.ts';
 import type { ProductOpener, ProductStory } from '../features/stories/product-story.ts';
 import type { BackgroundUpdateController } from '../features/updates/background-update-controller.ts';
 
@@ -42,7 +44,16 @@ export type Page =
   | { readonly kind: 'network' }
   | { readonly kind: 'login' }
   | { readonly kind: 'profile' }
+  /** Where the account keeps its addresses; the section counts when the shop has no address book. */
   | { readonly kind: 'addresses'; readonly section: 'billing' | 'shipping' }
+  /** The address book to choose from; see `chooseSavedAddress`. */
+  | { readonly kind: 'addressChoice'; readonly addressMap: AddressMapConfig | undefined }
+  /** The map on which the point of an address is chosen; see `pickAddressLocation`. */
+  | {
+      readonly kind: 'addressLocation';
+      readonly addressMap: AddressMapConfig | undefined;
+      readonly initial: AddressLocation | undefined;
+    }
   | { readonly kind: 'orders' }
   | { readonly kind: 'checkout' }
   /** The account's notifications, one of them marked. */

@@ -30,6 +30,13 @@ export function parseInteger(text: string): number | undefined {
   return Number.isSafeInteger(number) ? number : undefined;
 }
 
+/** Reads a text that is a decimal number and nothing else: "35.7", "-.5", "1e3" (white space around it is allowed). */
+export function parseDecimal(text: string): number | undefined {
+  if (!/^\s*[+-]?(?:[0-9]+\.?[0-9]*|\.[0-9]+)(?:e[+-]?[0-9]+)?\s*$/i.test(text)) return undefined;
+  const number = Number(text);
+  return Number.isFinite(number) ? number : undefined;
+}
+
 /** True for a JSON integer that a number holds exactly; 3.0 is 3. */
 export function isInteger(value: unknown): value is number {
   return typeof value === 'number' && Number.isSafeInteger(value);

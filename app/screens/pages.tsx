@@ -72,6 +72,8 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   login: () => ({ name: '/login/', view: () => <NotAvailablePage title="ورود" /> }),
   profile: () => ({ view: () => <NotAvailablePage title="ویرایش حساب" /> }),
   addresses: () => ({ view: () => <NotAvailablePage title="نشانی‌ها" /> }),
+  addressChoice: () => ({ view: () => <NotAvailablePage title="انتخاب نشانی" /> }),
+  addressLocation: () => ({ view: () => <NotAvailablePage title="موقعیت نشانی" /> }),
   orders: () => ({ view: () => <NotAvailablePage title="سفارش‌ها" /> }),
   checkout: () => ({ name: PwaRoute.checkoutPath, view: () => <NotAvailablePage title="تسویه حساب" /> }),
   notifications: () => ({ view: () => <NotAvailablePage title="اعلان‌های حساب" /> }),

@@ -1,5 +1,5 @@
 import { buildSettings } from '../../base/build-settings.ts';
-import { isJsonObject, type JsonObject, textForm } from '../../base/json.ts';
+import { isJsonObject, type JsonObject, parseDecimal, textForm } from '../../base/json.ts';
 import { encodeQuery, Uri } from '../../base/uri.ts';
 
 const longestLink = 2048;
@@ -44,13 +44,9 @@ export function isStoreDirectionsHttpsUri(uri: Uri): boolean {
 
 /** Latitude and longitude, when the two values are such. */
 function readPlace(values: readonly unknown[]): readonly [number, number] | undefined {
-  const [latitude, longitude] = values.map((value) => readDecimal(textForm(value)));
+  const [latitude, longitude] = values.map((value) => parseDecimal(textForm(value)));
   if (values.length !== 2 || latitude === undefined || longitude === undefined) return undefined;
   return Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180 ? [latitude, longitude] : undefined;
-}
-
-function readDecimal(text: string): number | undefined {
-  return /^\s*[+-]?(?:\d+(?:\.\d+)?|\.\d+)(?:e[+-]?\d+)?\s*$/i.test(text) ? Number(text) : undefined;
 }
 
 function decimalText(value: number): string {

@@ -1,0 +1,134 @@
+import { useRef, useState } from 'react';
+import { ValueNotifier } from '../../../base/change-notifier.ts';
+import { latinDigits } from '../../../base/digits.ts';
+import type { JsonObject } from '../../../base/json.ts';
+import { persianPhoneDisplay, persianPhoneInput } from '../../../design/text/phone-numbers.ts';
+import { useFieldFault } from '../../../toolkit/controls/form.tsx';
+import { Select } from '../../../toolkit/controls/select.tsx';
+import { TextArea, TextField } from '../../../toolkit/controls/text-field.tsx';
+import { latinDigitsInput } from '../../../toolkit/controls/text-formatter.ts';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { AddressField } from '../address-field.ts';
+import styles from './address-form-field.module.css';
+
+export interface AddressFormFieldProps {
+  /** The field as the shop describes it. */
+  readonly field: JsonObject;
+  /** The values of the whole address. */
+  readonly values: Readonly<JsonObject>;
+  readonly enabled: boolean;
+  /** Puts a star after the name of a field that must be filled in. */
+  readonly markRequired: boolean;
+  readonly onChanged: (text: string) => void;
+  /** Holds the text in place of the field itself, so that others can change it. */
+  readonly controller?: ValueNotifier<string>;
+}
+
+/**
+ * A field of an address: a text, or a choice where the shop names the values. It keeps what it holds until its
+ * `key` changes, so give it a new one when it must begin afresh.
+ */
+export function AddressFormField({ field, values, ...rest }: AddressFormFieldProps) {
+  const described = new AddressField(field, values);
+  const Control = described.options.length > 0 ? OptionField : FreeField;
+  return <Control field={described} {...rest} />;
+}
+
+type ControlProps = Omit<AddressFormFieldProps, 'field' | 'values'> & { readonly field: AddressField };
+
+function OptionField({ field, enabled, markRequired, onChanged }: ControlProps) {
+  const element = useRef<HTMLDivElement>(null);
+  const [chosen, setChosen] = useState(field.value);
+  const isKnown = field.options.some(({ value }) => value === chosen);
+  const fault = useFieldFault(element, () => field.validate(isKnown ? chosen : ''));
+  return (
+    <div ref={element}>
+      <Select
+        label={shownLabel(field, markRequired)}
+        items={field.options.map(({ value, label }) => ({
+          value,
+          label,
+          content: <span className={styles.option}>{label}</span>,
+        }))}
+        value={chosen}
+        onChange={(value) => {
+          setChosen(value);
+          onChanged(value);
+        }}
+        error={fault}
+        disabled={!enabled}
+      />
+    </div>
+  );
+}
+
+function FreeField({ field, enabled, markRequired, onChanged, controller }: ControlProps) {
+  const element = useRef<HTMLDivElement>(null);
+  const [own] = useState(() => new ValueNotifier(firstText(field)));
+  const holder = controller ?? own;
+  const text = useListenable(holder, ({ value }) => value);
+  const fault = useFieldFault(element, () => field.validate(text));
+  const isLeftToRight = field.isPhone || field.isEmail || field.isPostcode;
+  const common = {
+    label: shownLabel(field, markRequired),
+    placeholder: field.hint,
+    value: text,
+    onChange: (next: string) => {
+      holder.value = next;
+      onChanged(field.isPhone ? latinDigits(next) : next);
+    },
+    error: fault,
+    disabled: !enabled,
+    maxLength: field.maxLength,
+    autoComplete: autofillHints[field.key],
+  };
+  return (
+    <div ref={element}>
+      {field.isAddressLine ? (
+        <TextArea
+          {...common}
+          rows={field.key === 'address_1' ? 2 : 1}
+          className={field.key === 'address_1' ? styles.four : styles.two}
+        />
+      ) : (
+        <TextField
+          {...common}
+          {...keyboardOf(field)}
+          enterKeyHint="next"
+          dir={isLeftToRight ? 'ltr' : undefined}
+        />
+      )}
+    </div>
+  );
+}
+
+function shownLabel({ label, isRequired }: AddressField, markRequired: boolean): string {
+  return isRequired && markRequired ? `${label} *` : label;
+}
+
+function firstText(field: AddressField): string {
+  return field.isPhone ? persianPhoneDisplay(field.value, { groupLandline: false }) : field.value;
+}
+
+/** Which keys the phone offers, and what becomes of the digits that they write. */
+function keyboardOf({ isPhone, isEmail, isPostcode, isIranian }: AddressField) {
+  if (isPhone) return { inputMode: 'tel', formatters: [persianPhoneInput] } as const;
+  if (isEmail) return { inputMode: 'email', autoCapitalize: 'off', spellCheck: false } as const;
+  if (isPostcode && isIranian) return { inputMode: 'numeric', formatters: [latinDigitsInput] } as const;
+  return {};
+}
+
+/** By these names the phone knows what it can fill in. */
+const autofillHints: Readonly<Record<string, string>> = {
+  first_name: 'given-name',
+  last_name: 'family-name',
+  phone: 'tel',
+  email: 'email',
+  country: 'country-name',
+  state: 'address-level1',
+  city: 'address-level2',
+  address_1: 'address-line1',
+  address_2: 'address-line2',
+  postcode: 'postal-code',
+  company: 'organization',
+};

@@ -1,0 +1,75 @@
+import {
+  createContext,
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+  use,
+  useEffect,
+  useEffectEvent,
+  useState,
+} from 'react';
+import type { FormChecks } from './form-checks.ts';
+
+const FormContext = createContext<FormChecks | undefined>(undefined);
+
+/** Fields that are filled in by the phone together, and checked together by `checks.validate()`. */
+export function Form({
+  checks,
+  className,
+  children,
+}: {
+  checks: FormChecks;
+  className?: string | undefined;
+  children: ReactNode;
+}) {
+  return (
+    <FormContext value={checks}>
+      <form noValidate className={className} onSubmit={(event) => event.preventDefault()} onKeyDown={goOn}>
+        {children}
+      </form>
+    </FormContext>
+  );
+}
+
+/**
+ * The fault that a field shows: what its form has found, until it is mended. `element` holds the field's control.
+ */
+export function useFieldFault(
+  element: RefObject<HTMLElement | null>,
+  validate: () => string | undefined,
+): string | undefined {
+  const checks = use(FormContext);
+  const [wasFound, setFound] = useState(false);
+  const fault = wasFound ? validate() : undefined;
+  // Typing on never brings it back: only the next check does.
+  if (wasFound && fault === undefined) setFound(false);
+  const check = useEffectEvent(() => {
+    const isWell = validate() === undefined;
+    setFound(!isWell);
+    return isWell;
+  });
+  useEffect(
+    () =>
+      checks?.add({
+        get element() {
+          return element.current;
+        },
+        check: () => check(),
+      }),
+    [checks, element],
+  );
+  return fault;
+}
+
+/** Enter leads from a line to the next field, as the key on a phone's keyboard does. */
+function goOn(event: KeyboardEvent<HTMLFormElement>): void {
+  const { target, currentTarget: form } = event;
+  if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+  if (!(target instanceof HTMLInputElement) || target.enterKeyHint !== 'next') return;
+  event.preventDefault();
+  const fields = [...form.querySelectorAll<HTMLElement>('input, textarea, [role=combobox]')];
+  fields
+    .slice(fields.indexOf(target) + 1)
+    .find((field) => !field.matches(':disabled'))
+    ?.focus();
+}
