@@ -25,6 +25,7 @@ import type { AuthController } from '../features/sign-in/auth-controller.ts';
 import type { TransferManager } from '../features/transfers/transfer-manager.ts';
 import type { ClientSupportController } from '../features/updates/client-support/client-support-controller.ts';
 import { DirectUpdateConfiguration } from '../features/updates/direct-update-configuration.ts';
+import type { Platform } from '../platform/platform.ts';
 import type { NavigationMode } from './application/shopper-preferences.ts';
 import type { ConnectionRetryOutcome } from './catalog/connection-retry.ts';
 import type { ListingState } from './catalog/listing-state.ts';
@@ -92,6 +93,11 @@ export class StagedAppState extends ChangeNotifier {
 
   get auth(): AuthController {
     return this._hub.auth;
+  }
+
+  /** What the phone lends, for features whose pages build their own objects when they open. */
+  get platform(): Platform {
+    return this._hub.platform;
   }
 
   get network(): NetworkConfiguration {
