@@ -34,6 +34,8 @@ export class Body {
     stream.on('close', () => {
       if (!this._ended) this._fail(new Error('Broken off'));
     });
+    // A long body waits for its reader, and by now its connection may be gone.
+    if (stream.destroyed) this._fail(new Error('Broken off'));
   }
 
   /** Waits for the next bytes; `done` comes with the last ones, or with none. Several takers wait in line. */

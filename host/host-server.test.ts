@@ -8,6 +8,7 @@ import { createInterface } from 'node:readline';
 import { text } from 'node:stream/consumers';
 import { expect, test, vi } from 'vitest';
 import { WebSocket as Socket } from 'ws';
+import { ConnectionError } from '../app/base/errors.ts';
 import type { PageDocument } from '../app/platform/page-platform.ts';
 import { createPortPlatform } from '../app/platform/port-platform.ts';
 import { SocketWire } from '../app/platform/socket-wire.ts';
@@ -77,6 +78,23 @@ test('a page served from here has the whole phone over its websocket', async () 
   const fetched = await fetch(`http://127.0.0.1:${port}${address}`);
   expect((await fetched.bytes()).length).toBe(3_000_000);
   expect((await fetch(`http://127.0.0.1:${port}${address}`)).status).toBe(404);
+});
+
+test('a long download fails when the connection breaks right after its head', async () => {
+  const shop = createServer((_, response) => {
+    response.writeHead(200, { 'Content-Length': 3_000_000 });
+    response.write(Buffer.alloc(1000));
+  });
+  const { port, page, host } = await startServer({ 'zelvora.example': await listen(shop) });
+  const { platform } = openPage(port, page);
+  const file = join(platform.files.directories.cache, 'long');
+  const download = platform.http.download({ url: 'https://zelvora.example/' }, file, {
+    accept: async () => {
+      shop.closeAllConnections();
+      await vi.waitFor(() => expect(Object.keys(host.network.agent.sockets)).toEqual([]));
+    },
+  });
+  await expect(download).rejects.toThrow(ConnectionError);
 });
 
 test('long preferences stay out of the page and are there all the same', async () => {
