@@ -23,4 +23,9 @@ export const buildSettings = {
   releaseTime: 1_797_684_959,
   /** Ending of the client identifiers that the Google account service gives out. */
   googleClientIdSuffix: '.apps.googleusercontent.com',
+  /** The shop's bots on the messengers: the host of a messenger's links, and the bot's path there. */
+  messengerBots: {
+    telegram: { linkHost: 'telegram.example', botPath: '/zelvora_bot' },
+    bale: { linkHost: 'bale.example', botPath: '/zelvora_bot' },
+  },
 } as const;

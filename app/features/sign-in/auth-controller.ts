@@ -27,13 +27,16 @@ import { createShopperSocket, isShopperSocketEndpoint } from '../../data/shopper
 import type { StoreApiRoutes } from '../../data/store-api-routes.ts';
 import type { HostSocket, Platform } from '../../platform/platform.ts';
 import { AuthDuties } from './auth-duties.ts';
-import type { NativeMessagingLogin, NativeMessenger } from './native-messaging-login.ts';
+import type { PhoneContinuation } from './google-phone-continuation.ts';
+import type { ReauthenticationFailure } from './google-reauthentication.ts';
+import type { NativeMessagingLogin } from './native-messaging-login.ts';
+import type { NativeMessenger } from './native-messenger.ts';
 import type { NativeOtpWitness } from './native-otp-witness.ts';
 import { normalizePhone } from './normalize-phone.ts';
 import type { OtpChallenge } from './otp-request.ts';
 import type { PendingPhoneSignIn } from './pending-phone-sign-in.ts';
 import type { PhoneAuthenticationPath } from './phone-sign-in.ts';
-import type { RegistrationIdentity } from './registration-identity.ts';
+import type { RegistrationIdentity, RegistrationIdentityPolicy } from './registration-identity.ts';
 import { restoreSession } from './restore-session.ts';
 
 export interface AuthOptions {
@@ -342,7 +345,9 @@ export class AuthController extends ChangeNotifier implements Account {
     return this._duties.acceptance.accept(answer);
   }
 
-  /** A phone is verified for which the shop knows no account. */
+  // A new account
+
+  /** A phone is verified for which the shop knows no account. It stays for a while after its time is over. */
   get registrationGrant(): JsonObject | undefined {
     return this._duties.registration.grant;
   }
@@ -351,22 +356,85 @@ export class AuthController extends ChangeNotifier implements Account {
     return this._duties.registration.ready;
   }
 
+  /** What the shop wants to know of the new shopper; nothing when it asks for no names. */
+  get registrationIdentityPolicy(): RegistrationIdentityPolicy | undefined {
+    return this._duties.registration.identityPolicy;
+  }
+
+  /** The shop wants something that this version does not know. */
+  get registrationPolicyUnsupported(): boolean {
+    return this._duties.registration.isPolicyUnsupported;
+  }
+
+  get registrationRequestId(): string | undefined {
+    return this._duties.registration.requestId;
+  }
+
+  /** What was sent and may have reached the shop. Until its outcome is known, nothing else is sent. */
+  get registrationSubmission(): JsonObject | undefined {
+    return this._duties.registration.submission;
+  }
+
+  get registrationIdentity(): RegistrationIdentity {
+    return this._duties.registration.identity;
+  }
+
+  get registrationTermsAccepted(): boolean {
+    return this._duties.registration.termsAccepted;
+  }
+
+  /** The shopper agrees that the Google account is linked to the new account. */
+  get linkConsent(): boolean {
+    return this._duties.registration.linkConsent;
+  }
+
+  /** Rises when what was filled in is gone: a screen then shows the new state. */
   get registrationDraftRevision(): number {
     return this._duties.registration.draftRevision;
   }
 
-  // Other roads than the phone number: @notAvailable
+  /** Keeps what the shopper has filled in, also over a restart. */
+  async updateRegistrationDraft(
+    _identity: RegistrationIdentity,
+    _linkConsent: boolean,
+    _termsAccepted: boolean,
+  ): Promise<void> {
+    this._duties.steps.refuse(signInNotAvailableMessage); // @notAvailable
+  }
 
+  /** Opens the account; true when the shopper is signed in. Without an identity the draft's is sent. */
   async register(
     _identity: RegistrationIdentity | undefined,
     _linkConsent: boolean,
     _termsAccepted: boolean,
   ): Promise<boolean> {
-    return this._duties.steps.refuse(signInNotAvailableMessage);
+    return this._duties.steps.refuse(signInNotAvailableMessage); // @notAvailable
   }
 
+  // Google
+
   async signInWithGoogle(): Promise<boolean> {
-    return this._duties.steps.refuse(signInNotAvailableMessage);
+    return this._duties.steps.refuse(signInNotAvailableMessage); // @notAvailable
+  }
+
+  /** A Google account that waits for a phone to be verified with it. */
+  get googleContinuation(): PhoneContinuation | undefined {
+    return this._duties.google.held;
+  }
+
+  /** The time to verify the phone ran out: Google must be confirmed again. */
+  get googleContinuationExpired(): boolean {
+    return this._duties.google.expired;
+  }
+
+  /** Time is left to check a code. */
+  get googlePhoneLinkReady(): boolean {
+    return this._duties.google.linkReady;
+  }
+
+  /** Time is left to ask for a code and to check it. */
+  get googlePhoneRequestReady(): boolean {
+    return this._duties.google.requestReady;
   }
 
   /** Gives up a sign-in that went on beyond its first step. */
@@ -374,25 +442,39 @@ export class AuthController extends ChangeNotifier implements Account {
     return this._duties.google.cancel();
   }
 
+  /** Proves anew that the shopper holds the linked Google account; true when the shop believes it. */
   async reauthenticateGoogle(): Promise<boolean> {
-    return this._duties.steps.refuse(signInNotAvailableMessage);
+    return this._duties.steps.refuse(signInNotAvailableMessage); // @notAvailable
   }
 
+  /** @notAvailable */
   cancelGoogleReauthentication(): void {}
 
-  /** The messengers through which the shopper can sign in. */
-  get nativeMessengers(): ReadonlySet<NativeMessenger> {
-    return new Set();
+  /** Where the last such proof failed, without anything private. */
+  get reauthenticationFailure(): ReauthenticationFailure | undefined {
+    return undefined; // @notAvailable
   }
 
+  // Messengers
+
+  /** The messengers through which the shopper can sign in now. */
+  get nativeMessengers(): ReadonlySet<NativeMessenger> {
+    return new Set(); // @notAvailable
+  }
+
+  /** Takes the shop's word on which messengers it has a bot. @notAvailable */
   configureNativeMessaging(_bootstrap: JsonObject): void {}
 
+  /** Begins a sign-in through a messenger; nothing when it can't begin now. */
   startMessagingLogin(_messenger: NativeMessenger): NativeMessagingLogin | undefined {
-    return undefined;
+    return undefined; // @notAvailable
   }
 
+  // A second account
+
+  /** Begins to sign in to the account of a phone, while the present one stays open. */
   createPendingPhoneSignIn(_phone: string): PendingPhoneSignIn {
-    throw signInNotAvailable();
+    throw signInNotAvailable(); // @notAvailable
   }
 
   override dispose(): void {

@@ -1,6 +1,5 @@
 import type { Listenable } from '../../base/change-notifier.ts';
-
-export type NativeMessenger = 'telegram' | 'bale';
+import type { NativeMessenger } from './native-messenger.ts';
 
 export type MessagingPhase =
   | 'starting'
@@ -22,6 +21,8 @@ export interface NativeMessagingLogin extends Listenable {
   /** The bot hands out a code that the shopper types, instead of asking for a confirmation. */
   readonly botCode: boolean;
   readonly phase: MessagingPhase;
+  /** No phase will follow. */
+  readonly finished: boolean;
   /** Shown here and in the bot, so that the shopper can compare. */
   readonly comparisonCode: string | undefined;
   readonly botOpened: boolean;
@@ -32,4 +33,9 @@ export interface NativeMessagingLogin extends Listenable {
   submitPrivateCode(code: string, isVisible: () => boolean): Promise<void>;
   cancel(): void;
   dispose(): void;
+}
+
+/** Whether a text can be the code that a bot hands out. */
+export function validPrivateCode(text: string): boolean {
+  return /^[0-9a-fA-F]{12}$/.test(text);
 }

@@ -11,6 +11,12 @@ export interface OtpChallenge {
   readonly resendAt: number;
 }
 
+/** How long the shopper must wait for another message, 0 without a code. */
+export function secondsUntilResend(challenge: OtpChallenge | undefined, now: number): number {
+  if (!challenge) return 0;
+  return Math.min(3600, Math.max(0, Math.ceil((challenge.resendAt - now) / 1000)));
+}
+
 /**
  * The code that the shopper asked for. One id serves all repetitions for one phone, so that the shop
  * knows a repeated request whose answer was lost.

@@ -3,7 +3,7 @@ import { parseInstant } from '../../base/instant.ts';
 import { type JsonObject, objectMap, textForm } from '../../base/json.ts';
 import { requestUuid } from '../../base/random.ts';
 import type { AuthSession } from '../../data/session/auth-session.ts';
-import { RegistrationIdentity } from './registration-identity.ts';
+import { RegistrationIdentity, RegistrationIdentityPolicy } from './registration-identity.ts';
 
 /** The right to open an account for a verified phone, and what the shopper has filled in for it. */
 export class RegistrationFlow {
@@ -26,6 +26,16 @@ export class RegistrationFlow {
   get ready(): boolean {
     const expiresAt = this._expiresAt;
     return expiresAt !== undefined && expiresAt > this._session.clock.now();
+  }
+
+  /** What the shop wants to know of the new shopper; nothing when it asks for no names. */
+  get identityPolicy(): RegistrationIdentityPolicy | undefined {
+    return RegistrationIdentityPolicy.tryParse(this.grant?.identity_policy);
+  }
+
+  /** The shop wants something that this version does not know. */
+  get isPolicyUnsupported(): boolean {
+    return (this.grant?.identity_policy ?? null) !== null && !this.identityPolicy;
   }
 
   /** Takes the grant in the shop's answer; false when it holds none that is still good. */

@@ -1,0 +1,300 @@
+import { ChangeNotifier } from '../../base/change-notifier.ts';
+import { type Clock, systemClock } from '../../base/clock.ts';
+import { latinDigits } from '../../base/digits.ts';
+import { parseInstant } from '../../base/instant.ts';
+import { intValue, type JsonObject, objectMap, textForm } from '../../base/json.ts';
+import { requestUuid } from '../../base/random.ts';
+import { AuthFailure } from '../../data/session/auth-failure.ts';
+import type { AuthController } from './auth-controller.ts';
+import { normalizePhone } from './normalize-phone.ts';
+import { type OtpChallenge, secondsUntilResend } from './otp-request.ts';
+
+/** What the shopper may do with a phone that belongs to another account. */
+export type PhoneResolutionAction = 'merge_accounts' | 'sign_in_phone' | 'try_another_phone';
+
+/**
+ * Links a phone to the signed-in account: asks whether the account may have one, sends a code and checks it. It
+ * belongs to the session in which it was made, and does nothing more once that has ended. Screens only read its
+ * fields.
+ */
+export class PhoneLinkController extends ChangeNotifier {
+  readonly auth: AuthController;
+  /** The phone is proved for a merge of accounts, which settles by itself whose it is. */
+  readonly mergeReview: boolean;
+  readonly sessionId: string | undefined;
+  /** A code is being asked for or checked. */
+  busy = false;
+  /** Why the last request or check failed, in Persian. */
+  error: string | undefined;
+
+  /** The shop is being asked how the account stands. */
+  checking = false;
+  eligibilityLoaded = false;
+  eligibilityError: string | undefined;
+  phoneVerified = false;
+  /** How the account can be proved anew, such as "google". */
+  methods: readonly string[] = [];
+  /** Until when the last proof holds, in milliseconds since 1970. */
+  verifiedUntil: number | undefined;
+
+  /** The code that was sent and waits to be typed. */
+  challenge: OtpChallenge | undefined;
+  requestId: string | undefined;
+  requestPhone: string | undefined;
+  androidSms = false;
+
+  /** The phone belongs to another account: the shopper decides how to go on. */
+  reviewRequired = false;
+  /** The phone in question, or the one that was just linked. */
+  resolutionPhone: string | undefined;
+  resolutionChallengeId: string | undefined;
+  /** What the shop says about it, and which ways it offers. */
+  resolution: JsonObject = {};
+  /** The shopper has turned to another phone: this question is not asked again. */
+  dismissedChallengeId: string | undefined;
+
+  private readonly _clock: Clock;
+  private _reauthenticationRequired = false;
+  private _eligibilityGeneration = 0;
+
+  constructor(auth: AuthController, mergeReview = false, clock: Clock = systemClock) {
+    super();
+    this.auth = auth;
+    this.mergeReview = mergeReview;
+    this.sessionId = auth.sessionIdentity;
+    this._clock = clock;
+  }
+
+  get active(): boolean {
+    return !this.disposed && this.auth.hasAccount && this.auth.sessionIdentity === this.sessionId;
+  }
+
+  get canRequest(): boolean {
+    const { active, eligibilityLoaded, checking, eligibilityError, reauthRequired, reviewRequired } = this;
+    const isKnown = eligibilityLoaded && !checking && eligibilityError === undefined;
+    return active && isKnown && !reauthRequired && !reviewRequired && !this.phoneVerified;
+  }
+
+  /** The shop wants a fresh proof of who this is before it links a phone. */
+  get reauthRequired(): boolean {
+    if (this._reauthenticationRequired) return true;
+    if (!this.eligibilityLoaded || this.phoneVerified) return false;
+    return this.verifiedUntil === undefined || this.verifiedUntil <= this._clock.now();
+  }
+
+  /** Until another message can be asked for. */
+  get retrySeconds(): number {
+    return secondsUntilResend(this.challenge, this._clock.now());
+  }
+
+  allowsResolution(action: PhoneResolutionAction): boolean {
+    const { allowed_actions: allowed } = this.resolution;
+    return Array.isArray(allowed) && allowed.includes(action);
+  }
+
+  /** Whether the code for this phone should come in a message that the phone reads by itself. */
+  preferAndroidSms(phoneText: string, resend: boolean): boolean {
+    const isRepetition =
+      !resend && this.requestId !== undefined && this.requestPhone === normalizePhone(phoneText);
+    return isRepetition ? this.androidSms : this.auth.androidSmsRetriever;
+  }
+
+  /** Asks the shop how the account stands; true when it said so. */
+  async refreshEligibility(): Promise<boolean> {
+    if (!this.active || this.busy) return false;
+    const generation = ++this._eligibilityGeneration;
+    const isWanted = () => this.active && generation === this._eligibilityGeneration;
+    this.checking = true;
+    this.eligibilityLoaded = false;
+    this.eligibilityError = undefined;
+    this.notifyListeners();
+    try {
+      const answer = await this.auth.request('GET', '/account/phone/eligibility');
+      if (!isWanted()) return false;
+      this._takeEligibility(answer);
+      this.eligibilityLoaded = true;
+      this.error = undefined;
+    } catch (error) {
+      if (!isWanted()) return false;
+      this.eligibilityError =
+        error instanceof AuthFailure ? error.message : 'بررسی حساب انجام نشد. دوباره تلاش کنید.';
+    }
+    this.checking = false;
+    this.notifyListeners();
+    return this.eligibilityLoaded;
+  }
+
+  /** Sends a code to a phone; true when one is on its way. */
+  async request(
+    phoneText: string,
+    resend: boolean,
+    { androidSms = false }: { androidSms?: boolean } = {},
+  ): Promise<boolean> {
+    if (!this.active || this.busy || (resend && this.retrySeconds >= 1)) return false;
+    if (!this.canRequest) return this._refuse();
+    const phone = normalizePhone(phoneText);
+    if (phone === undefined) return this._refuse('شماره همراه را به‌درستی وارد کنید.');
+    // The shop knows a repeated request by its id: when only the answer was lost, no second message is sent.
+    if (resend || this.requestId === undefined || this.requestPhone !== phone) {
+      this.requestId = requestUuid();
+      this.requestPhone = phone;
+      this.androidSms = androidSms;
+    }
+    this.resolution = {};
+    this.resolutionPhone = undefined;
+    return this._run(async () => {
+      const answer = await this.auth.request('POST', '/account/phone/request', {
+        body: {
+          phone,
+          request_id: this.requestId ?? null,
+          ...(this.androidSms && { sms_format: 'android_hash' }),
+        },
+      });
+      if (!this.active) return false;
+      this.challenge = readChallenge(answer, phone, this._clock.now());
+      this._reauthenticationRequired = false;
+      return true;
+    });
+  }
+
+  /** Checks the code that came; true when the phone is linked. Otherwise `reviewRequired` may say more. */
+  async verify(codeText: string): Promise<boolean> {
+    const { challenge, sessionId } = this;
+    if (!this.active || this.busy || !challenge || sessionId === undefined) return false;
+    const code = latinDigits(codeText).trim();
+    if (!/^\d{6}$/.test(code)) return this._refuse('کد شش‌رقمی را وارد کنید.');
+    if (challenge.expiresAt <= this._clock.now()) {
+      return this._refuse('مهلت کد تمام شده است. کد تازه بگیرید.');
+    }
+    return this._run(async () => {
+      const answer = await this.auth.request('POST', '/account/phone/verify', {
+        body: { challenge_id: challenge.id, code },
+      });
+      if (!this.active) return false;
+      if (answer.status === 'review_required' || answer.status === 'merge_required') {
+        const { message } = answer;
+        const resolution = objectMap(answer.resolution);
+        if (typeof resolution.message !== 'string' && typeof message === 'string')
+          resolution.message = message;
+        this._review(challenge.phone, challenge.id, resolution);
+        return false;
+      }
+      const profile = objectMap(answer.profile);
+      if (answer.status !== 'linked' || objectMap(profile.identity).phone_verified !== true) {
+        throw new AuthFailure(502, 'وضعیت تأیید شماره دریافت نشد.');
+      }
+      await this.auth.acceptLinkedProfile(profile, sessionId);
+      if (!this.active) return false;
+      this.phoneVerified = true;
+      this.resolutionPhone = challenge.phone;
+      this.challenge = undefined;
+      return true;
+    });
+  }
+
+  /** The shopper turns to another phone. */
+  changePhone(): void {
+    if (!this.active || this.busy) return;
+    this.challenge = undefined;
+    this.error = undefined;
+    this.reviewRequired = false;
+    this.dismissedChallengeId = this.resolutionChallengeId;
+    this.resolutionChallengeId = undefined;
+    this.resolutionPhone = undefined;
+    this.resolution = {};
+    this.requestPhone = undefined;
+    this.requestId = undefined;
+    this.notifyListeners();
+  }
+
+  private _takeEligibility(answer: JsonObject): void {
+    const { reauthentication_required: reauthentication, phone_verified: verified, methods } = answer;
+    const verifiedUntil = parseInstant(answer.verified_until);
+    const isValid =
+      typeof reauthentication === 'boolean' &&
+      typeof verified === 'boolean' &&
+      Array.isArray(methods) &&
+      methods.every((method) => typeof method === 'string') &&
+      (reauthentication || verified || verifiedUntil !== undefined);
+    if (!isValid) throw new AuthFailure(502, 'وضعیت تأیید حساب معتبر نیست.');
+    this.methods = methods;
+    this.verifiedUntil = verifiedUntil;
+    this._reauthenticationRequired = reauthentication;
+    this.reviewRequired = false;
+    this.resolution = {};
+    this.resolutionPhone = undefined;
+    this.resolutionChallengeId = undefined;
+    this.phoneVerified = verified;
+    if (verified) this.challenge = undefined;
+    else if (!this.mergeReview) this._takeReview(objectMap(answer.pending_resolution));
+  }
+
+  /** A question of an earlier visit that is still open. */
+  private _takeReview({ status, challenge_id: id, phone, resolution }: JsonObject): void {
+    const isOpen = status === 'review_required' && typeof id === 'string' && id !== '';
+    if (!isOpen || id === this.dismissedChallengeId) return;
+    this._review(normalizePhone(textForm(phone)), id, objectMap(resolution));
+  }
+
+  private _review(phone: string | undefined, challengeId: string, resolution: JsonObject): void {
+    this.reviewRequired = true;
+    this.resolutionPhone = phone;
+    this.resolutionChallengeId = challengeId;
+    this.resolution = resolution;
+    this.challenge = undefined;
+  }
+
+  private async _run(work: () => Promise<boolean>): Promise<boolean> {
+    this.busy = true;
+    this.error = undefined;
+    this.notifyListeners();
+    const isDone = await work().catch((error: unknown) => this._fail(error));
+    this.busy = false;
+    this.notifyListeners();
+    return isDone;
+  }
+
+  private _refuse(error?: string): false {
+    if (error !== undefined) this.error = error;
+    this.notifyListeners();
+    return false;
+  }
+
+  private _fail(error: unknown): false {
+    const code = error instanceof AuthFailure ? error.body.code : undefined;
+    if (code === 'android_sms_unavailable') {
+      this.requestId = undefined;
+      this.androidSms = false;
+      this.auth.androidSmsRetriever = false;
+    }
+    if (!this.active) return false;
+    if (!(error instanceof AuthFailure)) {
+      this.error = 'پاسخ دریافت نشد. تلاش دوباره همین درخواست را بررسی می‌کند.';
+      return false;
+    }
+    this.error = error.message;
+    this.reviewRequired = code === 'review_required';
+    if (code === 'reauth_required') {
+      this._reauthenticationRequired = true;
+      this.verifiedUntil = undefined;
+    }
+    return false;
+  }
+}
+
+function readChallenge(answer: JsonObject, phone: string, now: number): OtpChallenge {
+  const { challenge_id: id } = answer;
+  const expiresAt = parseInstant(answer.expires_at);
+  if (typeof id !== 'string' || id === '' || expiresAt === undefined || expiresAt <= now) {
+    throw new AuthFailure(502, 'پاسخ تأیید شماره معتبر نیست.');
+  }
+  const retryAfter = Math.min(300, Math.max(1, intValue(answer.retry_after, 60)));
+  return {
+    id,
+    phone,
+    deliveryStatus: textForm(answer.delivery_status, 'pending'),
+    retryAfter,
+    expiresAt,
+    resendAt: now + retryAfter * 1000,
+  };
+}
