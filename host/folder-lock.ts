@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import { onDatabase } from './damaged-file.ts';
 
 const busy = 5;
 
@@ -8,9 +9,10 @@ const busy = 5;
  * the system takes back from a process however that ends.
  */
 export function lockFolder(folder: string): () => void {
-  const lock = new DatabaseSync(join(folder, 'lock.db'));
+  const file = join(folder, 'lock.db');
+  const lock = new DatabaseSync(file);
   try {
-    lock.exec('BEGIN EXCLUSIVE');
+    onDatabase(file, () => lock.exec('BEGIN EXCLUSIVE'));
   } catch (error) {
     lock.close();
     if ((error as { errcode?: number }).errcode !== busy) throw error;

@@ -1,41 +1,50 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { closeSync, fsyncSync, linkSync, openSync, readFileSync, rmSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync, type StatementSync } from 'node:sqlite';
+import { parseJson } from '../app/base/json.ts';
 import type { HostCalls, PageStart, PreferenceValue } from '../app/platform/contract.ts';
+import { onDatabase } from './damaged-file.ts';
 import type { DataFolder } from './data-folder.ts';
+import { readKey } from './key-file.ts';
 
-/** Preferences and secrets, one row for each key: a write is stored before it is answered. */
+/** Preferences and secrets, one row for each key: a write is safe on the disk before it is answered. */
 export class Stores {
   private readonly _database: DatabaseSync;
   private readonly _key: Buffer;
 
   constructor(folder: DataFolder) {
-    this._database = new DatabaseSync(join(folder.path, 'stores.db'), { timeout: 5000 });
-    this._database.exec(`
-      PRAGMA journal_mode = WAL;
-      PRAGMA synchronous = NORMAL;
-      CREATE TABLE IF NOT EXISTS preferences (
-        place INTEGER PRIMARY KEY AUTOINCREMENT, key TEXT NOT NULL UNIQUE, value TEXT NOT NULL);
-      CREATE TABLE IF NOT EXISTS secrets (key TEXT PRIMARY KEY, value BLOB NOT NULL) WITHOUT ROWID;
-    `);
-    this._key = readKey(join(folder.path, 'secrets.key'), folder.unfinished);
+    // Before the database: making that flushes the folder, and with it the name of the new key.
+    this._key = readKey(folder, 'secrets.key');
+    const file = join(folder.path, 'stores.db');
+    this._database = new DatabaseSync(file, { timeout: 5000 });
+    onDatabase(file, () =>
+      this._database.exec(`
+        PRAGMA journal_mode = WAL;
+        PRAGMA synchronous = FULL;
+        CREATE TABLE IF NOT EXISTS preferences (
+          place INTEGER PRIMARY KEY AUTOINCREMENT, key TEXT NOT NULL UNIQUE, value TEXT NOT NULL);
+        CREATE TABLE IF NOT EXISTS secrets (key TEXT PRIMARY KEY, value BLOB NOT NULL) WITHOUT ROWID;
+      `),
+    );
   }
 
   /** Everything but the texts whose JSON is longer than `longest`: those are null. */
   storedPreferences(longest: number): PageStart['preferences'] {
     const rows = this._database
       .prepare(
-        `SELECT key, iif(length(value) > ? AND value LIKE '"%', 'null', value) AS value
+        `SELECT key, iif(length(value) > ? AND value LIKE '"%', NULL, value) AS value
          FROM preferences ORDER BY place`,
       )
       .all(longest);
-    return rows.map((row) => [String(row.key), JSON.parse(String(row.value)) as PreferenceValue | null]);
+    return rows.flatMap(({ key, value }) => {
+      const read = value === null ? null : readPreference(value);
+      return read === undefined ? [] : [[String(key), read] as const];
+    });
   }
 
   storedText(key: string): string | null {
     const row = this._database.prepare('SELECT value FROM preferences WHERE key = ?').get(key);
-    const value: unknown = row ? JSON.parse(String(row.value)) : null;
+    const value = readPreference(row?.value);
     return typeof value === 'string' ? value : null;
   }
 
@@ -102,20 +111,11 @@ export class Stores {
   }
 }
 
-/** The key file appears whole or not at all, and only once. */
-function readKey(file: string, unfinished: string): Buffer {
-  for (;;) {
-    try {
-      return readFileSync(file);
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
-    }
-    const draft = join(unfinished, 'secrets.key');
-    const handle = openSync(draft, 'w', 0o600);
-    writeSync(handle, randomBytes(32));
-    fsyncSync(handle);
-    closeSync(handle);
-    linkSync(draft, file);
-    rmSync(draft);
+/** The value as it was stored; a damaged one counts as missing. */
+function readPreference(stored: unknown): PreferenceValue | undefined {
+  const value = parseJson(String(stored));
+  if (Array.isArray(value)) {
+    return value.every((item): item is string => typeof item === 'string') ? value : undefined;
   }
+  return typeof value === 'object' ? undefined : value;
 }

@@ -1,21 +1,24 @@
 import { DatabaseSync, type SQLInputValue, type SQLOutputValue, type StatementSync } from 'node:sqlite';
+import { onDatabase } from '../../host/damaged-file.ts';
 
 export type Row = Record<string, SQLOutputValue>;
 
 /** The shop's memory: one SQLite database, in a file or gone with the process. Each feature makes its own tables. */
 export class ShopDatabase {
+  private readonly _file: string;
   private readonly _database: DatabaseSync;
   private readonly _statements = new Map<string, StatementSync>();
   private _inside = false;
 
   constructor(file = ':memory:') {
+    this._file = file;
     this._database = new DatabaseSync(file);
-    this._database.exec('PRAGMA journal_mode = WAL; PRAGMA busy_timeout = 3000; PRAGMA foreign_keys = ON');
+    this.define('PRAGMA journal_mode = WAL; PRAGMA busy_timeout = 3000; PRAGMA foreign_keys = ON');
   }
 
   /** Runs statements that create tables (write them with `IF NOT EXISTS`). */
   define(sql: string): void {
-    this._database.exec(sql);
+    onDatabase(this._file, () => this._database.exec(sql));
   }
 
   run(sql: string, ...values: SQLInputValue[]): { changes: number; lastId: number } {

@@ -1,0 +1,28 @@
+import { randomBytes } from 'node:crypto';
+import { closeSync, fsyncSync, linkSync, openSync, readFileSync, rmSync, writeSync } from 'node:fs';
+import { join } from 'node:path';
+import { damagedFile } from './damaged-file.ts';
+import type { DataFolder } from './data-folder.ts';
+
+const keyBytes = 32;
+
+/** A random key that stays the same as long as the data folder lives. Its file appears whole or not at all, and only once. */
+export function readKey({ path, unfinished }: DataFolder, name: string): Buffer {
+  const file = join(path, name);
+  for (;;) {
+    try {
+      const key = readFileSync(file);
+      if (key.length === keyBytes) return key;
+      throw damagedFile(file, `${key.length} bytes instead of ${keyBytes}`);
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+    }
+    const draft = join(unfinished, name);
+    const handle = openSync(draft, 'w', 0o600);
+    writeSync(handle, randomBytes(keyBytes));
+    fsyncSync(handle);
+    closeSync(handle);
+    linkSync(draft, file);
+    rmSync(draft);
+  }
+}
