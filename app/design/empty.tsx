@@ -3,6 +3,7 @@ import { Button } from '../toolkit/controls/button.tsx';
 import { Icon } from '../toolkit/controls/icon.tsx';
 import type { IconName } from '../toolkit/controls/icon-names.ts';
 import styles from './empty.module.css';
+import { zvSentence } from './text/sentence.tsx';
 
 /** Says why there is nothing here, and what one can do. */
 export function ZvEmpty({
@@ -32,7 +33,7 @@ export function ZvEmpty({
       <h2 className={styles.title}>{title}</h2>
       {message !== undefined && (
         <p className={styles.message} style={{ '--lines': messageLines } as CSSProperties}>
-          {message}
+          {zvSentence(message)}
         </p>
       )}
       {actionLabel && onAction && (

@@ -1,7 +1,7 @@
 import { Fragment } from 'react';
 import styles from './mixed-text.module.css';
 import { mixedTextRuns } from './mixed-text-runs.ts';
-import { hyphenatedCode } from './whole-codes.tsx';
+import { hyphenatedCode } from './sentence.tsx';
 
 /** Codes up to this length are shorter than any line; `ZvProductName` lets longer ones break where it counts lines. */
 const shortCode = 10;

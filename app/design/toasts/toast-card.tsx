@@ -5,6 +5,7 @@ import { IconButton } from '../../toolkit/controls/icon-button.tsx';
 import type { IconName } from '../../toolkit/controls/icon-names.ts';
 import { LinearProgress } from '../../toolkit/controls/linear-progress.tsx';
 import { useScaledText } from '../../toolkit/device.tsx';
+import { zvSentence } from '../text/sentence.tsx';
 import type { Notice, ZvToastKind } from './notices.ts';
 import { throwAway } from './throw-away.ts';
 import styles from './toast-card.module.css';
@@ -41,7 +42,7 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
         <Icon name={icons[kind]} size={20} />
       </span>
       <div className={styles.text} role={kind === 'error' ? 'alert' : 'status'}>
-        {text}
+        {zvSentence(text)}
       </div>
       {kind === 'loading' && <LinearProgress height={3} className={styles.progress} />}
       {action && (

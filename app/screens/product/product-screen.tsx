@@ -3,8 +3,8 @@ import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
 import { ZvNoticePage } from '../../design/notice-page.tsx';
 import { ZvProductMetadata } from '../../design/product/product-metadata.tsx';
 import { ZvProductName } from '../../design/product/product-name.tsx';
+import { zvSentence } from '../../design/text/sentence.tsx';
 import { textDirection } from '../../design/text/text-direction.ts';
-import { zvWholeCodes } from '../../design/text/whole-codes.tsx';
 import type { Product } from '../../domain/product.ts';
 import { ProductFavoriteButton } from '../../features/product-actions/view/product-favorite-button.tsx';
 import { ProductModelPicker } from '../../features/product-models/view/product-model-picker.tsx';
@@ -92,7 +92,7 @@ function ProductPage({
           {description.map((line, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place alone
             <p key={index} className={styles.line} dir={textDirection(line)}>
-              {zvWholeCodes(line)}
+              {zvSentence(line)}
             </p>
           ))}
         </div>

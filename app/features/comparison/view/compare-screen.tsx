@@ -7,8 +7,8 @@ import { ZvPrice } from '../../../design/product/price.tsx';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
 import { ZvSku } from '../../../design/product/sku.tsx';
 import { ZvStockBadge } from '../../../design/product/stock-badge.tsx';
+import { zvSentence } from '../../../design/text/sentence.tsx';
 import { textDirection } from '../../../design/text/text-direction.ts';
-import { zvWholeCodes } from '../../../design/text/whole-codes.tsx';
 import type { Product } from '../../../domain/product.ts';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
@@ -115,7 +115,7 @@ function Table({ ids, loading }: { ids: readonly number[]; loading: ReadonlySet<
             {names.map((name) =>
               row(name, ({ specs }) => {
                 const value = specs.get(name);
-                return value && <bdi dir={textDirection(value)}>{zvWholeCodes(value, 10)}</bdi>;
+                return value && <bdi dir={textDirection(value)}>{zvSentence(value, 10)}</bdi>;
               }),
             )}
           </tbody>

@@ -3,8 +3,8 @@ import { type Clock, systemClock } from '../../../base/clock.ts';
 import { ZvSpinner } from '../../../design/loading.tsx';
 import { ZvImage } from '../../../design/photos/image.tsx';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
+import { zvSentence } from '../../../design/text/sentence.tsx';
 import { textDirection } from '../../../design/text/text-direction.ts';
-import { zvWholeCodes } from '../../../design/text/whole-codes.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { AlertDialog } from '../../../toolkit/overlays/dialog.tsx';
@@ -138,12 +138,12 @@ function Content({ state, story }: OfStory) {
       </h2>
       {story.caption && (
         <p className={styles.caption} dir={textDirection(story.caption)}>
-          {zvWholeCodes(story.caption)}
+          {zvSentence(story.caption)}
         </p>
       )}
       {story.mediaNote && (
         <p className={styles.note} dir={textDirection(story.mediaNote)}>
-          {zvWholeCodes(story.mediaNote)}
+          {zvSentence(story.mediaNote)}
         </p>
       )}
       <p ref={failure} className={styles.error} role="status">

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useHub } from '../../../app-state/hub-scope.tsx';
 import { ZvCategoryArt } from '../../../design/categories/category-art.tsx';
+import { zvSentence } from '../../../design/text/sentence.tsx';
 import type { Category } from '../../../domain/category.ts';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
@@ -36,7 +37,7 @@ export function CategoriesSheet({
               <ListTile
                 leading={<ZvCategoryArt category={category} size={48} />}
                 title={category.name}
-                subtitle={describe(category, categories)}
+                subtitle={zvSentence(describe(category, categories))}
                 trailing={<Icon name="chevron_right" />}
                 onPress={() => browse(category)}
               />

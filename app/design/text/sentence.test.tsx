@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
+import { zvSentence } from './sentence.tsx';
+import { textDirection } from './text-direction.ts';
+
+/** Where the first such text stands on the screen. */
+function leftOf(wanted: string, element: Element): number {
+  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+  for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+    const at = text.textContent?.indexOf(wanted) ?? -1;
+    if (at < 0) continue;
+    const range = new Range();
+    range.setStart(text, at);
+    range.setEnd(text, at + 1);
+    return range.getBoundingClientRect().left;
+  }
+  throw new Error(`There is no ${wanted}`);
+}
+
+test.each([
+  // Numbers keep their signs in front.
+  ['-40 °C', '-', '4', '°', 'C'],
+  ['-40°C تا 85°C', 'ت', '-', '4', '°'],
+  ['دمای کار (-40 تا 85 درجه)', '-', '4', 'د'],
+  ['ولتاژ -۴ تا 4 ولت', '-', '۴', 'و'],
+  // What stands beside Latin words keeps its place.
+  ['حافظهٔ PSRAM ۸ مگابایت', 'م', '۸', 'P', 'ح'],
+  ['LCD و OLED · 4 کالا', 'ک', '4', '·', 'O', 'و', 'L'],
+  ['زبان C++ و USB 2.0 (Type-C) دارد', 'د', 'U', '2', '(', 'T', ')', 'و', 'C', '+', 'ز'],
+])('«%s» is read in its order', async (sentence, ...fromLeft) => {
+  const { screen } = await renderPage(
+    <p data-testid="sentence" dir={textDirection(sentence)}>
+      {zvSentence(sentence)}
+    </p>,
+  );
+  const shown = screen.getByTestId('sentence').element();
+  const places = fromLeft.map((letter) => leftOf(letter, shown));
+  expect(places).toEqual(places.toSorted((a, b) => a - b));
+  expect(shown.textContent).toBe(sentence);
+});
