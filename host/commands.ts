@@ -47,6 +47,21 @@ const commands: Readonly<Record<string, Command>> = {
       return undefined;
     },
   },
+  position: {
+    usage:
+      'position LATITUDE LONGITUDE [METRES]|none|denied|off: put the phone at a place, or keep it from telling',
+    run: ({ phone }, ...words) => {
+      const [lat = Number.NaN, lon = Number.NaN, accuracy] = words.map(Number);
+      const [word = ''] = words;
+      if (Number.isFinite(lat) && Number.isFinite(lon)) {
+        phone.position = { lat, lon, ...(accuracy && { accuracy }) };
+      } else if (word === 'none') phone.position = null;
+      else if (word === 'denied') phone.position = 'permission_denied';
+      else if (word === 'off') phone.position = 'location_disabled';
+      else throw new Error('That is no place');
+      return undefined;
+    },
+  },
   push: {
     usage: 'push JSON: receive a push event',
     run: ({ channels }, event = '') => channels.emit('zelvora/push/events', readValue(event)).then(),

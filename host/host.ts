@@ -32,6 +32,12 @@ export interface PhoneSettings {
   readonly codesInSight: string[];
   /** Whether pictures may be saved. */
   picturesAllowed: boolean;
+  /** Where the phone is; nothing when it can't find out, or the reason why it doesn't tell. */
+  position:
+    | { readonly lat: number; readonly lon: number; readonly accuracy?: number }
+    | 'permission_denied'
+    | 'location_disabled'
+    | null;
 }
 
 /** The native side of the application: its services, lent to every page that connects. */
@@ -47,6 +53,7 @@ export class Host {
     markets: [],
     codesInSight: [],
     picturesAllowed: true,
+    position: { lat: 35.70125, lon: 51.40138, accuracy: 12.6 },
   };
   readonly stores: Stores;
   private readonly _pages = new Set<Page>();

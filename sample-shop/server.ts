@@ -9,6 +9,7 @@ import { compressed } from './http/compressed.ts';
 import { BadRequest, type ShopHost, ShopRequest } from './http/shop-request.ts';
 import { accountRoutes } from './routes/account.ts';
 import { accountEventRoutes } from './routes/account-events.ts';
+import { addressRoutes } from './routes/addresses.ts';
 import { bootstrapRoutes } from './routes/bootstrap.ts';
 import { cartRoutes } from './routes/cart.ts';
 import { catalogSocket } from './routes/catalog-socket.ts';
@@ -18,6 +19,7 @@ import { fileRoutes } from './routes/files.ts';
 import { galleryReportRoutes } from './routes/gallery-report.ts';
 import { homeShelves } from './routes/home.ts';
 import { linkRoutes } from './routes/links.ts';
+import { mapRoutes } from './routes/map.ts';
 import { mediaRoutes } from './routes/media.ts';
 import { photoRequestRoutes } from './routes/photo-requests.ts';
 import { productRoutes } from './routes/products.ts';
@@ -51,6 +53,8 @@ const features: readonly ((shop: Shop) => void)[] = [
   signInRoutes,
   accountRoutes,
   accountEventRoutes,
+  addressRoutes,
+  mapRoutes,
   shopperSocket,
   publicEventRoutes,
   favoriteRoutes,

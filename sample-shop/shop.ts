@@ -8,6 +8,7 @@ import { Router } from './http/router.ts';
 import { SocketGate } from './http/socket-gate.ts';
 import { Pictures } from './media/pictures.ts';
 import { Accounts } from './state/accounts.ts';
+import { AddressBooks } from './state/address-books.ts';
 import { AnsweredRequests } from './state/answered-requests.ts';
 import { Carts } from './state/carts.ts';
 import { Faults } from './state/faults.ts';
@@ -48,6 +49,7 @@ export class Shop {
   readonly listing: Listing;
   readonly accounts: Accounts;
   readonly carts: Carts;
+  readonly addressBooks: AddressBooks;
   readonly pictures: Pictures;
   readonly viewers: Viewers;
   readonly router = new Router();
@@ -69,6 +71,7 @@ export class Shop {
     this.listing = new Listing(this.catalog);
     this.accounts = new Accounts(this.database, clock);
     this.carts = new Carts(this.database, this.answered, this.catalog, this.events);
+    this.addressBooks = new AddressBooks(this.database, this.answered);
     this.pictures = new Pictures(folder && join(folder, 'pictures'));
     this.viewers = new Viewers(clock);
   }

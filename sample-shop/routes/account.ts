@@ -2,9 +2,10 @@ import type { JsonObject } from '../../app/base/json.ts';
 import { jsonAnswer } from '../http/answer.ts';
 import { BadRequest } from '../http/shop-request.ts';
 import type { Shop } from '../shop.ts';
+import { changedAddresses } from '../state/profile-addresses.ts';
 
 /** What a shopper may write in the profile; everything else in it is the shop's word. */
-const writable = ['display_name', 'first_name', 'last_name', 'email', 'billing', 'shipping'];
+const writable = ['display_name', 'first_name', 'last_name', 'email'];
 /** The client trusts only what no cache has kept. */
 const fresh = { 'cache-control': 'no-store' };
 
@@ -33,7 +34,8 @@ export function accountRoutes(shop: Shop): void {
     const changes: JsonObject = Object.fromEntries(
       Object.entries(body).filter(([key]) => writable.includes(key)),
     );
-    const profile = accounts.updateProfile(accountId, changes);
+    const addresses = changedAddresses(accounts.profile(accountId), body);
+    const profile = accounts.updateProfile(accountId, { ...changes, ...addresses });
     events.publish('profile.updated', {}, { account: accountId });
     return jsonAnswer({ profile }, 200, fresh);
   });

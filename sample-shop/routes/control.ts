@@ -1,9 +1,11 @@
+import { randomUUID } from 'node:crypto';
 import { isJsonObject, type JsonObject } from '../../app/base/json.ts';
 import type { Offer } from '../catalog/shop-product.ts';
 import { jsonAnswer, refusal } from '../http/answer.ts';
 import { BadRequest, type ShopRequest } from '../http/shop-request.ts';
 import type { Shop } from '../shop.ts';
 import type { Fault } from '../state/faults.ts';
+import { changedAddresses } from '../state/profile-addresses.ts';
 
 /**
  * The shop's back room, for a person or a script on this machine: faults, switches, events and changes.
@@ -36,6 +38,10 @@ export function controlRoutes(shop: Shop): void {
               '{"kind": "product.updated", "data"?: {…}, "account"?: id of the one who hears it}',
             'POST /_shop/products/<id>':
               '{"price"?, "regularPrice"?, "stock"?, "name"?, "photoRevision"?} or {"removed": true}',
+            'POST /_shop/addresses/<account>':
+              '{"id"?, "address": {…}}: another device of the account adds an address to the book, or changes one',
+            'POST /_shop/profiles/<account>':
+              '{"billing"?: {…}, "shipping"?: {…}}: another device of the account changes its addresses',
             'POST /_shop/reset': '{}: no faults and no switches',
           },
         })
@@ -63,6 +69,22 @@ export function controlRoutes(shop: Shop): void {
       throw new BadRequest(404, 'product_not_found');
     if (body.removed === true) shop.catalog.remove(id);
     else shop.catalog.change(id, readOffer(body));
+  });
+  change('/_shop/addresses/:id', ({ id, address }, request) => {
+    const account = request.id();
+    const known = typeof id === 'string' ? shop.addressBooks.find(account, id) : undefined;
+    const base = (known ?? shop.addressBooks.document(account)).revision ?? null;
+    const content = { base, address: isJsonObject(address) ? address : {} };
+    const write = known
+      ? { kind: 'change' as const, id: String(known.id), ...content }
+      : { kind: 'add' as const, ...content };
+    const { code } = shop.addressBooks.write(account, randomUUID(), write);
+    if (code) throw new BadRequest(422, String(code));
+  });
+  change('/_shop/profiles/:id', (body, request) => {
+    const account = request.id();
+    shop.accounts.updateProfile(account, changedAddresses(shop.accounts.profile(account), body));
+    shop.events.publish('profile.updated', {}, { account });
   });
   change('/_shop/reset', () => {
     shop.faults.clear();

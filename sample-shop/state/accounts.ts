@@ -3,6 +3,7 @@ import type { Clock } from '../../app/base/clock.ts';
 import { instantText } from '../../app/base/instant.ts';
 import { type JsonObject, objectMap } from '../../app/base/json.ts';
 import { BadRequest, type ShopRequest } from '../http/shop-request.ts';
+import { profileAddressSchema } from './profile-addresses.ts';
 import { type SampleAccount, sampleAccounts } from './sample-accounts.ts';
 import type { Row, ShopDatabase } from './shop-database.ts';
 
@@ -122,14 +123,14 @@ export class Accounts {
   }
 
   profile(accountId: number): JsonObject {
-    return read(this._account(accountId), 'profile');
+    return { ...read(this._account(accountId), 'profile'), ...profileAddressSchema };
   }
 
   /** Writes some members of the profile. */
   updateProfile(accountId: number, changes: JsonObject): JsonObject {
-    const profile = { ...this.profile(accountId), ...changes };
+    const profile = { ...read(this._account(accountId), 'profile'), ...changes };
     this._database.run('UPDATE accounts SET profile = ? WHERE id = ?', JSON.stringify(profile), accountId);
-    return profile;
+    return this.profile(accountId);
   }
 
   capabilities(accountId: number): JsonObject {
@@ -171,6 +172,7 @@ function newProfile({
   lastName,
   email,
   googleLinked = false,
+  address = {},
 }: SampleAccount): JsonObject {
   const billing = {
     first_name: firstName,
@@ -184,8 +186,9 @@ function newProfile({
     first_name: firstName,
     last_name: lastName,
     email,
-    billing,
+    billing: { ...billing, ...address },
     shipping: {},
+    address_locations: { billing: null, shipping: null },
     identity: {
       phone_verified: phone !== undefined,
       requires_phone_verification: phone === undefined,

@@ -8,6 +8,8 @@ export interface SampleAccount {
   readonly lastName: string;
   readonly email: string;
   readonly googleLinked?: boolean;
+  /** Where orders are billed to, for who has ordered before. */
+  readonly address?: JsonObject;
   readonly capabilities?: JsonObject;
   /** What the shop says of an account that is not active. */
   readonly suspension?: JsonObject;
@@ -21,6 +23,14 @@ export const sampleAccounts: readonly SampleAccount[] = [
     firstName: 'سارا',
     lastName: 'احمدی',
     email: 'sara@mail.example',
+    address: {
+      country: 'IR',
+      state: 'THR',
+      city: 'تهران',
+      address_1: 'خیابان گلستان، کوچه نسترن، پلاک ۱۲',
+      address_2: 'طبقه ۳، واحد ۵',
+      postcode: '1457893210',
+    },
   },
   {
     id: 102,
