@@ -1,5 +1,6 @@
 import { Component, createRef, Fragment, type ReactNode } from 'react';
 import { afterFrame } from '../toolkit/frames.ts';
+import { motionEnded } from '../toolkit/motion-ended.ts';
 
 interface SwitcherProps {
   /** Another one means that the content is another thing, and not the same one changed. */
@@ -83,7 +84,5 @@ function play(element: HTMLElement, direction: 'in' | 'out', done: () => void): 
     return;
   }
   element.dataset.switch = direction;
-  afterFrame(
-    () => void Promise.allSettled(element.getAnimations().map((animation) => animation.finished)).then(done),
-  );
+  afterFrame(() => void motionEnded(element).then(done));
 }

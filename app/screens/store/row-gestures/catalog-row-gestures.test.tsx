@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
 import '../../../design/theme/theme.css';
 import { WithValue } from '../../../toolkit/controls/test-value.testing.tsx';
@@ -9,8 +10,14 @@ import { TestDevice } from '../../../toolkit/test-device.testing.ts';
 import { CatalogRowGestures } from './catalog-row-gestures.tsx';
 
 /** Rows as the store's list has them, in a page that scrolls. */
-async function showRows() {
+async function showRows({ reducedMotion = true } = {}) {
   const log: string[] = [];
+  const changes = new ChangeNotifier();
+  let offered = ['مشاهده', 'خرید', 'بیشتر'];
+  const offer = (...labels: string[]) => {
+    offered = labels;
+    changes.notifyListeners();
+  };
   const action = (label: string) => ({ label, icon: 'link', onSelected: () => void log.push(label) });
   let show: (productId: number) => void = () => undefined;
   const { screen, stack, device } = await renderPage(
@@ -27,7 +34,8 @@ async function showRows() {
               <CatalogRowGestures
                 productId={productId}
                 enabled
-                actions={() => ['مشاهده', 'خرید', 'بیشتر'].map(action)}
+                actions={() => offered.map(action)}
+                changes={changes}
                 preview={() => 'رله'}
                 startAction={() => action('مقایسه')}
                 endAction={() => action('انتخاب')}
@@ -47,14 +55,14 @@ async function showRows() {
         );
       }}
     </WithValue>,
-    new TestDevice({ reducedMotion: true }),
+    new TestDevice({ reducedMotion }),
   );
   const told = () => log.splice(0);
-  return { screen, stack, device, told, finger: new TestFinger(), show: (id: number) => show(id) };
+  return { screen, stack, device, told, offer, finger: new TestFinger(), show: (id: number) => show(id) };
 }
 
 test('a row that slides aside uncovers its action; a touch on the row covers it again', async () => {
-  const { screen, finger, told, show } = await showRows();
+  const { screen, finger, told, show, offer } = await showRows();
   const compare = screen.getByRole('button', { name: 'مقایسه' });
   await finger.down(250, 100);
   await finger.move(-120, 5);
@@ -69,8 +77,8 @@ test('a row that slides aside uncovers its action; a touch on the row covers it 
     await finger.down(300, 100);
     await finger.up();
   };
-  // Another product takes the row over.
-  for (const cover of [touchRow, async () => show(2)]) {
+  // Another product takes the row over; something else can be done with it.
+  for (const cover of [touchRow, async () => show(2), async () => offer('مشاهده')]) {
     await finger.down(100, 100);
     await finger.move(120, 5);
     await rest(150);
@@ -79,7 +87,7 @@ test('a row that slides aside uncovers its action; a touch on the row covers it 
     await cover();
     await expect.element(choose).not.toBeInTheDocument();
   }
-  expect(told()).toEqual(['select', 'select']);
+  expect(told()).toEqual(['select', 'select', 'select']);
 });
 
 test('a finger that rests slides onto an action and lets go; the list stays where it is', async () => {
@@ -98,19 +106,29 @@ test('a finger that rests slides onto an action and lets go; the list stays wher
   await expect.element(screen.getByText('خرید', { exact: true })).toBeVisible();
   await finger.up();
   expect([told(), list.scrollTop]).toEqual([['select', 'select', 'خرید'], 0]);
-
-  // One that has only rested wanted nothing.
-  await finger.down(180, 100);
-  await rest(700);
-  await finger.up();
-  expect(told()).toEqual(['select']);
 });
 
-test('the screen that turns ends a hold; the menu keys open the menu of the row', async () => {
-  const { screen, finger, told, device } = await showRows();
+test.each([false, true])(
+  'a finger that has only rested wanted nothing (still: %s)',
+  async (reducedMotion) => {
+    const { screen, finger, told } = await showRows({ reducedMotion });
+    const choices = screen.getByRole('listbox');
+    for (const _ of ['first', 'second']) {
+      await finger.down(180, 100);
+      await expect.element(choices).toBeInTheDocument();
+      await finger.up();
+      await expect.element(choices).not.toBeInTheDocument();
+      expect(told()).toEqual(['select']);
+    }
+  },
+);
+
+test('what changes around a held row ends the hold; the menu keys open the menu of the row', async () => {
+  const { screen, finger, told, device, offer } = await showRows();
   const hint = screen.getByText('برای انتخاب، روی گزینه رها کنید');
   const ends = [
     () => window.dispatchEvent(new Event('resize')),
+    () => offer('مشاهده', 'موجود شد خبر بده'),
     () => {
       device.state = 'paused';
     },

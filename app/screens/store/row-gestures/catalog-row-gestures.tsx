@@ -6,7 +6,9 @@ import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import type { PressNews } from '../../../toolkit/gestures/press.ts';
 import { RowSlide, startSign } from '../../../toolkit/gestures/row-slide.ts';
 import { usePress } from '../../../toolkit/gestures/use-press.tsx';
+import { motionEnded } from '../../../toolkit/motion-ended.ts';
 import { RouteContext } from '../../../toolkit/pages/route-layer.tsx';
+import { ActionsWatch, type ChangingActions } from './actions-watch.tsx';
 import styles from './catalog-row-gestures.module.css';
 import { HeldPreview } from './held-preview.tsx';
 import { HeldProduct } from './held-product.ts';
@@ -15,12 +17,14 @@ import { dragRow, settleRow } from './row-swipe.ts';
 const settleMs = 145;
 const holdMs = 500;
 
-export interface CatalogRowGesturesProps {
+/**
+ * `actions` are what a resting finger can choose from, beside the `preview`. All of these are asked for when needed,
+ * and nothing stays open over others.
+ */
+export interface CatalogRowGesturesProps extends ChangingActions {
   readonly productId: number;
   /** Off while the shopper ticks products. */
   readonly enabled: boolean;
-  /** What a resting finger can choose from, beside the `preview`. All of these are asked for when needed. */
-  readonly actions: () => readonly ZvObjectAction[];
   readonly preview: () => ReactNode;
   /** Behind the row: where it begins, and where it ends. */
   readonly startAction: () => ZvObjectAction;
@@ -34,6 +38,7 @@ export function CatalogRowGestures({
   productId,
   enabled,
   actions,
+  changes,
   preview,
   startAction,
   endAction,
@@ -56,7 +61,7 @@ export function CatalogRowGestures({
   );
   const rest = async (offset: number) => {
     slide.slideTo(offset);
-    await Promise.allSettled(element.current?.getAnimations().map(({ finished }) => finished) ?? []);
+    if (element.current) await motionEnded(element.current);
     if (slide.offset === 0) setSide(undefined);
   };
   const drag = (by: number) => {
@@ -116,16 +121,19 @@ export function CatalogRowGestures({
   return (
     <div ref={press} className={styles.row} data-side={side}>
       {side && (
-        <Reveal
-          side={side}
-          action={side === 'start' ? startAction : endAction}
-          onPress={() => void rest(0)}
-        />
+        <>
+          <Reveal
+            side={side}
+            action={side === 'start' ? startAction : endAction}
+            onPress={() => void rest(0)}
+          />
+          <ActionsWatch actions={actions} changes={changes} onChange={() => void rest(0)} />
+        </>
       )}
       <div ref={attach} className={styles.slide} data-key="catalog-row-slide">
         {children}
       </div>
-      <HeldPreview held={held} />
+      <HeldPreview held={held} actions={actions} changes={changes} />
     </div>
   );
 }

@@ -3,9 +3,11 @@ import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ShrunkBox } from '../../../design/text/shrunk.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
+import { motionEnded } from '../../../toolkit/motion-ended.ts';
 import { TopLayer } from '../../../toolkit/pages/page-stack-view.tsx';
 import { usePlace } from '../../../toolkit/pages/place.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { ActionsWatch, type ChangingActions } from './actions-watch.tsx';
 import styles from './held-preview.module.css';
 import { type HeldPreviewPlace, placeHeldPreview } from './held-preview-place.ts';
 import type { HeldProduct, HeldView } from './held-product.ts';
@@ -13,15 +15,23 @@ import type { HeldProduct, HeldView } from './held-product.ts';
 type Held = HeldProduct<ZvObjectAction, ReactNode>;
 
 /** Shows a held product beside the finger, with what can be done with it. Takes no touches itself. */
-export function HeldPreview({ held }: { held: Held }) {
+export function HeldPreview({ held, ...actions }: { held: Held } & ChangingActions) {
   const view = useListenable(held, ({ view: shown }) => shown);
-  return view && <Overlay held={held} view={view} />;
+  return (
+    view && (
+      <>
+        <Overlay held={held} view={view} />
+        {!view.isLeaving && <ActionsWatch {...actions} onChange={() => held.finish()} />}
+      </>
+    )
+  );
 }
 
 function Overlay({ held, view }: { held: Held; view: HeldView<ZvObjectAction, ReactNode> }) {
   const layer = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState<HeldPreviewPlace>();
   const isInFront = usePlace(({ applicationState }) => applicationState === 'resumed');
+  const { isLeaving } = view;
   const { from } = view.choice;
   useLayoutEffect(() => {
     const element = layer.current;
@@ -40,16 +50,17 @@ function Overlay({ held, view }: { held: Held; view: HeldView<ZvObjectAction, Re
   useEffect(() => {
     if (!isInFront) held.finish();
   }, [held, isInFront]);
+  useEffect(() => {
+    if (!isLeaving || !layer.current) return;
+    let isWanted = true;
+    void motionEnded(layer.current).then(() => isWanted && held.finish());
+    return () => {
+      isWanted = false;
+    };
+  }, [held, isLeaving]);
   return (
     <TopLayer>
-      <div
-        ref={layer}
-        className={styles.layer}
-        data-leaving={view.isLeaving || undefined}
-        onAnimationEnd={({ target, currentTarget }) => {
-          if (target === currentTarget && view.isLeaving) held.finish();
-        }}
-      >
+      <div ref={layer} className={styles.layer} data-leaving={isLeaving || undefined}>
         {place && <Panel held={held} view={view} place={place} />}
       </div>
     </TopLayer>

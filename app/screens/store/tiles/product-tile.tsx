@@ -66,6 +66,7 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
           productId={product.id}
           enabled={!selecting}
           actions={() => heldActions(context, props)}
+          changes={state}
           preview={() => <RowPreview product={product} state={state} />}
           startAction={() => productComparisonAction(context, state, product)}
           endAction={() => ({ label: 'انتخاب', icon: 'checklist', onSelected: onSelect })}
