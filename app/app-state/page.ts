@@ -1,4 +1,5 @@
 import type { Clock } from '../base/clock.ts';
+import type { Uri } from '../base/uri.ts';
 import type { CatalogQuery } from '../domain/catalog-query.ts';
 import type { Category } from '../domain/category.ts';
 import type { Product } from '../domain/product.ts';
@@ -54,6 +55,8 @@ export type Page =
       readonly addressMap: AddressMapConfig | undefined;
       readonly initial: AddressLocation | undefined;
     }
+  /** A public document of another site, such as a maker's data sheet. */
+  | { readonly kind: 'reference'; readonly uri: Uri; readonly title: string }
   | { readonly kind: 'orders' }
   | { readonly kind: 'checkout' }
   /** The account's notifications, one of them marked. */

@@ -9,6 +9,9 @@ import type { RouteOptions } from '../toolkit/pages/stack-route.ts';
 
 // The code of each page is fetched when it is first opened.
 const ProductScreen = lazyScreen(async () => (await import('./product/product-screen.tsx')).ProductScreen);
+const AddressLocationPicker = lazyScreen(
+  async () => (await import('../features/addresses/view/address-location-picker.tsx')).AddressLocationPicker,
+);
 const CompareScreen = lazyScreen(
   async () => (await import('../features/comparison/view/compare-screen.tsx')).CompareScreen,
 );
@@ -73,7 +76,8 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   profile: () => ({ view: () => <NotAvailablePage title="ویرایش حساب" /> }),
   addresses: () => ({ view: () => <NotAvailablePage title="نشانی‌ها" /> }),
   addressChoice: () => ({ view: () => <NotAvailablePage title="انتخاب نشانی" /> }),
-  addressLocation: () => ({ view: () => <NotAvailablePage title="موقعیت نشانی" /> }),
+  addressLocation: (page) => ({ view: () => <AddressLocationPicker {...page} /> }),
+  reference: ({ title }) => ({ view: () => <NotAvailablePage title={title} /> }),
   orders: () => ({ view: () => <NotAvailablePage title="سفارش‌ها" /> }),
   checkout: () => ({ name: PwaRoute.checkoutPath, view: () => <NotAvailablePage title="تسویه حساب" /> }),
   notifications: () => ({ view: () => <NotAvailablePage title="اعلان‌های حساب" /> }),

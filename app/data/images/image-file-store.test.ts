@@ -25,7 +25,8 @@ function setUp() {
     },
     delete: async (path: string) => void disk.delete(path),
   };
-  const start = () => new ImageFileStore(files as unknown as Files, clock);
+  const start = (limits?: ConstructorParameters<typeof ImageFileStore>[2]) =>
+    new ImageFileStore(files as unknown as Files, clock, limits);
   const write = (store: ImageFileStore, number: number) =>
     store.write(`https://media/${number}`, { bytes: new Uint8Array([number]), validUntil: 1 });
   const has = async (store: ImageFileStore, number: number) => {
@@ -48,6 +49,18 @@ test('the 200 pictures used last stay, over a restart too', async () => {
   const second = start();
   await write(second, 200);
   expect([await has(second, 0), await has(second, 1), await has(second, 2)]).toEqual([true, false, true]);
+});
+
+test('the pictures used last stay within the size that they may take', async () => {
+  const { clock, disk, start, write, has } = setUp();
+  await write(start(), 0);
+  const [size = 0] = [...disk.values()].map(({ bytes }) => bytes.length);
+  const store = start({ folder: 'tiles', maxFiles: 10, maxBytes: 3 * size });
+  for (let number = 1; number <= 4; number++) {
+    clock.setWallClock(clock.now() + 1000);
+    await write(store, number);
+  }
+  expect([await has(store, 1), await has(store, 2), await has(store, 4)]).toEqual([false, true, true]);
 });
 
 test('a picture that nobody used for 30 days goes', async () => {

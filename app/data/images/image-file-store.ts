@@ -4,7 +4,8 @@ import { SerialChain } from '../../base/serial-chain.ts';
 import { encodeUtf8 } from '../../base/utf8.ts';
 import type { Files } from '../../platform/platform.ts';
 
-const maxFiles = 200;
+/** Which folder of the cache, and how much of the disk. */
+const productPhotos = { folder: 'images', maxFiles: 200, maxBytes: Number.POSITIVE_INFINITY };
 const unusedLimitMs = 30 * 24 * 3_600_000;
 const usageDelayMs = 10_000;
 const usageFile = 'usage.json';
@@ -19,13 +20,16 @@ export interface StoredImage {
 }
 
 /**
- * Pictures on the phone's disk: the 200 used last, none unused for 30 days. Trouble with the disk reads as an empty
+ * Pictures on the phone's disk: those used last, none unused for 30 days. Trouble with the disk reads as an empty
  * one. When each was used is not read before the first pictures are: the shopper waits for those.
  */
 export class ImageFileStore {
   private readonly _files: Files;
   private readonly _clock: Clock;
   private readonly _folder: string;
+  private readonly _limits: Omit<typeof productPhotos, 'folder'>;
+  /** Bytes of each stored picture, by file name. */
+  private readonly _sizes = new Map<string, number>();
   /** A picture that is removed while it is being written must not come back. */
   private readonly _changes = new SerialChain();
   private _reading: Promise<Map<string, number>> | undefined;
@@ -35,10 +39,11 @@ export class ImageFileStore {
   private readonly _usedNow = new Map<string, number>();
   private _usageTimer: Timer | undefined;
 
-  constructor(files: Files, clock: Clock = systemClock) {
+  constructor(files: Files, clock: Clock = systemClock, { folder, ...limits } = productPhotos) {
     this._files = files;
     this._clock = clock;
-    this._folder = `${files.directories.cache}/images`;
+    this._folder = `${files.directories.cache}/${folder}`;
+    this._limits = limits;
   }
 
   async read(url: string): Promise<StoredImage | undefined> {
@@ -63,7 +68,9 @@ export class ImageFileStore {
       const name = nameOf(url);
       const usage = await this._loadUsage();
       try {
-        await this._files.write(this._path(name), pack(url, image, this._clock.now()));
+        const file = pack(url, image, this._clock.now());
+        await this._files.write(this._path(name), file);
+        this._sizes.set(name, file.length);
         usage.set(name, this._clock.now());
         this._markUsed(name);
       } catch {
@@ -98,7 +105,8 @@ export class ImageFileStore {
       );
       const text = await this._files.read(this._path(usageFile)).catch(() => new Uint8Array());
       const noted = parseJson(decodeUtf8(text) ?? '');
-      for (const { name, modifiedAt } of entries) {
+      for (const { name, modifiedAt, bytes } of entries) {
+        this._sizes.set(name, bytes);
         const usedAt = isJsonObject(noted) ? noted[name] : undefined;
         usage.set(name, isInteger(usedAt) ? Math.max(usedAt, modifiedAt) : modifiedAt);
       }
@@ -135,7 +143,12 @@ export class ImageFileStore {
     this._takeUses(usage);
     const oldest = this._clock.now() - unusedLimitMs;
     const byUse = [...usage].sort((a, b) => b[1] - a[1]);
-    const surplus = byUse.filter(([, usedAt], position) => position >= maxFiles || usedAt < oldest);
+    const { maxFiles, maxBytes } = this._limits;
+    let bytes = 0;
+    const surplus = byUse.filter(([name, usedAt], position) => {
+      bytes += this._sizes.get(name) ?? 0;
+      return position >= maxFiles || usedAt < oldest || bytes > maxBytes;
+    });
     for (const [name] of surplus) {
       usage.delete(name);
       await this._delete(name);

@@ -3,13 +3,13 @@ import { ConnectionError } from '../../base/errors.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import type { Platform } from '../../platform/platform.ts';
 import { collect } from '../response-body.ts';
+import { freshUntil } from './fresh-until.ts';
 import { ImageFileStore, type StoredImage } from './image-file-store.ts';
 import { type ImageFileAnswer, PublicImageFileService } from './public-image-file-service.ts';
 import { PublicImageTransfers } from './public-image-transfers.ts';
 
 const maxDownloads = 10;
 const maxImageBytes = 33_554_432;
-const defaultValidityMs = 7 * 24 * 3_600_000;
 
 /** Who waits for a picture. Once nobody does, a download that has not begun is given up. */
 export interface ImageCaller {
@@ -133,17 +133,11 @@ export class PublicImageCache {
     old?: StoredImage,
   ): Promise<void> {
     const { headers, status, receivedAt } = answer;
-    const rule = headers.get('cache-control')?.toLowerCase() ?? '';
-    if (status === 206 || /\bno-store\b/.test(rule)) return;
-    const maxAge = /\bmax-age=([0-9]{1,10})\b/.exec(rule)?.[1];
-    const validity = /\bno-cache\b/.test(rule)
-      ? 0
-      : maxAge === undefined
-        ? defaultValidityMs
-        : Number(maxAge) * 1000;
+    const validUntil = freshUntil(headers, receivedAt);
+    if (status === 206 || validUntil === undefined) return;
     await this._store.write(url, {
       bytes,
-      validUntil: receivedAt + validity,
+      validUntil,
       etag: headers.get('etag') ?? old?.etag,
       lastModified: headers.get('last-modified') ?? old?.lastModified,
     });

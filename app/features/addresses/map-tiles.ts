@@ -1,0 +1,65 @@
+import { buildSettings } from '../../base/build-settings.ts';
+import { type Clock, systemClock } from '../../base/clock.ts';
+import { ConnectionError } from '../../base/errors.ts';
+import { BoundedHttp } from '../../data/bounded-http.ts';
+import { freshUntil } from '../../data/images/fresh-until.ts';
+import { ImageFileStore } from '../../data/images/image-file-store.ts';
+import { shopOrigin } from '../../data/shop-address.ts';
+import type { Platform } from '../../platform/platform.ts';
+
+const disk = { folder: 'map-tiles', maxFiles: 20_000, maxBytes: 67_108_864 };
+const largestTile = 2_097_152;
+/** Map services want to know who asks. */
+const userAgent = `Zelvora/0.1 (${buildSettings.applicationId}; ${shopOrigin})`;
+
+/** All maps of a phone share their room on its disk. */
+const stores = new WeakMap<Platform['files'], ImageFileStore>();
+
+/** The square pictures that a map is made of: from the phone's disk, or through the host from the map service. */
+export class MapTiles {
+  private readonly _template: string;
+  private readonly _http: BoundedHttp;
+  private readonly _store: ImageFileStore;
+  private readonly _clock: Clock;
+
+  constructor(platform: Pick<Platform, 'http' | 'files'>, template: string, clock: Clock = systemClock) {
+    this._template = template;
+    this._http = new BoundedHttp(platform.http, clock);
+    this._clock = clock;
+    const store = stores.get(platform.files) ?? new ImageFileStore(platform.files, clock, disk);
+    stores.set(platform.files, store);
+    this._store = store;
+  }
+
+  /** Fails when the tile can't be had; an old one is better than none. */
+  async load(zoom: number, x: number, y: number, signal?: AbortSignal): Promise<Uint8Array> {
+    const url = this._template
+      .replaceAll('{z}', String(zoom))
+      .replaceAll('{x}', String(x))
+      .replaceAll('{y}', String(y));
+    const stored = await this._store.read(url);
+    if (stored && stored.validUntil > this._clock.now()) return stored.bytes;
+    try {
+      const { status, headers, body } = await this._http.send(
+        'GET',
+        url,
+        { 'User-Agent': userAgent, ...(stored?.etag && { 'If-None-Match': stored.etag }) },
+        { maxBytes: largestTile, signal },
+      );
+      const bytes = status === 304 && stored ? stored.bytes : status === 200 ? body : undefined;
+      if (!bytes) throw new ConnectionError(`The map service answered ${status}`, { url });
+      const validUntil = freshUntil(headers, this._clock.now());
+      const etag = headers.get('etag') ?? stored?.etag;
+      if (validUntil !== undefined) void this._store.write(url, { bytes, validUntil, etag });
+      return bytes;
+    } catch (error) {
+      if (stored) return stored.bytes;
+      throw error;
+    }
+  }
+
+  /** Ends whatever is under way: the map is gone. */
+  close(): void {
+    this._http.close();
+  }
+}
