@@ -5,12 +5,17 @@ import { CloudCart } from '../../app/data/cloud-cart.ts';
 import { shopOrigin } from '../../app/data/shop-address.ts';
 import { Product } from '../../app/domain/product.ts';
 import { AuthController } from '../../app/features/sign-in/auth-controller.ts';
-import type { Sockets } from '../../app/platform/platform.ts';
+import { type Channels, NoHandlerError, type Sockets } from '../../app/platform/platform.ts';
 import type { Ledger, Quantities } from './ledger.ts';
 import type { Phone } from './phone.ts';
 import type { ShopGate } from './shop-gate.ts';
 
 const noSockets: Sockets = { connect: () => Promise.reject(new Error('Nobody here listens')) };
+const noChannels: Channels = {
+  invoke: (channel, method) => Promise.reject(new NoHandlerError(channel, method)),
+  handle: () => () => undefined,
+  listen: () => () => undefined,
+};
 
 /** One run of the application with the shopper's hand on it: does what screens and hub would do. */
 export class Shopper {
@@ -29,7 +34,7 @@ export class Shopper {
     this._ledger = ledger;
     const { secureStore, http, life } = phone;
     const { clock } = life;
-    const platform = { secureStore, sockets: noSockets };
+    const platform = { secureStore, sockets: noSockets, channels: noChannels };
     this.auth = new AuthController(shopOrigin.toString(), new BoundedHttp(http, clock), { platform, clock });
     this.cart = new CloudCart({
       auth: this.auth,

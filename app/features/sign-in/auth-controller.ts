@@ -12,7 +12,6 @@ import {
   publicBrowsingMessage,
   publicBrowsingOnly,
   signInNotAvailable,
-  signInNotAvailableMessage,
 } from '../../data/session/auth-failure.ts';
 import type { AuthKind } from '../../data/session/auth-session.ts';
 import type { NativeAccountSuspension } from '../../data/session/native-account-suspension.ts';
@@ -40,7 +39,7 @@ import type { RegistrationIdentity, RegistrationIdentityPolicy } from './registr
 import { restoreSession } from './restore-session.ts';
 
 export interface AuthOptions {
-  readonly platform: Pick<Platform, 'secureStore' | 'sockets'>;
+  readonly platform: Pick<Platform, 'secureStore' | 'sockets' | 'channels'>;
   readonly apiRoutes?: StoreApiRoutes;
   readonly clock?: Clock;
   readonly kind?: AuthKind;
@@ -81,6 +80,7 @@ export class AuthController extends ChangeNotifier implements Account {
     this._duties = new AuthDuties({
       baseUrl,
       client,
+      channels: platform.channels,
       clock,
       apiRoutes: options.apiRoutes,
       kind: options.kind ?? 'main',
@@ -96,6 +96,7 @@ export class AuthController extends ChangeNotifier implements Account {
         onAndroidSmsUnavailable: () => {
           this.androidSmsRetriever = false;
         },
+        googleServerClientId: () => this.googleServerClientId,
       },
     });
   }
@@ -266,8 +267,7 @@ export class AuthController extends ChangeNotifier implements Account {
 
   setNativeAccountForeground(foreground: boolean): void {
     this._duties.access.foreground = foreground;
-    // The phone may have slept through the end of the session.
-    if (foreground) this._duties.session.scheduleExpiry();
+    if (foreground) this._duties.checkTimes();
   }
 
   allowsNativeAdmin(capability: string): boolean {
@@ -376,16 +376,16 @@ export class AuthController extends ChangeNotifier implements Account {
   }
 
   get registrationIdentity(): RegistrationIdentity {
-    return this._duties.registration.identity;
+    return this._duties.registration.draft.identity;
   }
 
   get registrationTermsAccepted(): boolean {
-    return this._duties.registration.termsAccepted;
+    return this._duties.registration.draft.termsAccepted;
   }
 
   /** The shopper agrees that the Google account is linked to the new account. */
   get linkConsent(): boolean {
-    return this._duties.registration.linkConsent;
+    return this._duties.registration.draft.linkConsent;
   }
 
   /** Rises when what was filled in is gone: a screen then shows the new state. */
@@ -394,27 +394,29 @@ export class AuthController extends ChangeNotifier implements Account {
   }
 
   /** Keeps what the shopper has filled in, also over a restart. */
-  async updateRegistrationDraft(
-    _identity: RegistrationIdentity,
-    _linkConsent: boolean,
-    _termsAccepted: boolean,
+  updateRegistrationDraft(
+    identity: RegistrationIdentity,
+    linkConsent: boolean,
+    termsAccepted: boolean,
   ): Promise<void> {
-    this._duties.steps.refuse(signInNotAvailableMessage); // @notAvailable
+    return this._duties.accountRegistration.updateDraft({ identity, linkConsent, termsAccepted });
   }
 
   /** Opens the account; true when the shopper is signed in. Without an identity the draft's is sent. */
-  async register(
-    _identity: RegistrationIdentity | undefined,
-    _linkConsent: boolean,
-    _termsAccepted: boolean,
+  register(
+    identity: RegistrationIdentity | undefined,
+    linkConsent: boolean,
+    termsAccepted: boolean,
   ): Promise<boolean> {
-    return this._duties.steps.refuse(signInNotAvailableMessage); // @notAvailable
+    const draft = { identity: identity ?? this.registrationIdentity, linkConsent, termsAccepted };
+    return this._duties.accountRegistration.register(draft);
   }
 
   // Google
 
-  async signInWithGoogle(): Promise<boolean> {
-    return this._duties.steps.refuse(signInNotAvailableMessage); // @notAvailable
+  /** Signs in with a Google account of the phone; true when the shopper is signed in. */
+  signInWithGoogle(): Promise<boolean> {
+    return this._duties.googleSignIn.run();
   }
 
   /** A Google account that waits for a phone to be verified with it. */
@@ -443,31 +445,34 @@ export class AuthController extends ChangeNotifier implements Account {
   }
 
   /** Proves anew that the shopper holds the linked Google account; true when the shop believes it. */
-  async reauthenticateGoogle(): Promise<boolean> {
-    return this._duties.steps.refuse(signInNotAvailableMessage); // @notAvailable
+  reauthenticateGoogle(): Promise<boolean> {
+    return this._duties.reauthentication.run();
   }
 
-  /** @notAvailable */
-  cancelGoogleReauthentication(): void {}
+  cancelGoogleReauthentication(): void {
+    this._duties.reauthentication.cancel();
+  }
 
   /** Where the last such proof failed, without anything private. */
   get reauthenticationFailure(): ReauthenticationFailure | undefined {
-    return undefined; // @notAvailable
+    return this._duties.reauthentication.failure;
   }
 
   // Messengers
 
   /** The messengers through which the shopper can sign in now. */
   get nativeMessengers(): ReadonlySet<NativeMessenger> {
-    return new Set(); // @notAvailable
+    return this._duties.messaging.available;
   }
 
-  /** Takes the shop's word on which messengers it has a bot. @notAvailable */
-  configureNativeMessaging(_bootstrap: JsonObject): void {}
+  /** Takes the shop's word on which messengers it has a bot. */
+  configureNativeMessaging(bootstrap: JsonObject): void {
+    this._duties.messaging.configure(bootstrap);
+  }
 
   /** Begins a sign-in through a messenger; nothing when it can't begin now. */
-  startMessagingLogin(_messenger: NativeMessenger): NativeMessagingLogin | undefined {
-    return undefined; // @notAvailable
+  startMessagingLogin(messenger: NativeMessenger): NativeMessagingLogin | undefined {
+    return this._duties.messaging.start(messenger);
   }
 
   // A second account

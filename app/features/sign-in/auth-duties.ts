@@ -9,8 +9,16 @@ import { NativeAccountAccess } from '../../data/session/native-account-access.ts
 import type { SessionStorage } from '../../data/session/session-storage.ts';
 import { shopOrigin } from '../../data/shop-address.ts';
 import type { StoreApiRoutes } from '../../data/store-api-routes.ts';
+import type { Channels } from '../../platform/platform.ts';
+import { AccountRegistration } from './account-registration.ts';
+import { FederatedLogin } from './federated-login.ts';
+import { GoogleAccounts } from './google-accounts.ts';
 import { GooglePhoneContinuation } from './google-phone-continuation.ts';
+import { GooglePrompt } from './google-prompt.ts';
+import { GoogleReauthentication } from './google-reauthentication.ts';
+import { GoogleSignIn } from './google-sign-in.ts';
 import { LoginPhoneDraft } from './login-phone-draft.ts';
+import { NativeMessaging } from './native-messaging.ts';
 import type { NativeOtpWitness } from './native-otp-witness.ts';
 import { OtpAudit } from './otp-audit.ts';
 import { OtpRequest } from './otp-request.ts';
@@ -25,6 +33,7 @@ import { UnadoptedLogins } from './unadopted-logins.ts';
 export interface AuthDutiesOptions {
   readonly baseUrl: string;
   readonly client: BoundedHttp;
+  readonly channels: Channels;
   readonly apiRoutes: StoreApiRoutes | undefined;
   readonly clock: Clock;
   readonly kind: AuthKind;
@@ -36,6 +45,7 @@ export interface AuthDutiesOptions {
   /** What the controller has its own say in. */
   readonly owner: Pick<PhoneSignInOptions, 'send' | 'accept' | 'onAndroidSmsUnavailable'> & {
     notify(): void;
+    googleServerClientId(): string | undefined;
   };
 }
 
@@ -49,22 +59,29 @@ export class AuthDuties {
   readonly otp = new OtpRequest();
   readonly audit: OtpAudit;
   readonly registration: RegistrationFlow;
+  readonly googlePrompt: GooglePrompt;
+  readonly reauthentication: GoogleReauthentication;
   readonly google: GooglePhoneContinuation;
   readonly sides = new SideSignIns();
   readonly unadopted: UnadoptedLogins;
   readonly acceptance: SignInAcceptance;
   readonly phone: PhoneSignIn;
   readonly phoneDraft: LoginPhoneDraft;
+  readonly accountRegistration: AccountRegistration;
   readonly signOut: SignOut;
+  readonly googleSignIn: GoogleSignIn;
+  readonly messaging: NativeMessaging;
 
   constructor(options: AuthDutiesOptions) {
-    const { baseUrl, kind, owner } = options;
+    const { baseUrl, client, channels, kind, owner } = options;
+    const googleAccounts = new GoogleAccounts(channels);
+    const inContext = () => kind === 'main' && baseUrl === shopOrigin.toString();
     // The order matters: each duty takes from `this` what it needs of those made before it.
     this.session = new AuthSession({
       ...options,
       merges: new AccountMerges(options.mergeStorage),
       listener: {
-        ending: () => this.sides.cancelPhoneSignIns(),
+        ending: () => this._sessionEnds(),
         ended: () => this.access.bind(),
         changed: () => owner.notify(),
         recordMarks: (): JsonObject => this.access.recordMarks(),
@@ -72,37 +89,57 @@ export class AuthDuties {
     });
     this.access = new NativeAccountAccess({
       session: this.session,
-      inContext: () => kind === 'main' && baseUrl === shopOrigin.toString(),
+      inContext,
       undisturbed: () => this._isUndisturbed(),
     });
     this.requests = new AccountRequests({ ...options, ...this });
     this.data = new AccountData(this.session, this.requests);
     this.steps = new SignInSteps(this.session);
     this.audit = new OtpAudit(options.otpWitness);
-    this.registration = new RegistrationFlow(this.session);
+    this.registration = new RegistrationFlow(this.session, () => this.google.registrationExpired());
+    this.googlePrompt = new GooglePrompt(channels, this.session);
+    this.reauthentication = new GoogleReauthentication({ ...this, ...owner });
     this.google = new GooglePhoneContinuation({ ...this, storage: options.continuationStorage });
     this.unadopted = new UnadoptedLogins(this.requests);
     this.acceptance = new SignInAcceptance(this);
     this.phone = new PhoneSignIn({ ...this, ...owner });
     this.phoneDraft = new LoginPhoneDraft(this.session, this.google);
-    this.signOut = new SignOut(this);
+    this.accountRegistration = new AccountRegistration({ ...this, ...owner });
+    this.signOut = new SignOut({ ...this, googleAccounts });
+    this.googleSignIn = new GoogleSignIn({ ...this, ...owner, googleAccounts });
+    const federated = new FederatedLogin(client, this.unadopted);
+    this.messaging = new NativeMessaging({ ...this, federated, inContext });
+  }
+
+  /** The phone may have slept through the end of something. */
+  checkTimes(): void {
+    this.session.scheduleExpiry();
+    this.registration.scheduleExpiry();
+    this.google.scheduleExpiry();
   }
 
   dispose(): void {
     this.sides.cancelAll();
+    this.reauthentication.cancel();
     this.phoneDraft.clear();
     this.registration.dispose();
+    this.google.dispose();
     this.steps.generation++;
     this.session.merges.pendingMerge?.dispose();
     this.session.dispose();
   }
 
+  private _sessionEnds(): void {
+    this.sides.cancelPhoneSignIns();
+    this.reauthentication.cancel();
+  }
+
   /** Nothing is under way that could change who is signed in. */
   private _isUndisturbed(): boolean {
-    const { steps, otp, registration, google, sides, session } = this;
+    const { steps, otp, registration, google, googlePrompt, sides, session } = this;
     return (
       !steps.busy &&
-      !steps.googlePromptActive &&
+      !googlePrompt.isActive &&
       !session.merges.preparing &&
       !session.merges.pendingMerge &&
       !sides.any &&

@@ -1,4 +1,8 @@
+import { FormatError } from '../../base/errors.ts';
+import { instantText, parseInstant } from '../../base/instant.ts';
+import { isInteger, type JsonObject, type JsonValue, objectMap, textForm } from '../../base/json.ts';
 import { requestUuid } from '../../base/random.ts';
+import { normalizePhone } from './normalize-phone.ts';
 
 /** One issued code. Instants are milliseconds since 1970. */
 export interface OtpChallenge {
@@ -42,4 +46,58 @@ export class OtpRequest {
     this.requestId = undefined;
     this.challenge = undefined;
   }
+
+  /** What the record keeps of all this over a restart. */
+  journal(): JsonObject {
+    const { phone, requestId, androidSms, challenge } = this;
+    return {
+      phone: phone ?? null,
+      request_id: requestId ?? null,
+      ...(requestId !== undefined && androidSms && { sms_format: 'android_hash' }),
+      ...(challenge && {
+        challenge: {
+          id: challenge.id,
+          phone: challenge.phone,
+          expires_at: instantText(challenge.expiresAt),
+          retry_at: instantText(challenge.resendAt),
+          retry_after: challenge.retryAfter,
+          delivery_status: challenge.deliveryStatus,
+        },
+      }),
+    };
+  }
+
+  /** Goes on where the last run ended; fails when the record is broken. */
+  restoreJournal(record: JsonObject, now: number): void {
+    const phone = readText(record.phone);
+    const requestId = readText(record.request_id);
+    this.challenge = readStoredChallenge(objectMap(record.challenge), now);
+    this.phone = phone;
+    // A request whose code has expired is over.
+    this.requestId = 'challenge' in record && !this.challenge ? undefined : requestId;
+    this.androidSms = record.sms_format === 'android_hash';
+  }
+}
+
+function readText(value: JsonValue | undefined): string | undefined {
+  if (value === undefined || value === null) return undefined;
+  if (typeof value !== 'string') throw new FormatError('The request for a code is no text');
+  return value;
+}
+
+/** Nothing when there is none, or none that could still be typed. */
+function readStoredChallenge(stored: JsonObject, now: number): OtpChallenge | undefined {
+  const { id, phone, retry_after: retryAfter } = stored;
+  const expiresAt = parseInstant(stored.expires_at);
+  const resendAt = parseInstant(stored.retry_at);
+  if (typeof id !== 'string' || typeof phone !== 'string' || !normalizePhone(phone)) return undefined;
+  if (expiresAt === undefined || expiresAt <= now || resendAt === undefined) return undefined;
+  return {
+    id,
+    phone,
+    deliveryStatus: textForm(stored.delivery_status, 'pending'),
+    retryAfter: isInteger(retryAfter) ? retryAfter : 60,
+    expiresAt,
+    resendAt,
+  };
 }

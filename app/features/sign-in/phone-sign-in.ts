@@ -25,7 +25,7 @@ export interface PhoneSignInOptions {
   readonly send: (
     path: PhoneAuthenticationPath,
     body: JsonObject,
-    onOtpResponse: RequestOptions['onOtpResponse'],
+    onOtpResponse?: RequestOptions['onOtpResponse'],
   ) => Promise<JsonObject>;
   readonly accept: (answer: JsonObject) => Promise<boolean>;
   /** The shop can't write messages that the phone reads by itself. */
@@ -67,7 +67,8 @@ export class PhoneSignIn {
       isUntouched() && steps.generation === flow && otp.requestId === requestId && otp.phone === phone;
     steps.begin();
     try {
-      if (hadRegistration && !google.held) await google.clearRecord();
+      if (google.held) await google.save();
+      else if (hadRegistration) await google.clearRecord();
       if (isCurrent()) await record?.beginRequest(phone, requestId, otp.androidSms, resent !== undefined);
       const answer =
         isCurrent() && (await this._sendRequest(phone, requestId, resent, record?.onOtpResponse));
@@ -77,12 +78,15 @@ export class PhoneSignIn {
         return false;
       }
       otp.challenge = readChallenge(answer, phone, resent, session.clock.now());
+      if (google.held) await google.save();
       await record?.received(otp.challenge);
       steps.end();
       return true;
     } catch (error) {
       await record?.settle(error);
-      steps.end(isCurrent() ? this._requestFailure(error, record?.blocked) : undefined);
+      const message = isCurrent() ? this._requestFailure(error, record?.blocked) : undefined;
+      if (google.held) await google.save().catch(() => undefined); // the next step writes it down again
+      steps.end(message);
       return false;
     }
   }
@@ -121,7 +125,10 @@ export class PhoneSignIn {
         return false;
       }
       accepted = await this._options.accept(answer);
-      if (registration.grant && google.held) registration.linkConsent = linkConsent;
+      if (registration.grant && google.held) {
+        registration.draft = { ...registration.draft, linkConsent };
+        await google.save();
+      }
       const unfinished = registration.grant ? 'registration_required' : 'response_unusable';
       await record?.outcome(accepted && session.hasAccount ? 'authenticated' : unfinished);
       steps.end();
@@ -142,7 +149,8 @@ export class PhoneSignIn {
     otp.forget();
     steps.error = undefined;
     registration.reset();
-    if (!google.held) google.clearRecord().catch(() => undefined); // an old record expires by itself
+    // An old record expires by itself.
+    (google.held ? google.save() : google.clearRecord()).catch(() => undefined);
     session.changed();
   }
 

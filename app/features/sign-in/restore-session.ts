@@ -17,6 +17,7 @@ export async function restoreSession(parts: {
   const { merges } = session;
   const isUntouched = session.watchSignIns();
   await merges.restore();
+  await google.restore();
   const record = readSessionRecord((await session.store((storage) => storage.read())) ?? '{}');
   if (!isUntouched()) return;
 

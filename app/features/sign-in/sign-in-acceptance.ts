@@ -8,22 +8,27 @@ import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
 import type { OtpRequest } from './otp-request.ts';
 import type { RegistrationFlow } from './registration-flow.ts';
 import type { SignInSteps } from './sign-in-steps.ts';
+import type { UnadoptedLogins } from './unadopted-logins.ts';
 
 /** A sign-in through a messenger, which may be withdrawn until the session is taken. */
 export interface RevocableSignIn {
   readonly canCommit: boolean;
 }
 
-interface AcceptanceOptions {
+export interface AcceptanceOptions {
   readonly session: AuthSession;
   readonly access: NativeAccountAccess;
   readonly steps: SignInSteps;
   readonly otp: OtpRequest;
   readonly registration: RegistrationFlow;
   readonly google: GooglePhoneContinuation;
+  readonly unadopted: UnadoptedLogins;
 }
 
-/** Where every road of signing in ends: stores the new session first, then takes it, or takes nothing. */
+/**
+ * Where every road of signing in ends: stores the new session first, then takes it, or takes nothing. A session
+ * that is not taken ends at the shop too.
+ */
 export class SignInAcceptance {
   private readonly _session: AuthSession;
   private readonly _access: NativeAccountAccess;
@@ -31,6 +36,7 @@ export class SignInAcceptance {
   private readonly _otp: OtpRequest;
   private readonly _registration: RegistrationFlow;
   private readonly _google: GooglePhoneContinuation;
+  private readonly _unadopted: UnadoptedLogins;
 
   constructor(options: AcceptanceOptions) {
     this._session = options.session;
@@ -39,11 +45,25 @@ export class SignInAcceptance {
     this._otp = options.otp;
     this._registration = options.registration;
     this._google = options.google;
+    this._unadopted = options.unadopted;
   }
 
   /** Whether the shopper is signed in now. The caller notifies. */
   async accept(answer: JsonObject, messenger?: RevocableSignIn): Promise<boolean> {
-    if (answer.registered === false) return this._continue(answer);
+    if (answer.registered === false) {
+      await this._continue(answer);
+      return false;
+    }
+    let taken = false;
+    try {
+      taken = await this._take(answer, messenger);
+      return taken;
+    } finally {
+      if (!taken) this._unadopted.discard(answer);
+    }
+  }
+
+  private async _take(answer: JsonObject, messenger: RevocableSignIn | undefined): Promise<boolean> {
     const next = readSession(answer, this._session.clock.now());
     const session = this._session;
     const signIn = ++session.signInGeneration;
@@ -75,14 +95,16 @@ export class SignInAcceptance {
     return true;
   }
 
-  /** The phone is verified, but the shop knows no account for it. */
-  private _continue(answer: JsonObject): boolean {
-    if (answer.identity_verification_required !== true && this._registration.open(answer)) return false;
-    this._steps.error =
-      answer.registration_method === 'phone'
-        ? 'برای ادامه، شماره همراه حساب فروشگاه را تأیید کنید.'
-        : 'ثبت‌نام در حال حاضر در دسترس نیست. کمی بعد دوباره تلاش کنید.';
-    return false;
+  /** The shop knows the shopper, but wants more before there is a session. */
+  private async _continue(answer: JsonObject): Promise<void> {
+    if (answer.identity_verification_required === true) await this._google.accept(answer);
+    else if (this._registration.open(answer)) await this._google.save();
+    else {
+      this._steps.error =
+        answer.registration_method === 'phone'
+          ? 'برای ادامه، شماره همراه حساب فروشگاه را تأیید کنید.'
+          : 'ثبت‌نام در حال حاضر در دسترس نیست. کمی بعد دوباره تلاش کنید.';
+    }
   }
 
   private _withdraw(record: string): Promise<void> {

@@ -8,8 +8,6 @@ export class SignInSteps {
   error: string | undefined;
   /** Rises when a sign-in under way is given up: late answers of its steps are dropped. */
   generation = 0;
-  /** A prompt of the phone's own account service is open. */
-  googlePromptActive = false;
   private readonly _session: AuthSession;
 
   constructor(session: AuthSession) {

@@ -1,6 +1,8 @@
 import type { JsonObject } from '../../base/json.ts';
+import { within } from '../../base/time-limit.ts';
 import type { AccountRequests } from '../../data/session/account-requests.ts';
 import type { AuthSession } from '../../data/session/auth-session.ts';
+import type { GoogleAccounts } from './google-accounts.ts';
 import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
 import type { SideSignIns } from './side-sign-ins.ts';
 
@@ -9,10 +11,15 @@ interface SignOutOptions {
   readonly requests: AccountRequests;
   readonly google: GooglePhoneContinuation;
   readonly sides: SideSignIns;
+  readonly googleAccounts: GoogleAccounts;
 }
+
+const longestGoogleSignOut = 3000;
 
 /** Signs out this device, whatever the shop answers, or another device of the account. */
 export class SignOut {
+  /** The phone lets go of the Google account; whoever signs in with Google next waits for it. Never fails. */
+  googleSignOut: Promise<void> | undefined;
   private readonly _options: SignOutOptions;
 
   constructor(options: SignOutOptions) {
@@ -39,12 +46,23 @@ export class SignOut {
     // Somebody may have signed in while the shop was asked: that session stays.
     const isHeld = session.accessToken === accessToken || session.accessToken === undefined;
     if (session.signInGeneration === signOut && isHeld) {
+      this.googleSignOut = this._signOutGoogle();
       await session.clear({ mergeLogoutOperation }).catch((error) => {
         // A record that can't be deleted opens nothing any more, unless the shop still knows the session.
         if (!told) throw error;
       });
+      await this.googleSignOut;
     }
     return told;
+  }
+
+  private async _signOutGoogle(): Promise<void> {
+    const { session, googleAccounts } = this._options;
+    try {
+      await within(session.clock, longestGoogleSignOut, googleAccounts.signOut(), 'Google does not sign out');
+    } catch {
+      // At worst the phone suggests the same account next time.
+    }
   }
 
   /** Whatever fails here must not keep the device signed in. */

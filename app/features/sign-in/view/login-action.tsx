@@ -1,0 +1,36 @@
+import type { ReactNode } from 'react';
+import { Icon } from '../../../toolkit/controls/icon.tsx';
+import type { IconName } from '../../../toolkit/controls/icon-names.ts';
+import styles from './login-action.module.css';
+
+/** The one way on from a step. While it works, `busy` shows that; without `onPressed` there is no way on yet. */
+export function ZvLoginAction({
+  onPressed,
+  busy,
+  icon,
+  iconAlignment = 'start',
+  label,
+}: {
+  onPressed: (() => void) | undefined;
+  busy: boolean;
+  icon: IconName;
+  iconAlignment?: 'start' | 'end';
+  label: ReactNode;
+}) {
+  const drawing = <Icon name={icon} size={20} />;
+  return (
+    <div className={styles.action} aria-live={busy ? 'polite' : undefined} data-busy={busy || undefined}>
+      <button type="button" className={styles.button} disabled={busy || !onPressed} onClick={onPressed}>
+        {iconAlignment === 'start' && drawing}
+        <span>{label}</span>
+        {iconAlignment === 'end' && drawing}
+      </button>
+      {busy && (
+        <svg viewBox="0 0 18 18" className={styles.ring} data-key="login-busy-ring" aria-hidden="true">
+          <circle cx="9" cy="9" r="8" opacity="0.42" />
+          <path d="M3.34 3.34A8 8 0 0 1 14.66 3.34" />
+        </svg>
+      )}
+    </div>
+  );
+}
