@@ -106,14 +106,14 @@ function Cart({
   const { context } = store;
   return (
     <CartScreen
-      catalogDialog={catalogDialog}
+      dialogRequest={catalogDialog}
       onOpenProduct={(product) =>
         store.openProduct(
           product,
           [...hub.cartLines.values()].map((line) => line.product),
         )
       }
-      onContinueShopping={() => store.selectTab(StoreTab.products)}
+      onBrowse={() => store.selectTab(StoreTab.products)}
       onCheckout={() => void context.pages.open({ kind: 'checkout' })}
     />
   );

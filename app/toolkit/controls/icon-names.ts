@@ -71,6 +71,7 @@ export const iconNames = [
   'playlist_add',
   'qr_code_2',
   'qr_code_scanner',
+  'receipt_long',
   'refresh',
   'remove',
   'search',

@@ -6,13 +6,15 @@ import { ChangeNotifier } from '../../base/change-notifier.ts';
  */
 export class RowSlide extends ChangeNotifier {
   private readonly _durationMs: number;
+  private readonly _easing: string;
   private _element: HTMLElement | undefined;
   private _offset = 0;
 
   /** `durationMs` is the time it takes to come to rest. */
-  constructor(durationMs: number) {
+  constructor(durationMs: number, easing = 'ease-out') {
     super();
     this._durationMs = durationMs;
+    this._easing = easing;
   }
 
   get offset(): number {
@@ -48,7 +50,7 @@ export class RowSlide extends ChangeNotifier {
   private _show(durationMs: number): void {
     if (!this._element) return;
     const { style } = this._element;
-    style.transition = `translate ${durationMs}ms ease-out`;
+    style.transition = `translate ${durationMs}ms ${this._easing}`;
     style.translate = this._offset === 0 ? '' : `${this._offset}px`;
   }
 }

@@ -1,97 +1,172 @@
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import type { ValueNotifier } from '../../../base/change-notifier.ts';
-import type { CartLine } from '../../../data/cart-line.ts';
 import { StoreCollectionEmpty, StoreCollectionHeader } from '../../../design/collection.tsx';
-import { ZvProductCardImage } from '../../../design/photos/product-card-image.tsx';
-import { ZvPrice } from '../../../design/product/price.tsx';
-import { ZvProductName } from '../../../design/product/product-name.tsx';
-import { ZvQuantity } from '../../../design/product/quantity.tsx';
-import { ZvStockBadge } from '../../../design/product/stock-badge.tsx';
-import { ZvMoneyText } from '../../../design/text/money-text.tsx';
 import type { Product } from '../../../domain/product.ts';
-import { Card } from '../../../toolkit/controls/card.tsx';
-import { Ink } from '../../../toolkit/controls/ink.tsx';
-import { objectArea, objectButton } from '../../../toolkit/gestures/object-press.ts';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { usePlace } from '../../../toolkit/pages/place.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { sendCartLineExchange } from '../../line-exchange/view/product-line-exchange.tsx';
+import type { ProductContext } from '../../product-actions/view/product-context.ts';
+import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
+import { CartLineCard } from './cart-line-card.tsx';
+import { CartLineSwipe } from './cart-line-swipe.tsx';
+import type { CartRow } from './cart-row.ts';
 import styles from './cart-screen.module.css';
+import { CartScreenState } from './cart-screen-state.ts';
+import { showCartStatus } from './cart-status.tsx';
+import { CartSummary } from './cart-summary.tsx';
 
 export interface CartScreenProps {
   readonly onOpenProduct: (product: Product) => void;
-  readonly onContinueShopping: () => void;
+  readonly onBrowse: () => void;
   readonly onCheckout: () => void;
-  /** "cart-status" is the cart's own wish; it clears it. */
-  readonly catalogDialog: ValueNotifier<string | undefined>;
+  /** A dialog that somebody wishes to see: "cart-status" is the cart's own, and is cleared. */
+  readonly dialogRequest: ValueNotifier<string | undefined>;
 }
 
-/** The cart tab. */
-export function CartScreen({ onOpenProduct, onContinueShopping }: CartScreenProps) {
-  const { lines, total, currency } = useHub((hub) => ({
-    lines: hub.cartLines,
-    total: hub.cartTotal,
-    currency: hub.cartTotalCurrency,
-  }));
-  if (lines.size === 0) {
-    return (
-      <div className={styles.page}>
-        <StoreCollectionHeader title="سبد خرید" />
+/** The cart tab: what the shopper wants to buy, and the way to the order. */
+export function CartScreen(props: CartScreenProps) {
+  const context = useProductContext();
+  const screen = useCartScreenState(context, props);
+  const rows = useListenable(screen, (state) => state.rows);
+  const isEmpty = useHub((hub) => hub.cartLines.size === 0);
+  return (
+    <div className={styles.page}>
+      <StoreCollectionHeader title="سبد خرید" actions={<Actions screen={screen} context={context} />} />
+      <OrderOnItsWay screen={screen} onOpen={props.onCheckout} />
+      {rows.length > 0 ? (
+        <Lines screen={screen} rows={rows} />
+      ) : (
         <StoreCollectionEmpty
           icon="shopping_bag"
           title="سبد خرید شما خالی است"
           message="محصولات را پیدا کنید و به سبد اضافه کنید."
           actionLabel="دیدن محصولات"
-          onAction={onContinueShopping}
+          onAction={props.onBrowse}
         />
-      </div>
-    );
-  }
-  return (
-    <div className={styles.page}>
-      <StoreCollectionHeader title="سبد خرید" />
-      <ul className={styles.lines}>
-        {[...lines.values()].map((line) => (
-          <li key={line.product.id}>
-            <Line line={line} onOpen={onOpenProduct} />
-          </li>
-        ))}
-      </ul>
-      <div className={styles.total}>
-        جمع سبد
-        <ZvMoneyText className={styles.sum} text={total} currency={currency} />
-      </div>
+      )}
+      {!isEmpty && <CartSummary screen={screen} />}
     </div>
   );
 }
 
-function Line({
-  line: { product, quantity },
-  onOpen,
-}: {
-  line: CartLine;
-  onOpen: (product: Product) => void;
-}) {
+function useCartScreenState(context: ProductContext, props: CartScreenProps): CartScreenState {
   const hub = useAppState();
+  const { dialogRequest } = props;
+  const latest = useRef(props);
+  useLayoutEffect(() => {
+    latest.current = props;
+  });
+  const screen = useMemo(
+    () =>
+      new CartScreenState({
+        hub,
+        context,
+        dialogRequest,
+        onOpenProduct: (product) => latest.current.onOpenProduct(product),
+        onCheckout: () => latest.current.onCheckout(),
+        openStatus: (state) => showCartStatus(context.stack, state),
+      }),
+    [hub, context, dialogRequest],
+  );
+  useEffect(() => screen.attach(), [screen]);
+  const isSeen = usePlace(({ offstage }) => !offstage);
+  useEffect(() => {
+    if (isSeen) void screen.lookForOrder();
+  }, [screen, isSeen]);
+  return screen;
+}
+
+function Actions({ screen, context }: { screen: CartScreenState; context: ProductContext }) {
+  const hub = useAppState();
+  const { count, mayTransfer, needsAttention, hasTrouble } = useHub((state) => {
+    const trouble = state.cartSyncMessage !== undefined || state.cartConflicts.length > 0;
+    return {
+      count: state.cartCount,
+      mayTransfer: state.privateContextAllowed,
+      needsAttention: trouble || state.cartSyncPending,
+      hasTrouble: trouble,
+    };
+  });
+  const { isSelecting, isBusy } = useListenable(screen, ({ selected, checkingOut }) => ({
+    isSelecting: selected.size > 0,
+    isBusy: checkingOut,
+  }));
+  if (count === 0) {
+    return (
+      needsAttention && (
+        <IconButton
+          icon={hasTrouble ? 'sync_problem' : 'cloud_upload'}
+          label="وضعیت سبد خرید"
+          onClick={() => screen.showStatus()}
+        />
+      )
+    );
+  }
   return (
-    <Card className={styles.line}>
-      <div className={styles.product} {...objectArea(() => onOpen(product))}>
-        <ZvProductCardImage
-          product={product}
-          photoStage={hub.photoStage}
-          maxWidth={76}
-          maxHeight={76}
-          radius={12}
-          cover={!product.cardImage}
+    <>
+      {mayTransfer && !isBusy && !isSelecting && (
+        <IconButton
+          icon="qr_code_2"
+          label="انتقال فهرست سبد با QR"
+          onClick={() => sendCartLineExchange(context, hub)}
         />
-        <Ink {...objectButton} className={styles.name}>
-          <ZvProductName text={product.name} />
-        </Ink>
-      </div>
-      <div className={styles.purchase}>
-        {product.inStock ? <ZvPrice product={product} /> : <ZvStockBadge product={product} compact={false} />}
-        <ZvQuantity
-          quantity={quantity}
-          max={product.stockQuantity}
-          onChanged={(next) => void hub.setQuantity(product, next)}
-        />
-      </div>
-    </Card>
+      )}
+      <span className={styles.count}>{count} کالا</span>
+      {isSelecting && (
+        <>
+          <IconButton icon="delete" label="حذف انتخاب‌ها" onClick={() => screen.removeSelected()} />
+          <IconButton icon="close" label="پایان انتخاب" onClick={() => screen.clearSelection()} />
+        </>
+      )}
+    </>
+  );
+}
+
+/** Leads back to an order that is not settled yet, also when the cart is empty by now. */
+function OrderOnItsWay({ screen, onOpen }: { screen: CartScreenState; onOpen: () => void }) {
+  const hasOrder = useListenable(screen, (state) => state.hasOrder);
+  return (
+    hasOrder && (
+      <Button variant="tonal" icon="receipt_long" className={styles.order} onClick={onOpen}>
+        پیگیری سفارش
+      </Button>
+    )
+  );
+}
+
+const keyOf = ({ line }: CartRow) => line.product.id;
+
+function Lines({ screen, rows }: { screen: CartScreenState; rows: readonly CartRow[] }) {
+  const photos = rows.some(({ line }) => !line.product.confirmedMissingPhoto);
+  const mayRemove = useListenable(
+    screen,
+    ({ checkingOut, resolving, selected }) => !checkingOut && !resolving && selected.size === 0,
+  );
+  const tile = useCallback(
+    (row: CartRow) => {
+      const { product, quantity } = row.line;
+      return (
+        <CartLineSwipe
+          productId={product.id}
+          openRow={screen.openRow}
+          onRemove={mayRemove ? () => screen.removeRow(row) : undefined}
+          resetKey={[row.owner, quantity]}
+          exit={row.exit}
+          gap={12}
+        >
+          <CartLineCard row={row} screen={screen} photos={photos} />
+        </CartLineSwipe>
+      );
+    },
+    [screen, photos, mayRemove],
+  );
+  return (
+    <LazyScroller position={screen.list} className={styles.list ?? ''}>
+      <LazyList items={rows} keyOf={keyOf} tile={tile} estimate={190} label="سبد خرید" />
+    </LazyScroller>
   );
 }

@@ -11,3 +11,8 @@ export function sendProductLineExchange(
 ): void {
   showNotAvailable(context, 'انتقال کالا با کد QR');
 }
+
+/** Passes what is in the cart to another phone. */
+export function sendCartLineExchange(context: ViewContext, _state: AppState): void {
+  showNotAvailable(context, 'انتقال سبد با کد QR');
+}

@@ -1,0 +1,68 @@
+import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react';
+import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { useScaledText } from '../../../toolkit/device.tsx';
+import { usePress } from '../../../toolkit/gestures/use-press.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import styles from './cart-line-swipe.module.css';
+import { LineSwipe, type LineSwipeParts } from './line-swipe.ts';
+
+export interface CartLineSwipeProps extends LineSwipeParts {
+  /** Below the row, and part of it. */
+  readonly gap: number;
+  readonly children: ReactNode;
+}
+
+/** A row of the cart that is pushed aside to remove its line: a little to show the button, far to do it at once. */
+export function CartLineSwipe({ gap, children, ...parts }: CartLineSwipeProps) {
+  const { productId, openRow, onRemove, exit } = parts;
+  const [swipe] = useState(() => new LineSwipe(parts));
+  const letters = useScaledText(13);
+  const isEnabled = onRemove !== undefined && exit === undefined;
+  const isOpen = useListenable(openRow, ({ value }) => value === productId) && isEnabled;
+  const isAside = useListenable(swipe, (row) => row.isAside);
+  const press = usePress({ swipe: isEnabled }, swipe.follow);
+  const attach = useCallback(
+    (row: HTMLDivElement) => {
+      const detach = [swipe.attachRow(row), press(row)];
+      return () => {
+        for (const leave of detach) leave?.();
+      };
+    },
+    [swipe, press],
+  );
+  // A row that leaves shows what it showed last.
+  const shown = useRef(children);
+  useLayoutEffect(() => {
+    if (!exit) shown.current = children;
+    swipe.update(parts, letters);
+  });
+
+  return (
+    <div
+      ref={attach}
+      className={styles.row}
+      style={{ paddingBlockEnd: gap }}
+      inert={exit !== undefined}
+      data-open={isOpen || undefined}
+    >
+      <div className={styles.content}>
+        {isAside && (
+          <button
+            type="button"
+            className={styles.behind}
+            data-key={`cart-swipe-remove-${productId}`}
+            onClick={swipe.act}
+          >
+            <span ref={swipe.attachAction} className={styles.action}>
+              <Icon name="delete" />
+              حذف از سبد
+            </span>
+          </button>
+        )}
+        <div ref={swipe.attachCard} className={styles.card}>
+          {exit ? shown.current : children}
+        </div>
+      </div>
+    </div>
+  );
+}

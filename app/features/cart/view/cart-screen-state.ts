@@ -1,0 +1,328 @@
+import type { AppState } from '../../../app-state/app-state.ts';
+import { StoreTab } from '../../../app-state/store-tab.ts';
+import { ChangeNotifier, ValueNotifier } from '../../../base/change-notifier.ts';
+import { type Clock, systemClock } from '../../../base/clock.ts';
+import { sameItems } from '../../../base/same-items.ts';
+import { ZvToast } from '../../../design/toasts/toast.ts';
+import type { Product } from '../../../domain/product.ts';
+import { afterFrame } from '../../../toolkit/frames.ts';
+import { ListPosition } from '../../../toolkit/lists/list-position.ts';
+import { hasJournaledOrder } from '../../checkout/journaled-order.ts';
+import type { ProductContext } from '../../product-actions/view/product-context.ts';
+import { arrangeRows, type CartRow, type RowExit, rowExitMs } from './cart-row.ts';
+
+export interface CartScreenParts {
+  readonly hub: AppState;
+  /** The page that holds the cart. */
+  readonly context: ProductContext;
+  readonly onOpenProduct: (product: Product) => void;
+  readonly onCheckout: () => void;
+  /** A dialog that somebody wishes to see: "cart-status" is the cart's own, and is cleared. */
+  readonly dialogRequest: ValueNotifier<string | undefined>;
+  /** Opens the dialog that tells how the cart and the shop agree. */
+  readonly openStatus: (screen: CartScreenState) => void;
+  readonly clock?: Clock;
+}
+
+/** The state of the cart's page. What is in the cart, and every change to it, is the hub's. */
+export class CartScreenState extends ChangeNotifier {
+  /** The one row that stands aside and shows what lies behind it. */
+  readonly openRow = new ValueNotifier<number | undefined>(undefined);
+  readonly list = new ListPosition({ name: 'cart-products' });
+  private readonly _parts: CartScreenParts;
+  private readonly _hub: AppState;
+  private readonly _context: ProductContext;
+  private readonly _clock: Clock;
+  private _rows: readonly CartRow[] = [];
+  private _exits: ReadonlyMap<number, RowExit> = new Map();
+  private _selected: ReadonlySet<number> = new Set();
+  private _session: string | undefined;
+  /** Rises when the cart becomes somebody else's. */
+  private _owner = 0;
+  private _checkingOut = false;
+  private _resolving = false;
+  private _hasOrder = false;
+
+  constructor(parts: CartScreenParts) {
+    super();
+    this._parts = parts;
+    this._hub = parts.hub;
+    this._context = parts.context;
+    this._clock = parts.clock ?? systemClock;
+    this._session = this._sessionNow;
+    this._arrange();
+  }
+
+  /** Begins to follow the hub, the list and the wishes for dialogs; gives the way to stop. */
+  attach(): () => void {
+    const { dialogRequest } = this._parts;
+    this._hub.addListener(this._hubChanged);
+    this.list.addListener(this.closeRow);
+    dialogRequest.addListener(this._consumeDialog);
+    this._hubChanged();
+    this._consumeDialog();
+    return () => {
+      this._hub.removeListener(this._hubChanged);
+      this.list.removeListener(this.closeRow);
+      dialogRequest.removeListener(this._consumeDialog);
+      this._exits = new Map();
+    };
+  }
+
+  /** The lines of the cart, and those that are just leaving the list. */
+  get rows(): readonly CartRow[] {
+    return this._rows;
+  }
+
+  /** The lines that the shopper has ticked; another object after every change. */
+  get selected(): ReadonlySet<number> {
+    return this._selected;
+  }
+
+  get checkingOut(): boolean {
+    return this._checkingOut;
+  }
+
+  get resolving(): boolean {
+    return this._resolving;
+  }
+
+  /** The signed-in account has an order that the checkout has to finish, whatever the cart holds. */
+  get hasOrder(): boolean {
+    return this._hasOrder;
+  }
+
+  /** Signing in would help, and can be offered. */
+  get maySignIn(): boolean {
+    const { auth } = this._hub;
+    const isOffered = auth.privateContextAllowed && this._hub.capability('native_auth');
+    return isOffered && !auth.isMiniApp && !auth.hasAccount;
+  }
+
+  readonly closeRow = (): void => {
+    this.openRow.value = undefined;
+  };
+
+  /** The shopper has touched a line: it opens, or is ticked once she has begun to tick. */
+  press(product: Product): void {
+    if (this._selected.size > 0) this.toggle(product.id);
+    else this._parts.onOpenProduct(product);
+  }
+
+  // Ticking lines
+
+  select(id: number): void {
+    this.closeRow();
+    this._select(new Set(this._selected).add(id));
+  }
+
+  toggle(id: number): void {
+    const selected = new Set(this._selected);
+    if (!selected.delete(id)) selected.add(id);
+    this._select(selected);
+  }
+
+  clearSelection(): void {
+    this._select(new Set());
+  }
+
+  removeSelected(): void {
+    this._remove(this._selected);
+  }
+
+  // Removing lines
+
+  /** Removes the line of a row, if it still is what the shopper sees. */
+  removeRow({ line, owner }: CartRow): void {
+    const { id } = line.product;
+    const isAsShown =
+      owner === this._owner &&
+      this._session === this._sessionNow &&
+      this._hub.cartLines.get(id)?.quantity === line.quantity;
+    if (isAsShown) this._remove(new Set([id]));
+    else this.closeRow();
+  }
+
+  private _remove(ids: ReadonlySet<number>): void {
+    this.closeRow();
+    const owner = this._owner;
+    const session = this._sessionNow;
+    const isFree = () => !this._checkingOut && !this._resolving && this._sessionNow === session;
+    const before = this._rows;
+    const undo = isFree() && this._session === session ? this._hub.removeCartItems(ids) : undefined;
+    if (!undo) {
+      ZvToast.show(this._context, 'حذف انجام نشد. وضعیت سبد را بررسی کنید.', { kind: 'warning' });
+      return;
+    }
+    this._leave(before, ids);
+    this._select(new Set([...this._selected].filter((id) => !ids.has(id))));
+    ZvToast.show(
+      this._context,
+      ids.size === 1 ? 'کالا از سبد این دستگاه حذف شد.' : 'کالاهای انتخاب‌شده از سبد این دستگاه حذف شدند.',
+      {
+        action: {
+          label: 'بازگردانی',
+          onPressed: () => {
+            if (this._owner === owner && isFree() && undo()) return;
+            const failure = 'بازگردانی انجام نشد. وضعیت سبد یا موجودی کالا را بررسی کنید.';
+            ZvToast.show(this._context, failure, { kind: 'warning' });
+          },
+        },
+      },
+    );
+  }
+
+  /** Lets the rows of removed lines leave the list together. */
+  private _leave(before: readonly CartRow[], ids: ReadonlySet<number>): void {
+    if (this._isMotionless) return;
+    const exit: RowExit = { startedAt: this._clock.monotonic() };
+    this._exits = new Map([...this._exits, ...[...ids].map((id) => [id, exit] as const)]);
+    this._rows = before;
+    this._arrange();
+    this._clock.after(rowExitMs, () => {
+      this._exits = new Map([...this._exits].filter(([, other]) => other !== exit));
+      this._arrange();
+    });
+  }
+
+  // The way to the order
+
+  /** Signs the shopper in if need be, brings cart and shop into agreement, and goes on to the checkout. */
+  async checkout(): Promise<void> {
+    if (this._checkingOut) return;
+    this._checkingOut = true;
+    this.notifyListeners();
+    try {
+      await this._continuePurchase();
+    } finally {
+      this._checkingOut = false;
+      this.notifyListeners();
+    }
+  }
+
+  private async _continuePurchase(): Promise<void> {
+    const { _hub: hub, _context: context } = this;
+    const { auth } = hub;
+    if (!auth.hasAccount) {
+      if (!this.maySignIn) {
+        ZvToast.show(context, 'برای ادامه خرید، ورود به حساب لازم است.', { kind: 'warning' });
+        return;
+      }
+      await context.pages.open({ kind: 'login' }).closed;
+      if (!context.mounted || !auth.hasAccount) return;
+    }
+    await hub.syncCart();
+    if (!context.mounted) return;
+    if (hub.cartCheckoutReady) {
+      this._parts.onCheckout();
+      return;
+    }
+    const notReady = 'سبد هنوز آماده ادامه خرید نیست. همگام‌سازی و تعداد کالاها را بررسی کنید.';
+    ZvToast.show(context, hub.cartSyncMessage ?? notReady, { kind: 'warning' });
+  }
+
+  /** Finds out whether an order is on its way. To be asked whenever the cart comes into sight. */
+  async lookForOrder(): Promise<void> {
+    const { auth, platform } = this._hub;
+    const session = this._sessionNow;
+    try {
+      const hasOrder =
+        session !== undefined && (await hasJournaledOrder(platform.secureStore, auth.accountId));
+      if (session !== this._sessionNow || hasOrder === this._hasOrder) return;
+      this._hasOrder = hasOrder;
+      this.notifyListeners();
+    } catch {
+      // The phone can't tell now: what was known stays, and the next look asks again.
+    }
+  }
+
+  // Agreement with the shop
+
+  showStatus(): void {
+    this._hub.feedback();
+    this._parts.openStatus(this);
+  }
+
+  async syncCart(): Promise<void> {
+    const { _hub: hub, _context: context } = this;
+    await hub.syncCart();
+    const warning =
+      hub.cartSyncMessage ??
+      (hub.cartConflicts.length > 0
+        ? 'تعداد کالاهای سبد را بازبینی کنید.'
+        : hub.cartSyncPending
+          ? 'تغییرات سبد هنوز در انتظار همگام‌سازی است.'
+          : undefined);
+    const key = 'cart-sync';
+    if (warning !== undefined) ZvToast.show(context, warning, { kind: 'warning', key });
+    else if (hub.cartCheckoutReady) ZvToast.show(context, 'سبد خرید همگام شد.', { kind: 'success', key });
+  }
+
+  /** Ends the conflicts for this device's quantities, or for those of the account. */
+  async resolve(keepLocal: boolean): Promise<void> {
+    if (this._resolving) return;
+    this._resolving = true;
+    this.notifyListeners();
+    try {
+      await this._hub.resolveCartConflict(keepLocal);
+    } finally {
+      this._resolving = false;
+      this.notifyListeners();
+    }
+  }
+
+  private _select(selected: ReadonlySet<number>): void {
+    if (selected.size === 0 && this._selected.size === 0) return;
+    this._selected = selected;
+    this.notifyListeners();
+  }
+
+  private readonly _hubChanged = (): void => {
+    const session = this._sessionNow;
+    if (session !== this._session) {
+      this._session = session;
+      this._owner++;
+      this._exits = new Map();
+      this._rows = [];
+      this._hasOrder = false;
+      this._select(new Set());
+      void this.lookForOrder();
+    }
+    if (this._isMotionless) this._exits = new Map();
+    this._arrange();
+  };
+
+  /** Brings the rows and the ticks in line with the cart. */
+  private _arrange(): void {
+    const { cartLines: lines } = this._hub;
+    // What is in the cart again has not left.
+    if ([...this._exits.keys()].some((id) => lines.has(id))) {
+      this._exits = new Map([...this._exits].filter(([id]) => !lines.has(id)));
+    }
+    const rows = arrangeRows(this._rows, { lines, exits: this._exits, owner: this._owner });
+    const selected = new Set([...this._selected].filter((id) => lines.has(id)));
+    if (sameItems(rows, this._rows) && selected.size === this._selected.size) return;
+    this._rows = rows;
+    if (selected.size < this._selected.size) this._selected = selected;
+    this.notifyListeners();
+  }
+
+  private readonly _consumeDialog = (): void => {
+    const { dialogRequest } = this._parts;
+    if (dialogRequest.value !== 'cart-status') return;
+    dialogRequest.value = undefined;
+    afterFrame(() => {
+      if (this._hub.tab === StoreTab.cart && this._context.isCurrent) this.showStatus();
+    });
+  };
+
+  /** Names the sign-in of an ordinary account; nothing for a guest. */
+  private get _sessionNow(): string | undefined {
+    const { auth } = this._hub;
+    return auth.isMiniApp ? undefined : auth.sessionIdentity;
+  }
+
+  private get _isMotionless(): boolean {
+    return this._hub.reducedMotion || this._context.device?.settings.reducedMotion === true;
+  }
+}

@@ -1,0 +1,82 @@
+import { useHub } from '../../../app-state/hub-scope.tsx';
+import { Switcher } from '../../../design/switcher.tsx';
+import { ZvMoneyText } from '../../../design/text/money-text.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { useScaledText } from '../../../toolkit/device.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { ZvLoginAction } from '../../sign-in/view/login-action.tsx';
+import type { CartScreenState } from './cart-screen-state.ts';
+import styles from './cart-summary.module.css';
+
+/** Below the list: what everything comes to, how cart and shop agree, and the way on. */
+export function CartSummary({ screen }: { screen: CartScreenState }) {
+  const { total, currency, offersCheckout, isForSale } = useHub((hub) => ({
+    total: hub.cartTotal,
+    currency: hub.cartTotalCurrency,
+    offersCheckout: hub.capability('native_checkout'),
+    isForSale: [...hub.cartLines.values()].every(({ product }) => product.purchasable),
+  }));
+  const maySignIn = useHub(() => screen.maySignIn);
+  const isBusy = useListenable(screen, ({ checkingOut }) => checkingOut);
+  const mayGoOn = isForSale && (offersCheckout || maySignIn);
+  return (
+    <div className={styles.summary}>
+      <div className={styles.total}>
+        <span>جمع کالاها</span>
+        <Switcher id={total} className={styles.sum}>
+          <span>
+            <ZvMoneyText text={total} currency={currency} />
+          </span>
+        </Switcher>
+      </div>
+      <Standing screen={screen} />
+      {!offersCheckout && (
+        <p className={styles.note}>
+          {maySignIn
+            ? 'برای ادامه خرید وارد حساب فروشگاه شوید.'
+            : 'ثبت سفارش در حال حاضر در دسترس نیست. سبد شما حفظ می‌شود.'}
+        </p>
+      )}
+      <ZvLoginAction
+        icon="arrow_forward"
+        iconAlignment="end"
+        label={isBusy ? 'در حال بررسی…' : 'ادامه خرید'}
+        busy={isBusy}
+        onPressed={mayGoOn ? () => void screen.checkout() : undefined}
+      />
+    </div>
+  );
+}
+
+/** One line that never changes its height, so that the sum above it stays where it is. */
+function Standing({ screen }: { screen: CartScreenState }) {
+  const { hasConflicts, message, isPending } = useHub((hub) => ({
+    hasConflicts: hub.cartConflicts.length > 0,
+    message: hub.cartSyncMessage,
+    isPending: hub.cartSyncPending,
+  }));
+  const height = Math.max(48, useScaledText(12) * 3 + 8);
+  return (
+    <div className={styles.standing} style={{ blockSize: height }}>
+      {hasConflicts || isPending || message !== undefined ? (
+        <Button
+          variant="text"
+          icon={
+            <Icon name={hasConflicts || message !== undefined ? 'sync_problem' : 'cloud_upload'} size={20} />
+          }
+          className={styles.status}
+          onClick={() => screen.showStatus()}
+        >
+          <span className={styles.words}>
+            {hasConflicts
+              ? 'تعداد بعضی کالاها نیاز به بازبینی دارد.'
+              : (message ?? 'در حال ذخیره تغییرات سبد…')}
+          </span>
+        </Button>
+      ) : (
+        <span className={styles.words}>هزینه ارسال و مبلغ نهایی در ادامه بررسی می‌شود.</span>
+      )}
+    </div>
+  );
+}

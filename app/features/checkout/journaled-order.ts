@@ -1,0 +1,22 @@
+import { isJsonObject } from '../../base/json.ts';
+import type { SecureStore } from '../../platform/platform.ts';
+
+/** Where the checkout of an account keeps what it has sent, until the shopper has seen the receipt. */
+export function checkoutJournalKey(accountId: number): string {
+  return `zelvora.checkout.${accountId}`;
+}
+
+/**
+ * Whether the account has an order on its way: sent without an answer, refused, or placed and not yet paid for.
+ * The checkout then opens with it, whatever the cart holds. Fails when the phone can't tell now.
+ */
+export async function hasJournaledOrder(store: SecureStore, accountId: number): Promise<boolean> {
+  const text = await store.read(checkoutJournalKey(accountId));
+  try {
+    const journal: unknown = JSON.parse(text ?? '{}');
+    const operation = isJsonObject(journal) ? journal.operation : undefined;
+    return isJsonObject(operation) && Object.keys(operation).length > 0;
+  } catch {
+    return false; // what can't be read any more counts as no journal
+  }
+}
