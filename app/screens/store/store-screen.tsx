@@ -4,10 +4,10 @@ import { StoreTab } from '../../app-state/store-tab.ts';
 import type { ValueNotifier } from '../../base/change-notifier.ts';
 import { DrawerContext } from '../../design/drawer-button.tsx';
 import { AccountScreen } from '../../features/account/view/account-screen.tsx';
-import { CartScreen } from '../../features/cart/view/cart-screen.tsx';
 import { useProductContext } from '../../features/product-actions/view/use-product-context.tsx';
 import { scanProductQr } from '../../features/qr-codes/scan-product-qr.ts';
 import { showSheet } from '../../toolkit/overlays/sheet.tsx';
+import { lazyScreen } from '../../toolkit/pages/lazy-screen.tsx';
 import { useBackGuard } from '../../toolkit/pages/page-stack-view.tsx';
 import { PlaceScope } from '../../toolkit/pages/place.tsx';
 import { ProductsTab } from './catalog/products-tab.tsx';
@@ -19,6 +19,9 @@ import { StoreDrawer } from './store-drawer.tsx';
 import { StoreNavigation } from './store-navigation.tsx';
 import styles from './store-screen.module.css';
 import { StoreScreenState } from './store-screen-state.ts';
+
+const loadCart = () => import('../../features/cart/view/cart-screen.tsx');
+const CartScreen = lazyScreen(async () => (await loadCart()).CartScreen);
 
 interface StoreScreenProps {
   /** A dialog that somebody wishes to see in the store. */
@@ -38,7 +41,7 @@ export function StoreScreen({ catalogDialog }: StoreScreenProps) {
     hub.backToPreviousTab();
     return true;
   });
-  useEffect(fetchNextPage, []);
+  useEffect(fetchNextViews, []);
 
   const tabs: readonly (() => ReactNode)[] = [
     () => <HomeTab />,
@@ -80,10 +83,12 @@ async function openDrawer(store: StoreScreenState): Promise<void> {
   act?.();
 }
 
-/** Fetches the code of the page that most shoppers open next, so that it never opens empty. */
-function fetchNextPage(): () => void {
-  // When that fails, the page itself asks again.
-  const idle = requestIdleCallback(() => void import('../product/product-screen.tsx').catch(() => undefined));
+/** Fetches the code of what most shoppers open next, so that it never opens empty. */
+function fetchNextViews(): () => void {
+  // When that fails, the view itself asks again.
+  const idle = requestIdleCallback(
+    () => void Promise.allSettled([import('../product/product-screen.tsx'), loadCart()]),
+  );
   return () => cancelIdleCallback(idle);
 }
 
