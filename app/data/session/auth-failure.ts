@@ -30,10 +30,3 @@ export function formerSession(): AuthFailure {
 export function unreadableAnswer(): AuthFailure {
   return new AuthFailure(502, 'پاسخ سرویس معتبر نیست.');
 }
-
-export const signInNotAvailableMessage = 'این روش ورود هنوز در دسترس نیست.';
-
-/** A road of signing in that this version does not offer yet. */
-export function signInNotAvailable(): AuthFailure {
-  return new AuthFailure(501, signInNotAvailableMessage, { code: 'not_available' });
-}

@@ -56,7 +56,14 @@ export function readSessionRecord(text: string): SessionRecord {
   };
 }
 
+const localId = 'local-';
+
 /** The id that the shop gave, or one of our own when it gave none. */
 export function nativeSessionId(value: unknown): string {
-  return textForm(value).trim() || `local-${requestUuid()}`;
+  return textForm(value).trim() || `${localId}${requestUuid()}`;
+}
+
+/** The shop does not know the session by this name. */
+export function isLocalSessionId(sessionId: string | undefined): boolean {
+  return sessionId?.startsWith(localId) === true;
 }

@@ -7,16 +7,12 @@ import type { BoundedHttp } from '../../data/bounded-http.ts';
 import type { Account } from '../../data/session/account.ts';
 import type { PendingAccountMerge } from '../../data/session/account-merges.ts';
 import type { RequestOptions } from '../../data/session/account-requests.ts';
-import {
-  AuthFailure,
-  publicBrowsingMessage,
-  publicBrowsingOnly,
-  signInNotAvailable,
-} from '../../data/session/auth-failure.ts';
+import { AuthFailure, publicBrowsingMessage, publicBrowsingOnly } from '../../data/session/auth-failure.ts';
 import type { AuthKind } from '../../data/session/auth-session.ts';
 import type { NativeAccountSuspension } from '../../data/session/native-account-suspension.ts';
 import { PushSessionLease } from '../../data/session/push-session-lease.ts';
 import {
+  PendingSessionStorage,
   SecureContinuationStorage,
   SecureMergeStorage,
   SecureSessionStorage,
@@ -26,6 +22,7 @@ import { createShopperSocket, isShopperSocketEndpoint } from '../../data/shopper
 import type { StoreApiRoutes } from '../../data/store-api-routes.ts';
 import type { HostSocket, Platform } from '../../platform/platform.ts';
 import { AuthDuties } from './auth-duties.ts';
+import type { CandidateRules } from './candidate-sign-in.ts';
 import type { PhoneContinuation } from './google-phone-continuation.ts';
 import type { ReauthenticationFailure } from './google-reauthentication.ts';
 import type { NativeMessagingLogin } from './native-messaging-login.ts';
@@ -33,7 +30,7 @@ import type { NativeMessenger } from './native-messenger.ts';
 import type { NativeOtpWitness } from './native-otp-witness.ts';
 import { normalizePhone } from './normalize-phone.ts';
 import type { OtpChallenge } from './otp-request.ts';
-import type { PendingPhoneSignIn } from './pending-phone-sign-in.ts';
+import { PendingPhoneSignIn } from './pending-phone-sign-in.ts';
 import type { PhoneAuthenticationPath } from './phone-sign-in.ts';
 import type { RegistrationIdentity, RegistrationIdentityPolicy } from './registration-identity.ts';
 import { restoreSession } from './restore-session.ts';
@@ -49,6 +46,8 @@ export interface AuthOptions {
   readonly storage?: SessionStorage;
   readonly mergeStorage?: SessionStorage;
   readonly continuationStorage?: SessionStorage;
+  /** For a sign-in beside the held session. */
+  readonly candidate?: CandidateRules;
 }
 
 /**
@@ -66,6 +65,7 @@ export class AuthController extends ChangeNotifier implements Account {
   /** Rises when something of the account has changed, such as its orders. */
   accountRevision = 0;
   private readonly _baseUrl: string;
+  private readonly _client: BoundedHttp;
   private readonly _platform: AuthOptions['platform'];
   private readonly _clock: Clock;
   protected readonly _duties: AuthDuties;
@@ -75,6 +75,7 @@ export class AuthController extends ChangeNotifier implements Account {
     const { platform, clock = systemClock } = options;
     const { secureStore } = platform;
     this._baseUrl = baseUrl;
+    this._client = client;
     this._platform = platform;
     this._clock = clock;
     this._duties = new AuthDuties({
@@ -86,6 +87,7 @@ export class AuthController extends ChangeNotifier implements Account {
       kind: options.kind ?? 'main',
       privateContextAllowed: options.privateContextAllowed ?? true,
       otpWitness: options.otpWitness,
+      candidate: options.candidate,
       storage: options.storage ?? new SecureSessionStorage(secureStore),
       mergeStorage: options.mergeStorage ?? new SecureMergeStorage(secureStore),
       continuationStorage: options.continuationStorage ?? new SecureContinuationStorage(secureStore),
@@ -478,13 +480,45 @@ export class AuthController extends ChangeNotifier implements Account {
   // A second account
 
   /** Begins to sign in to the account of a phone, while the present one stays open. */
-  createPendingPhoneSignIn(_phone: string): PendingPhoneSignIn {
-    throw signInNotAvailable(); // @notAvailable
+  createPendingPhoneSignIn(phoneText: string): PendingPhoneSignIn {
+    const { session, steps, sides, access } = this._duties;
+    const phone = normalizePhone(phoneText);
+    if (session.identity === undefined || phone === undefined || steps.busy) {
+      throw new AuthFailure(409, 'برای ورود به حساب شماره همراه، دوباره تلاش کنید.');
+    }
+    sides.cancelPhoneSignIns();
+    access.retire();
+    const pending = new PendingPhoneSignIn({
+      phone,
+      source: this._duties,
+      androidSms: this,
+      createAuth: (candidate) => this._createCandidate(candidate),
+      onReplaced: () => {
+        this.accountRevision++;
+        this._notify();
+      },
+    });
+    sides.pendingPhoneSignIns.add(pending);
+    return pending;
   }
 
   override dispose(): void {
     this._duties.dispose();
     super.dispose();
+  }
+
+  /** A controller that keeps everything in memory, and leaves no records of its codes. */
+  private _createCandidate(candidate: CandidateRules) {
+    const auth = new AuthController(this._baseUrl, this._client, {
+      platform: this._platform,
+      clock: this._clock,
+      kind: 'pending-phone',
+      candidate,
+      storage: new PendingSessionStorage(),
+      mergeStorage: new PendingSessionStorage(),
+      continuationStorage: new PendingSessionStorage(),
+    });
+    return { auth, duties: auth._duties };
   }
 
   private _notify(): void {

@@ -11,6 +11,12 @@ import { shopOrigin } from '../../data/shop-address.ts';
 import type { StoreApiRoutes } from '../../data/store-api-routes.ts';
 import type { Channels } from '../../platform/platform.ts';
 import { AccountRegistration } from './account-registration.ts';
+import {
+  CandidateAcceptance,
+  CandidateLogins,
+  CandidatePhoneSignIn,
+  type CandidateRules,
+} from './candidate-sign-in.ts';
 import { FederatedLogin } from './federated-login.ts';
 import { GoogleAccounts } from './google-accounts.ts';
 import { GooglePhoneContinuation } from './google-phone-continuation.ts';
@@ -42,6 +48,8 @@ export interface AuthDutiesOptions {
   readonly storage: SessionStorage;
   readonly mergeStorage: SessionStorage;
   readonly continuationStorage: SessionStorage;
+  /** For a sign-in beside the held session. */
+  readonly candidate: CandidateRules | undefined;
   /** What the controller has its own say in. */
   readonly owner: Pick<PhoneSignInOptions, 'send' | 'accept' | 'onAndroidSmsUnavailable'> & {
     notify(): void;
@@ -73,7 +81,7 @@ export class AuthDuties {
   readonly messaging: NativeMessaging;
 
   constructor(options: AuthDutiesOptions) {
-    const { baseUrl, client, channels, kind, owner } = options;
+    const { baseUrl, client, channels, kind, candidate, owner } = options;
     const googleAccounts = new GoogleAccounts(channels);
     const inContext = () => kind === 'main' && baseUrl === shopOrigin.toString();
     // The order matters: each duty takes from `this` what it needs of those made before it.
@@ -100,9 +108,10 @@ export class AuthDuties {
     this.googlePrompt = new GooglePrompt(channels, this.session);
     this.reauthentication = new GoogleReauthentication({ ...this, ...owner });
     this.google = new GooglePhoneContinuation({ ...this, storage: options.continuationStorage });
-    this.unadopted = new UnadoptedLogins(this.requests);
-    this.acceptance = new SignInAcceptance(this);
-    this.phone = new PhoneSignIn({ ...this, ...owner });
+    this.unadopted = candidate ? new CandidateLogins(this.requests) : new UnadoptedLogins(this.requests);
+    this.acceptance = candidate ? new CandidateAcceptance(this, candidate) : new SignInAcceptance(this);
+    const phone = { ...this, ...owner };
+    this.phone = candidate ? new CandidatePhoneSignIn(phone, candidate) : new PhoneSignIn(phone);
     this.phoneDraft = new LoginPhoneDraft(this.session, this.google);
     this.accountRegistration = new AccountRegistration({ ...this, ...owner });
     this.signOut = new SignOut({ ...this, googleAccounts });

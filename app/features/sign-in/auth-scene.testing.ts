@@ -6,7 +6,7 @@ import { BoundedHttp } from '../../data/bounded-http.ts';
 import { type ScriptedAnswer, ScriptedShop } from '../../data/scripted-shop.testing.ts';
 import { PendingSessionStorage } from '../../data/session/session-storage.ts';
 import { shopOrigin } from '../../data/shop-address.ts';
-import type { Platform } from '../../platform/platform.ts';
+import { type Channels, type HostValue, NoHandlerError, type Platform } from '../../platform/platform.ts';
 import { AuthController, type AuthOptions } from './auth-controller.ts';
 import type { AuthDuties } from './auth-duties.ts';
 
@@ -32,6 +32,9 @@ export class AuthScene {
   readonly shop = new ScriptedShop();
   readonly storage = new PendingSessionStorage();
   readonly mergeStorage = new PendingSessionStorage();
+  readonly continuationStorage = new PendingSessionStorage();
+  /** What the phone answers, by the name of the method. */
+  readonly host = new Map<string, (argument: HostValue) => HostValue | Promise<HostValue>>();
   readonly options: Partial<AuthOptions>;
   auth: OpenAuthController;
 
@@ -43,11 +46,11 @@ export class AuthScene {
 
   restart(): OpenAuthController {
     this.auth = new OpenAuthController(shopOrigin.toString(), new BoundedHttp(this.shop, this.clock), {
-      platform: {} as Platform,
+      platform: { channels: this._channels } as Platform,
       clock: this.clock,
       storage: this.storage,
       mergeStorage: this.mergeStorage,
-      continuationStorage: new PendingSessionStorage(),
+      continuationStorage: this.continuationStorage,
       ...this.options,
     });
     return this.auth;
@@ -91,9 +94,30 @@ export class AuthScene {
     };
   }
 
+  /** The bodies that were sent to a path of the application's routes. */
+  sent(path: string): JsonObject[] {
+    const requests = this.shop.requests.filter((request) => request.path === `/app-api${path}`);
+    return requests.map(({ body }) => JSON.parse(body));
+  }
+
+  /** An instant as the shop writes it. */
+  inSeconds(seconds: number): string {
+    return instantText(this.clock.now() + seconds * 1000);
+  }
+
   /** The stored record of the session. */
   async record(): Promise<JsonObject | undefined> {
     const text = await this.storage.read();
     return text === undefined ? undefined : JSON.parse(text);
   }
+
+  private readonly _channels: Channels = {
+    invoke: async (channel, method, argument = null) => {
+      const answer = this.host.get(method);
+      if (!answer) throw new NoHandlerError(channel, method);
+      return answer(argument);
+    },
+    handle: () => () => undefined,
+    listen: () => () => undefined,
+  };
 }
