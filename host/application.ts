@@ -24,8 +24,8 @@ export interface ApplicationOptions {
 }
 
 export interface Application {
-  /** Where the page is, with a "/" at its end. */
-  readonly address: string;
+  /** Opens a page, the application's own unless another is named; holds the key to it. */
+  address(page?: string): string;
   /** Where the sample shop shows its accounts and switches. */
   readonly shopAddress: string | undefined;
   readonly host: Host;
@@ -70,7 +70,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
 
   const all = started.move();
   return {
-    address: `http://127.0.0.1:${port}/`,
+    address: (page) => server.address(page),
     shopAddress: shop && `http://127.0.0.1:${shop.port}/_shop`,
     host,
     close: () => all.disposeAsync(),

@@ -1,22 +1,48 @@
-import { randomBytes, timingSafeEqual } from 'node:crypto';
+import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { IncomingMessage } from 'node:http';
 
+/** A tunnel may lead here from another port. */
+const ownName = /^(127\.0\.0\.1|localhost)(:[0-9]+)?$/;
 const ownPage = /^\/([^/?#]+\.html)?([?#]|$)/;
 
 /**
  * Who may come in. The port behind it can read files and send any request, so a page must have been
- * served from here, on this machine, and show the token that was written into it.
+ * served from here, on this machine, and show the token that was written into it. The page itself is only
+ * given to a browser that holds the key: others may use this machine, too.
  */
 export class Door {
   /** For the pages. */
   readonly token = randomBytes(32).toString('hex');
   /** For the developer's commands; lies in the data folder, where only its owner can read it. */
   readonly secret = randomBytes(32).toString('hex');
-  private _hosts: readonly string[] = [];
+  private readonly _key: string;
+  private readonly _cookie: string;
 
-  /** Says where the host listens. */
-  open(port: number): void {
-    this._hosts = [`127.0.0.1:${port}`, `localhost:${port}`];
+  constructor(key: Buffer) {
+    this._key = key.toString('hex');
+    // All servers of a machine share their cookies, whatever their port: each key has a name of its own.
+    const name = createHash('sha256').update(key).digest('hex').slice(0, 12);
+    this._cookie = `zelvora-${name}=${this._key}`;
+  }
+
+  /** What an address needs in order to open a page. */
+  get keyQuery(): string {
+    return `?key=${this._key}`;
+  }
+
+  /** For the browser that has come with the key, which then holds it until it is closed. */
+  get cookie(): string {
+    return `${this._cookie}; Path=/; HttpOnly; SameSite=Strict`;
+  }
+
+  /** Whether the address itself holds the key. */
+  isOpenedBy({ url = '' }: IncomingMessage): boolean {
+    return ownPage.test(url) && same(url.slice(url.indexOf('?')), this.keyQuery);
+  }
+
+  /** Whether a browser holds the key. */
+  admitsBrowser({ headers }: IncomingMessage): boolean {
+    return (headers.cookie ?? '').split(/;\s*/).some((cookie) => same(cookie, this._cookie));
   }
 
   /**
@@ -26,7 +52,7 @@ export class Door {
   knows({ headers, url = '' }: IncomingMessage): boolean {
     const { host = '', 'sec-fetch-site': from = 'none', 'sec-fetch-mode': mode } = headers;
     const isOurs = from === 'none' || from === 'same-origin';
-    return this._hosts.includes(host) && (isOurs || (mode === 'navigate' && ownPage.test(url)));
+    return ownName.test(host) && (isOurs || (mode === 'navigate' && ownPage.test(url)));
   }
 
   /** Whether a page may open its port. */

@@ -1,17 +1,16 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, statSync } from 'node:fs';
 import { createServer, get } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { text } from 'node:stream/consumers';
 import { expect, test, vi } from 'vitest';
 import { WebSocket as Socket } from 'ws';
 import { ConnectionError } from '../app/base/errors.ts';
 import type { PageDocument } from '../app/platform/page-platform.ts';
 import { createPortPlatform } from '../app/platform/port-platform.ts';
-import { SocketWire } from '../app/platform/socket-wire.ts';
+import { SocketWire, takenOver } from '../app/platform/socket-wire.ts';
 import { answerCommand } from './commands.ts';
 import { Host } from './host.ts';
 import { HostServer } from './host-server.ts';
@@ -41,16 +40,13 @@ async function startServer(names = {}) {
 }
 
 /** Opens the port as a page in a browser does. */
-function openPage(port: number, page: PageDocument): ReturnType<typeof createPortPlatform> {
-  const socket = new Socket(
-    `ws://127.0.0.1:${port}${page.socket?.path}`,
-    ['zelvora-host', `${page.socket?.token}`],
-    {
-      origin: `http://127.0.0.1:${port}`,
-    },
-  );
+function openPage(port: number, page: PageDocument, path = page.socket?.path) {
+  const origin = `http://127.0.0.1:${port}`;
+  const address = `ws://127.0.0.1:${port}${path}`;
+  const socket = new Socket(address, ['zelvora-host', `${page.socket?.token}`], { origin });
   atEnd(() => socket.terminate());
-  return createPortPlatform(new SocketWire(socket as unknown as WebSocket), page);
+  const closed = once(socket, 'close');
+  return { ...createPortPlatform(new SocketWire(socket as unknown as WebSocket), page), closed };
 }
 
 test('a page served from here has the whole phone over its websocket', async () => {
@@ -116,6 +112,7 @@ test('long preferences stay out of the page and are there all the same', async (
   expect((await fetch(address)).status).toBe(403);
   const headers = { Authorization: `Bearer ${page.socket?.token}` };
   expect(await (await fetch(address, { headers })).text()).toBe(long);
+  expect((await fetch(`http://127.0.0.1:${port}${page.textPath}%zz`, { headers })).status).toBe(400);
 
   const { preferences, port: phone } = openPage(port, page);
   await preferences.setString('c', 'new');
@@ -159,14 +156,15 @@ test('nobody else gets through the door', async () => {
 });
 
 test('another page may lead here, and can neither take nor start anything', async () => {
-  const { port } = await startServer();
+  const { port, server } = await startServer();
+  const key = new URL(server.address()).search;
   const statuses = async (mode: string) => {
     const headers = { 'Sec-Fetch-Site': 'cross-site', 'Sec-Fetch-Mode': mode };
-    const paths = ['/', '/gallery.html?a', '/__open-in-editor?file=a', '/__open-in-editor/a.html?file=a'];
+    const paths = ['/', '/gallery.html', '/__open-in-editor', '/__open-in-editor/a.html'];
     // `fetch` keeps these headers to itself.
     const ask = (path: string) =>
       new Promise((resolve) =>
-        get({ host: '127.0.0.1', port, path, headers, agent: false }, (answer) =>
+        get({ host: '127.0.0.1', port, path: path + key, headers, agent: false }, (answer) =>
           resolve(answer.resume().statusCode),
         ),
       );
@@ -176,39 +174,61 @@ test('another page may lead here, and can neither take nor start anything', asyn
   expect(await statuses('no-cors')).toEqual([403, 403, 403, 403]);
 });
 
-// Only root can become somebody else, and only Linux tells whose a connection is.
-test.runIf(process.getuid?.() === 0 && process.platform === 'linux')(
-  'another user of the machine gets nothing, not even the page',
-  async () => {
-    const { port, server } = await startServer();
-    const become = (user: number, script: string) => {
-      const words = ['-e', `process.setuid(${user}); ${script}`];
-      return text(spawn(process.execPath, words, { stdio: ['ignore', 'pipe', 'inherit'] }).stdout);
-    };
-    const ask = (user: number) =>
-      become(
-        user,
-        `fetch('http://127.0.0.1:${port}/').then(
-          ({ status }) => console.log(status), () => console.log('refused'))`,
-      );
-    expect([await ask(0), await ask(65_534)]).toEqual(['200\n', 'refused\n']);
+test('only a browser that was opened with the key gets the page and its files', async () => {
+  const { port, server, host } = await startServer();
+  const own = `http://127.0.0.1:${port}`;
+  const { search } = new URL(server.address());
+  const opened = await fetch(server.address('gallery.html'));
+  expect(opened.status).toBe(200);
+  const [cookie = '', ...rules] = opened.headers.getSetCookie().join().split('; ');
+  expect(rules).toEqual(['Path=/', 'HttpOnly', 'SameSite=Strict']);
 
-    // Who does not wait for the answer could still set something going.
-    let asked = 0;
-    server.server.on('request', () => asked++);
-    await become(
-      65_534,
-      `const socket = process.getBuiltinModule('node:net').connect(${port}, '127.0.0.1', () =>
-        socket.write('GET / HTTP/1.1\\r\\nHost: 127.0.0.1:${port}\\r\\n\\r\\n', () => socket.resetAndDestroy()))`,
-    );
-    expect([await ask(0), asked]).toEqual(['200\n', 1]);
+  const statusOf = async (path: string, cookie = '') =>
+    (await fetch(own + path, { headers: { Cookie: cookie } })).status;
+  expect(await statusOf('/app/main.tsx', `other=1; ${cookie}`)).toBe(200);
+  expect(await statusOf('/', cookie)).toBe(200);
+  const wrong = cookie.replace(/.$/, (end) => (end === '0' ? '1' : '0'));
+  for (const refused of [
+    statusOf('/'),
+    statusOf('/', wrong),
+    statusOf(`/${search.slice(0, -1)}`),
+    statusOf('/?key='),
+    statusOf(`/app/main.tsx${search}`),
+  ]) {
+    expect(await refused).toBe(403);
+  }
+  expect(await (await fetch(own)).text()).toContain('<code>npm start</code>');
 
-    // Whoever starts the host through sudo has a browser of her own.
-    vi.stubEnv('SUDO_UID', '65534');
-    atEnd(() => vi.unstubAllEnvs());
-    expect([await ask(65_534), await ask(65_533)]).toEqual(['200\n', 'refused\n']);
-  },
-);
+  // An open page finds its host again after a restart.
+  const next = new HostServer(
+    host,
+    (_, response) => response.end(),
+    async () => '',
+  );
+  await next.listen(0);
+  atEnd(() => next.close());
+  expect(new URL(next.address()).search).toBe(search);
+  expect(statSync(join(host.folder.path, 'page.key')).mode & 0o777).toBe(0o600);
+});
+
+test('a newer page ends the older one, which can no longer write; one in the background stays', async () => {
+  const { port, page, host } = await startServer();
+  const older = openPage(port, page);
+  await older.preferences.setInt('count', 1);
+  const background = openPage(port, page, page.socket?.sidePath);
+  await background.preferences.setInt('side', 1);
+  const newer = openPage(port, page);
+  expect(await newer.preferences.setInt('count', 2)).toBe(true);
+
+  const [code] = await older.closed;
+  expect(code).toBe(takenOver);
+  expect(await older.preferences.setInt('count', 1)).toBe(false);
+  expect(await background.preferences.setInt('side', 2)).toBe(true);
+  expect(host.pageStart().preferences).toEqual([
+    ['count', 2],
+    ['side', 2],
+  ]);
+});
 
 test('a killed host has lost nothing that it acknowledged', async () => {
   const folder = temporaryFolder();

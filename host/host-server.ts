@@ -4,13 +4,17 @@ import type { Duplex } from 'node:stream';
 import { json } from 'node:stream/consumers';
 import { WebSocketServer } from 'ws';
 import type { PageDocument } from '../app/platform/page-platform.ts';
-import { SocketWire } from '../app/platform/socket-wire.ts';
+import { SocketWire, takenOver } from '../app/platform/socket-wire.ts';
 import { Door } from './door.ts';
 import type { Host } from './host.ts';
+import { readKey } from './key-file.ts';
 import { LongBodies } from './long-bodies.ts';
-import { isOwnUser } from './own-user.ts';
+import { keyNotice, movedNotice } from './notices.ts';
 
 const portPath = '/host-port';
+/** For a page that works beside the one that the shopper sees. */
+const sidePortPath = '/host-port?background';
+const movedPath = '/host-moved';
 const commandPath = '/host-command';
 const textPath = '/host-text/';
 
@@ -25,7 +29,7 @@ export type CommandHandler = (words: readonly string[]) => Promise<string>;
 
 /** Lends a host to the pages of a browser on this machine, and to nobody else. */
 export class HostServer {
-  readonly door = new Door();
+  readonly door: Door;
   readonly server: Server;
   private readonly _host: Host;
   private readonly _longBodies = new LongBodies();
@@ -35,9 +39,11 @@ export class HostServer {
     maxPayload: 2 ** 29,
     handleProtocols: () => 'zelvora-host',
   });
+  private _leaveShopper: () => void = () => undefined;
 
   constructor(host: Host, page: PageHandler, command: CommandHandler) {
     this._host = host;
+    this.door = new Door(readKey(host.folder, 'page.key'));
     this.server = createServer((request, response) => {
       // No other page may show this one inside itself and borrow the shopper's taps.
       response.setHeader('Content-Security-Policy', "frame-ancestors 'self'");
@@ -45,17 +51,12 @@ export class HostServer {
       if (!this.door.knows(request)) refuse(response);
       else if (this._longBodies.answer(request, response)) return;
       else if (request.url?.startsWith(textPath)) this._sendText(request.url, request, response);
-      else if (request.url !== commandPath) page(request, response);
-      else if (this.door.admitsCommand(request)) void run(command, request, response);
-      else refuse(response);
+      else if (request.url === commandPath) {
+        if (this.door.admitsCommand(request)) void run(command, request, response);
+        else refuse(response);
+      } else this._sendPage(page, request, response);
     });
     this.server.on('upgrade', (request, socket, head) => this._upgrade(request, socket, head));
-    // The page itself holds the token, so nobody else on this machine may read it.
-    this.server.on('connection', (socket) => {
-      if (isOwnUser(socket)) return;
-      console.warn('Refused a connection: another user opened it, or it was closed at once');
-      socket.destroy();
-    });
   }
 
   /** Listens on loopback only; answers with the port. */
@@ -67,9 +68,12 @@ export class HostServer {
         resolve();
       });
     });
-    const { port: taken } = this.server.address() as AddressInfo;
-    this.door.open(taken);
-    return taken;
+    return this._port;
+  }
+
+  /** The address that opens a page in a browser. It holds the key, which is nobody else's business. */
+  address(page = ''): string {
+    return `http://127.0.0.1:${this._port}/${page}${this.door.keyQuery}`;
   }
 
   /** The page's own data, to be written into it as JSON. */
@@ -77,7 +81,7 @@ export class HostServer {
     const document: PageDocument = {
       ...this._host.pageStart(longestText),
       textPath,
-      socket: { path: portPath, token: this.door.token },
+      socket: { path: portPath, sidePath: sidePortPath, movedPath, token: this.door.token },
     };
     // Nothing in it may end the script element.
     return JSON.stringify(document).replaceAll('<', '\\u003c');
@@ -90,27 +94,62 @@ export class HostServer {
     await new Promise((resolve) => this.server.close(resolve));
   }
 
+  private get _port(): number {
+    return (this.server.address() as AddressInfo).port;
+  }
+
+  /** The page holds the token, and its sources may be nobody else's business either. */
+  private _sendPage(page: PageHandler, request: IncomingMessage, response: ServerResponse): void {
+    if (this.door.isOpenedBy(request)) {
+      response.setHeader('Set-Cookie', this.door.cookie);
+      request.url = request.url?.replace(/\?.*/, '');
+    } else if (!this.door.admitsBrowser(request)) {
+      const isLedHere = request.headers['sec-fetch-site'] === 'cross-site';
+      sendNotice(response, 403, keyNotice(isLedHere));
+      return;
+    }
+    if (request.url === movedPath) sendNotice(response, 200, movedNotice());
+    else page(request, response);
+  }
+
   /** One long preference, for a page that cannot wait for a message. */
   private _sendText(url: string, request: IncomingMessage, response: ServerResponse): void {
     if (!this.door.admitsReader(request)) {
       refuse(response);
       return;
     }
-    const text = this._host.stores.storedText(decodeURIComponent(url.slice(textPath.length)));
+    let key: string;
+    try {
+      key = decodeURIComponent(url.slice(textPath.length));
+    } catch {
+      response.writeHead(400).end(); // broken percent signs name nothing
+      return;
+    }
+    const text = this._host.stores.storedText(key);
     response.writeHead(text === null ? 404 : 200, { 'Content-Type': 'text/plain; charset=utf-8' });
     response.end(text);
   }
 
   private _upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
     socket.on('error', () => socket.destroy());
+    const isShopper = request.url === portPath;
+    const isPort = isShopper || request.url === sidePortPath;
     // The development server hears the same event and has a socket of its own.
-    if (request.url !== portPath && this.server.listenerCount('upgrade') > 1) return;
-    if (request.url !== portPath || !this.door.admitsPage(request)) {
+    const isElsewhere = !isPort && this.server.listenerCount('upgrade') > 1;
+    if (isElsewhere && this.door.admitsBrowser(request)) return;
+    if (!isPort || !this.door.admitsPage(request)) {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n');
       return;
     }
-    this._sockets.handleUpgrade(request, socket, head, (page) => {
-      this._host.connect(new SocketWire(page as unknown as WebSocket), this._longBodies);
+    this._sockets.handleUpgrade(request, socket, head, (client) => {
+      // Two pages would each store the cart as they know it.
+      if (isShopper) this._leaveShopper();
+      const page = this._host.connect(new SocketWire(client as unknown as WebSocket), this._longBodies);
+      if (!isShopper) return;
+      this._leaveShopper = () => {
+        client.close(takenOver);
+        page.close();
+      };
     });
   }
 }
@@ -127,6 +166,11 @@ async function run(
   } catch (error) {
     response.writeHead(400).end(error instanceof Error ? error.message : 'Failed');
   }
+}
+
+function sendNotice(response: ServerResponse, status: number, html: string): void {
+  response.writeHead(status, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' });
+  response.end(html);
 }
 
 function refuse(response: ServerResponse): void {

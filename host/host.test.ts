@@ -1,9 +1,11 @@
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { encodeFrame } from '../app/platform/frame.ts';
 import { MessagePortWire } from '../app/platform/message-port-wire.ts';
 import { DatabaseError, HostError, NoHandlerError } from '../app/platform/platform.ts';
 import { createPortPlatform } from '../app/platform/port-platform.ts';
+import type { WireListener } from '../app/platform/wire.ts';
 import { start } from './test-scene.testing.ts';
 
 test('a channel call ends with a value, an error of the host or no handler', async () => {
@@ -159,6 +161,19 @@ test("a web view's message port carries the same calls, and nonsense closes it",
   expect(await platform.channels.invoke('zelvora/platform', 'echo', value)).toEqual(value);
   port1.postMessage('{');
   await page.closed;
+});
+
+test('what a page sent before it knew that it had ended is not done', () => {
+  const { host } = start();
+  let listener: WireListener | undefined;
+  const wire = { listen: (it: WireListener) => void (listener = it), send: () => {}, close: () => {} };
+  const page = host.connect(wire);
+  const write = (key: string) =>
+    listener?.frame(encodeFrame({ call: 1, service: 'preferences', name: 'set', input: { key, value: 1 } }));
+  write('in time');
+  page.close();
+  write('late');
+  expect(host.pageStart().preferences).toEqual([['in time', 1]]);
 });
 
 test('the device tells its state, its settings and its back', async () => {

@@ -1,4 +1,7 @@
 /** `npm start`: the sample shop, the host and the page, until Ctrl-C. */
+import { writeFileSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { parseArgs } from 'node:util';
 import { startApplication } from './application.ts';
 import { defaultFolder } from './default-folder.ts';
@@ -29,15 +32,22 @@ try {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, end);
   if (process.env.npm_lifecycle_event) endWithParent(end);
 
-  const address = `${application.address}${values.page ? `${values.page}.html` : ''}`;
+  const address = application.address(values.page && `${values.page}.html`);
   console.log(address);
   if (application.shopAddress)
     console.log(`The sample shop's accounts and switches: ${application.shopAddress}`);
-  if (values.open && canShowWindows()) openOutside(address);
+  if (values.open && canShowWindows()) openOutside(leadTo(address, values.data));
   console.log('Ready. Ctrl-C ends it.');
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
   process.exit(1);
+}
+
+/** A file that leads to the address: what a program is started with, everybody on this machine can read. */
+function leadTo(address: string, folder: string): string {
+  const file = resolve(folder, 'open.html');
+  writeFileSync(file, `<meta http-equiv="refresh" content="0;url=${address}">`, { mode: 0o600 });
+  return pathToFileURL(file).href;
 }
 
 /** npm that is told to end takes only its shell along, which tells nothing on. */

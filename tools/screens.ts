@@ -55,7 +55,7 @@ for (const look of looks) {
   mkdirSync(target, { recursive: true });
   let count = 0;
   try {
-    await page.goto(application.address);
+    await page.goto(application.address());
     await walk(page, application.host, async (name) => {
       count++;
       await page.screenshot({ path: join(target, `${String(count).padStart(2, '0')}-${name}.png`) });

@@ -101,4 +101,13 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
   await settle(3500);
   await shoot('without-network');
   host.network.online = true;
+
+  const newer = await page.context().newPage();
+  await newer.goto(page.url());
+  await newer.getByRole('navigation').waitFor();
+  const back = page.getByRole('link', { name: 'ادامه در همین پنجره' });
+  await back.waitFor();
+  await shoot('moved-to-another-window');
+  await back.tap();
+  await page.getByRole('navigation').waitFor();
 }

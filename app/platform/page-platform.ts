@@ -5,27 +5,37 @@ import type { PageStart } from './contract.ts';
 import { MessagePortWire, receiveMessagePort } from './message-port-wire.ts';
 import type { Platform } from './platform.ts';
 import { createPortPlatform } from './port-platform.ts';
-import { SocketWire } from './socket-wire.ts';
+import { SocketWire, takenOver } from './socket-wire.ts';
 
 /** What the host writes into the page that it serves, as JSON in the script element "page-start". */
 export interface PageDocument extends PageStart {
   /** Where a long preference can be read at once, by its key. */
   readonly textPath: string;
   /** The way back to the host. A phone's web view gets its port with a message instead. */
-  readonly socket?: { readonly path: string; readonly token: string };
+  readonly socket?: {
+    readonly path: string;
+    /** The same for a page that works beside the one that the shopper sees. */
+    readonly sidePath: string;
+    readonly token: string;
+    /** Where a window goes when a newer one has taken over. */
+    readonly movedPath: string;
+  };
 }
 
 /** When the first screen has long been drawn. */
 const quietAfterMs = 3000;
 
-/** The platform of this page, at once: everything that start-up reads is already in the document. */
-export function createPagePlatform(): Platform {
+/**
+ * The platform of this page, at once: everything that start-up reads is already in the document. A page in the
+ * background works beside the one that the shopper sees; of the others the newest takes the place of all before.
+ */
+export function createPagePlatform({ background = false } = {}): Platform {
   const text = document.getElementById('page-start')?.textContent;
   if (!text) throw new StateError('This page was not served by its host');
   const start = JSON.parse(text) as PageDocument;
   const readText = (key: string) => readTextNow(start, key);
   const { platform, port, preferences } = start.socket
-    ? createPortPlatform(openSocket(start.socket), start, {
+    ? createPortPlatform(openSocket(start.socket, background), start, {
         readText,
         createChannels: (host) => new BrowserChannels(host),
         createDevice: (host, report) => new BrowserDevice(host, report),
@@ -35,13 +45,26 @@ export function createPagePlatform(): Platform {
     () => void preferences.fetchTexts(port.remote.preferences.read).catch(() => undefined),
     quietAfterMs,
   );
-  if (start.socket) void port.closed.then(reloadWithHost);
+  if (start.socket) {
+    void port.closed.then(reloadWithHost);
+    // The address that opened this window holds the key to it, which is not for everybody who looks at it.
+    if (location.search) history.replaceState(history.state, '', location.pathname + location.hash);
+  }
   return platform;
 }
 
-function openSocket({ path, token }: NonNullable<PageDocument['socket']>): SocketWire {
-  const address = new URL(path, location.href.replace(/^http/, 'ws'));
-  return new SocketWire(new WebSocket(address, ['zelvora-host', token]));
+function openSocket(
+  { path, sidePath, token, movedPath }: NonNullable<PageDocument['socket']>,
+  background: boolean,
+): SocketWire {
+  const address = new URL(background ? sidePath : path, location.href.replace(/^http/, 'ws'));
+  const socket = new WebSocket(address, ['zelvora-host', token]);
+  socket.addEventListener('close', (event) => {
+    if (event.code !== takenOver) return;
+    event.stopImmediatePropagation(); // a host that is gone would be the wrong news
+    location.replace(movedPath);
+  });
+  return new SocketWire(socket);
 }
 
 /**
@@ -56,10 +79,14 @@ function readTextNow({ textPath, socket }: PageDocument, key: string): string | 
   return request.status === 200 ? request.responseText : undefined;
 }
 
-/** A restarted host knows nothing of this page: it is loaded anew as soon as the host answers again. */
+/**
+ * A restarted host knows nothing of this page: it is loaded anew as soon as the host answers again. A window that
+ * nobody sees waits until somebody does, lest it take the application from the one in use.
+ */
 async function reloadWithHost(): Promise<void> {
   for (;;) {
     await new Promise((resolve) => setTimeout(resolve, 1000));
+    if (document.hidden) continue;
     const answer = await fetch(location.href, { method: 'HEAD' }).catch(() => undefined);
     if (answer?.ok) location.reload();
   }

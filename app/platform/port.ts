@@ -62,6 +62,7 @@ export class Port<Remote> {
   serve<Local>(local: Local, names: CallNames<Local>): void {
     this._wire.listen({
       frame: (frame) => {
+        if (!this._open) return; // sent before the other side knew
         const message = readMessage(frame);
         if (!message) {
           this.close(); // whoever sends such a thing does not speak this language

@@ -1,5 +1,8 @@
 import type { Frame, Wire, WireListener } from './wire.ts';
 
+/** The websocket's close code that tells a page: a newer one has taken its place. */
+export const takenOver = 4001;
+
 /** The wire of a browser window: one websocket. Works at both ends; what is sent before it opens waits. */
 export class SocketWire implements Wire {
   private readonly _socket: WebSocket;

@@ -43,7 +43,8 @@ export async function startBuiltApplication(): Promise<BuiltApplication> {
     const files = builtPage(() => server, outDir);
     const server: HostServer = new HostServer(host, files.handler, async () => '');
     ends.defer(() => server.close());
-    return `http://127.0.0.1:${await server.listen(0)}/`;
+    await server.listen(0);
+    return server.address();
   };
   const serveBare = (page: string, config?: InlineConfig): Promise<string> =>
     serve(join(scratch, page), {

@@ -37,12 +37,12 @@ async function run(): Promise<readonly Figure[]> {
   const host = new Host({ folder: join(scratch, 'data'), names: { 'zelvora.example': port } });
   const page = builtPage(() => server, outDir);
   const server: HostServer = new HostServer(host, page.handler, async () => '');
-  const address = `http://127.0.0.1:${await server.listen(0)}/`;
+  await server.listen(0);
 
   const browser = await chromium.launch({ executablePath: findChromium() });
   try {
     const tab = await browser.newPage();
-    await tab.goto(address);
+    await tab.goto(server.address());
     const ratios: number[] = [];
     for (let round = 0; round < rounds; round++) {
       const times = await tab.evaluate(

@@ -10,5 +10,6 @@ const server: HostServer = new HostServer(
   (_, response) => response.end(server.pageDocument()),
   async () => '',
 );
-console.log(await server.listen(0));
+await server.listen(0);
+console.log(server.address());
 process.stdin.resume().on('end', () => process.exit()); // whoever started it has gone

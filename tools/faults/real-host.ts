@@ -31,8 +31,9 @@ export class RealHost implements PhoneHost {
     });
     this._process = host;
     const [line] = await Promise.race([once(host.stdout, 'data'), failsWith(host)]);
-    const origin = `http://127.0.0.1:${Number(String(line))}`;
-    const start = (await (await fetch(origin)).json()) as PageDocument;
+    const address = String(line).trim();
+    const { origin } = new URL(address);
+    const start = (await (await fetch(address)).json()) as PageDocument;
     const { path = '', token = '' } = start.socket ?? {};
     const socket = new WebSocket(new URL(path, origin), ['zelvora-host', token], { origin });
     const { platform } = createPortPlatform(new SocketWire(socket as unknown as globalThis.WebSocket), start);

@@ -1,0 +1,63 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+const fontFile = join(import.meta.dirname, '../app/design/fonts/yekan-bakh-arabic.woff2');
+let font: string | undefined;
+
+/** In a window that has left the application to a newer one. */
+export function movedNotice(): string {
+  return notice(
+    `<h1>زلورا در پنجرهٔ دیگری باز شد</h1>
+    <p>برنامه فقط در یک پنجره کار می‌کند تا چیزی از سبد خرید گم نشود.</p>
+    <a href="/">ادامه در همین پنجره</a>`,
+  );
+}
+
+/** To a browser that does not hold the key; it may do so and only not have said it, to a page that led here. */
+export function keyNotice(isLedHere: boolean): string {
+  return notice(
+    `<h1>این نشانی کامل نیست</h1>
+    <p>نشانی کامل را <code>npm start</code> هنگام شروع نوشته است؛ آن را از همان‌جا باز کنید.</p>
+    <p lang="en" dir="ltr">Open the whole address that <code>npm start</code> printed: it holds the key.</p>`,
+    isLedHere ? '<meta http-equiv="refresh" content="0">' : '',
+  );
+}
+
+/** A page that stands alone: who sees it may not have anything else from here. */
+function notice(content: string, head = ''): string {
+  font ??= readFileSync(fontFile, 'base64');
+  return `<!doctype html>
+<html lang="fa" dir="rtl">
+  <head>
+    <meta charset="utf-8">
+    <meta name="viewport" content="width=device-width, initial-scale=1">
+    <meta name="color-scheme" content="light dark">
+    ${head}
+    <link rel="icon" href="data:,">
+    <title>زلورا</title>
+    <style>
+      @font-face { font-family: YekanBakh; src: url(data:font/woff2;base64,${font}); font-weight: 100 900 }
+      :root { --page: #f2f6fc; --text: #10233f; --button: #1769e8; --on-button: #fff }
+      @media (prefers-color-scheme: dark) {
+        :root { --page: #151d2d; --text: #f5f5f7; --button: #82b4ff; --on-button: #141925 }
+      }
+      body {
+        display: grid; gap: 16px; place-content: center; justify-items: center; box-sizing: border-box;
+        min-height: 100vh; margin: 0; padding: 28px; background: var(--page); color: var(--text);
+        font: 16px/1.8 YekanBakh, sans-serif; text-align: center;
+      }
+      h1 { margin: 0; font-size: 20px }
+      p { max-width: 420px; margin: 0 }
+      code { direction: ltr; unicode-bidi: isolate }
+      a {
+        margin-top: 8px; padding: 12px 24px; border-radius: 16px; background: var(--button);
+        color: var(--on-button); font-weight: 700; text-decoration: none;
+      }
+    </style>
+  </head>
+  <body>
+    ${content}
+  </body>
+</html>
+`;
+}
