@@ -33,8 +33,7 @@ export interface PageFiles {
 export function builtPage(server: () => HostServer, folder = built): PageFiles {
   return {
     handler: (request, response) => {
-      // A build that begins meanwhile takes the files away.
-      serve(request.url ?? '/', response).catch(() => response.destroy());
+      serve(request.url ?? '/', response).catch((error: Error) => fail(response, error));
     },
     close: async () => undefined,
   };
@@ -85,10 +84,8 @@ export async function sourcePage(server: () => HostServer, dataFolder: string): 
       }
       readFile(file, 'utf8')
         .then((html) => vite.transformIndexHtml(url, html))
-        .then(
-          (html) => sendPage(response, html, server()),
-          (error: Error) => response.writeHead(500).end(error.message),
-        );
+        .then((html) => sendPage(response, html, server()))
+        .catch((error: Error) => fail(response, error));
     },
     close: () => vite.close(),
   };
@@ -99,6 +96,12 @@ function sendPage(response: ServerResponse, html: string, server: HostServer): v
   response.writeHead(200, { 'Content-Type': types['.html'], 'Cache-Control': 'no-store' });
   // At the end of the head: the browser already loads the scripts while it reads the data.
   response.end(html.replace(/<\/head>|$/, (end) => start + end));
+}
+
+/** A build that begins meanwhile takes the files away, and what the host has stored may be damaged. */
+function fail(response: ServerResponse, { message }: Error): void {
+  if (response.headersSent) response.destroy();
+  else response.writeHead(500, { 'Content-Type': 'text/plain; charset=utf-8' }).end(message);
 }
 
 /** The file that an address stands for, or nothing when it would lie outside the folder. */

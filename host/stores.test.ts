@@ -1,11 +1,13 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
 import { openShop } from '../sample-shop/server.ts';
 import { lockFolder } from './folder-lock.ts';
 import { Host } from './host.ts';
-import { start } from './test-scene.testing.ts';
+import { HostServer } from './host-server.ts';
+import { builtPage } from './page-files.ts';
+import { atEnd, start } from './test-scene.testing.ts';
 
 test('a damaged file that the start needs is named, with what to do', () => {
   const folder = start().host.folder.path;
@@ -24,6 +26,28 @@ test('a damaged file that the start needs is named, with what to do', () => {
   const key = join(folder, 'secrets.key');
   writeFileSync(key, '');
   expect(() => new Host({ folder })).toThrow(`${key} is damaged (0 bytes instead of 32)`);
+});
+
+test('a page that cannot be made says why', async () => {
+  const folder = join(start().host.folder.path, 'damaged');
+  const first = new Host({ folder });
+  const { set } = first.stores.preferencesService();
+  for (let n = 0; n < 100; n++) await set({ key: `key ${n}`, value: 'x'.repeat(1000) });
+  await first.close();
+  const file = join(folder, 'stores.db');
+  writeFileSync(file, readFileSync(file).fill(1, 8192));
+
+  const host = new Host({ folder });
+  atEnd(() => host.close());
+  const site = join(folder, 'site');
+  mkdirSync(site);
+  writeFileSync(join(site, 'index.html'), '<head></head>');
+  const page = builtPage(() => server, site);
+  const server: HostServer = new HostServer(host, page.handler, async () => '');
+  await server.listen(0);
+  atEnd(() => server.close());
+  const answer = await fetch(server.address());
+  expect([answer.status, await answer.text()]).toEqual([500, expect.stringContaining(`${file} is damaged`)]);
 });
 
 test('a preference that cannot be read is a missing one', async () => {

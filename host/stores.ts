@@ -9,15 +9,16 @@ import { readKey } from './key-file.ts';
 
 /** Preferences and secrets, one row for each key: a write is safe on the disk before it is answered. */
 export class Stores {
+  private readonly _file: string;
   private readonly _database: DatabaseSync;
   private readonly _key: Buffer;
 
   constructor(folder: DataFolder) {
     // Before the database: making that flushes the folder, and with it the name of the new key.
     this._key = readKey(folder, 'secrets.key');
-    const file = join(folder.path, 'stores.db');
-    this._database = new DatabaseSync(file, { timeout: 5000 });
-    onDatabase(file, () =>
+    this._file = join(folder.path, 'stores.db');
+    this._database = new DatabaseSync(this._file, { timeout: 5000 });
+    onDatabase(this._file, () =>
       this._database.exec(`
         PRAGMA journal_mode = WAL;
         PRAGMA synchronous = FULL;
@@ -30,12 +31,11 @@ export class Stores {
 
   /** Everything but the texts whose JSON is longer than `longest`: those are null. */
   storedPreferences(longest: number): PageStart['preferences'] {
-    const rows = this._database
-      .prepare(
-        `SELECT key, iif(length(value) > ? AND value LIKE '"%', NULL, value) AS value
-         FROM preferences ORDER BY place`,
-      )
-      .all(longest);
+    const query = this._database.prepare(
+      `SELECT key, iif(length(value) > ? AND value LIKE '"%', NULL, value) AS value
+       FROM preferences ORDER BY place`,
+    );
+    const rows = onDatabase(this._file, () => query.all(longest));
     return rows.flatMap(({ key, value }) => {
       const read = value === null ? null : readPreference(value);
       return read === undefined ? [] : [[String(key), read] as const];
