@@ -46,7 +46,9 @@ async function run(): Promise<readonly Figure[]> {
   const median = (flights: readonly Flight[], of: keyof Flight) =>
     flights.map((flight) => flight[of]).sort((a, b) => a - b)[Math.floor(flights.length / 2)] ?? Number.NaN;
   if (median(products, 'way') < 0.7 * median(tiles, 'way')) throw new Error('The product list was held up');
-  console.log('The product list of the built application, flung by touch, against bare tiles in react-virtuoso:');
+  console.log(
+    'The product list of the built application, flung by touch, against bare tiles in react-virtuoso:',
+  );
   return [
     { name: 'list-late-frames', value: median(products, 'late') / median(tiles, 'late'), goal: 1 },
     { name: 'list-blank-frames', value: median(products, 'blank'), goal: 0 },
