@@ -1,17 +1,17 @@
 import { createRoot } from 'react-dom/client';
-import { AppState } from './app-state/app-state.ts';
 import { HubScope } from './app-state/hub-scope.tsx';
+import { StagedAppState } from './app-state/staged-app-state.ts';
 import { reportError } from './base/report-error.ts';
 import { WorkerPictureDecoder } from './data/images/picture-decoder.ts';
 import { PublicImages } from './data/images/public-images.ts';
-import { StoreRepository } from './data/store-repository.ts';
 import type { ZvAppearance } from './design/theme/appearance.ts';
 import type { DistributionPolicy } from './features/updates/distribution-policy.ts';
 import { DistributionScope } from './features/updates/view/distribution-scope.tsx';
 import type { Platform } from './platform/platform.ts';
 import { routeOfPage } from './screens/pages.tsx';
+import { firstSight } from './screens/root/first-sight.ts';
+import { HeldTaps } from './screens/root/held-taps.ts';
 import { HomeScreen } from './screens/root/home-screen.tsx';
-import { RootServices } from './screens/root/root-services.ts';
 import { StartFailure } from './screens/root/start-failure.tsx';
 import { ZelvoraApp } from './screens/root/zelvora-app.tsx';
 import { ZelvoraAppState } from './screens/root/zelvora-app-state.ts';
@@ -23,10 +23,13 @@ interface Start {
   readonly policy: DistributionPolicy;
 }
 
-/** Puts the application together and shows it in the place of whatever `page` holds. */
+/**
+ * Shows the application in `page`: first what this phone knows by itself, which is all that this file imports.
+ * The rest follows once the shopper sees something.
+ */
 export function startApplication(page: HTMLElement, { platform, appearance, policy }: Start): void {
   const root = createRootState(platform, appearance);
-  root.serve(new RootServices(root));
+  const taps = new HeldTaps(page);
   createRoot(page, { onCaughtError: reportError, onUncaughtError: reportError }).render(
     <FailureBoundary fallback={() => <StartFailure />}>
       <DistributionScope policy={policy}>
@@ -36,15 +39,27 @@ export function startApplication(page: HTMLElement, { platform, appearance, poli
       </DistributionScope>
     </FailureBoundary>,
   );
-  void root.hub.initialize();
+  void firstSight(root).then(() => complete(root, taps));
 }
 
 export function createRootState(platform: Platform, appearance: ZvAppearance): ZelvoraAppState {
-  const repository = new StoreRepository(platform);
-  const hub = new AppState(repository, { platform, photoExploration: true });
+  const hub = new StagedAppState({ platform, photoExploration: true });
   const images = new PublicImages(platform, new WorkerPictureDecoder());
   return new ZelvoraAppState(
     { hub, platform, images, appearance },
     { home: (root) => <HomeScreen root={root} />, routeOf: routeOfPage },
   );
+}
+
+async function complete(root: ZelvoraAppState, taps: HeldTaps): Promise<void> {
+  const { completeApplication } = await import('./screens/root/completion.ts');
+  completeApplication(root);
+  const { gates } = root;
+  const release = () => {
+    if (gates.isLocked) return;
+    gates.removeListener(release);
+    taps.release();
+  };
+  gates.addListener(release);
+  release();
 }

@@ -6,6 +6,7 @@ import type { JsonObject, JsonValue } from '../base/json.ts';
 import { sameItems } from '../base/same-items.ts';
 import type { CartLine } from '../data/cart-line.ts';
 import type { CollectionSaveState } from '../data/collections/collection-save-state.ts';
+import type { PhotoCaptureRequest } from '../data/photo-capture-request.ts';
 import type { StoreRepository } from '../data/store-repository.ts';
 import type { ViewerCounts } from '../data/viewer-counts.ts';
 import type { PlayFeedback } from '../design/haptic.ts';
@@ -115,6 +116,11 @@ export class StagedAppState extends ChangeNotifier {
   /** False where only public browsing is allowed: then nothing of an account is offered. */
   get privateContextAllowed(): boolean {
     return this._stored.privateContextAllowed;
+  }
+
+  /** Takes the shopper's wishes for photos that are missing. */
+  get photoCaptureRequests(): PhotoCaptureRequest {
+    return this._whole?.repository.photoCaptureRequests ?? this._stored.photoRequests;
   }
 
   /** An account merge must be settled before anything of the account may change. */

@@ -4,13 +4,15 @@ import { deferred } from '../base/deferred.ts';
 import { SerialChain } from '../base/serial-chain.ts';
 import type { CartLine } from '../data/cart-line.ts';
 import type { ProductDetails } from '../data/product-details.ts';
+import { PhotoCaptureRequest } from '../data/photo-capture-request.ts';
+import { shopOrigin } from '../data/shop-address.ts';
 import type { StoreRepository } from '../data/store-repository.ts';
 import { CatalogQuery } from '../domain/catalog-query.ts';
 import type { Product } from '../domain/product.ts';
 import type { AuthController } from '../features/sign-in/auth-controller.ts';
 import { ClientSupportController } from '../features/updates/client-support/client-support-controller.ts';
 import { DistributionPolicy } from '../features/updates/distribution-policy.ts';
-import type { Platform } from '../platform/platform.ts';
+import type { Platform, Preferences } from '../platform/platform.ts';
 import { Bootstrap } from './application/bootstrap.ts';
 import { InteractionFeedback } from './application/interaction-feedback.ts';
 import { ShopperPreferences } from './application/shopper-preferences.ts';
@@ -33,7 +35,7 @@ export interface StoredStateOptions {
 interface Completion {
   /** Hears which product pages are old. */
   readonly details: Pick<ProductDetails, 'invalidateProducts'>;
-  readonly repository: Pick<StoreRepository, 'clientSupport'>;
+  readonly repository: Pick<StoreRepository, 'clientSupport' | 'http'>;
 }
 
 /**
@@ -58,12 +60,15 @@ export class StoredState {
   readonly openingList: ListingState;
   /** Rises when the live connection is there after an outage. */
   readonly reconnects = new ValueNotifier(0);
+  private readonly _preferences: Preferences;
   private readonly _completion = deferred<Completion>();
   private _details: Completion['details'] | undefined;
+  private _photoRequests: PhotoCaptureRequest | undefined;
 
   constructor(options: StoredStateOptions, notify: () => void) {
     const { platform, photoExploration = false, auth, clock = systemClock } = options;
     const { preferences, channels } = platform;
+    this._preferences = preferences;
     this.privateContextAllowed = auth?.privateContextAllowed ?? true;
     this.settings = new ShopperPreferences({ preferences, notify });
     this.interaction = new InteractionFeedback({ platform, settings: this.settings });
@@ -93,6 +98,16 @@ export class StoredState {
       .filter(({ id }) => !memory.removed.has(id))
       .map((product) => memory.project(product))
       .filter((product) => product.isPublicCatalogItem);
+  }
+
+  /** What was asked for is known; asking for more waits for the rest of the hub. */
+  get photoRequests(): PhotoCaptureRequest {
+    this._photoRequests ??= new PhotoCaptureRequest(
+      { send: async (...request) => (await this._completion.promise).repository.http.send(...request) },
+      this._preferences,
+      shopOrigin,
+    );
+    return this._photoRequests;
   }
 
   /** The rest of the hub is being built. */

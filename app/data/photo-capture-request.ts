@@ -25,12 +25,12 @@ const bounds = { maxBytes: 8192, headTimeout: 9000, bodyTimeout: 9000 };
  * listeners hear of every request that the shop has taken.
  */
 export class PhotoCaptureRequest extends ChangeNotifier {
-  private readonly _http: BoundedHttp;
+  private readonly _http: Pick<BoundedHttp, 'send'>;
   private readonly _preferences: Preferences;
   private readonly _base: Uri;
   private readonly _pending = new Map<number, Promise<void>>();
 
-  constructor(http: BoundedHttp, preferences: Preferences, base: Uri) {
+  constructor(http: Pick<BoundedHttp, 'send'>, preferences: Preferences, base: Uri) {
     super();
     this._http = http;
     this._preferences = preferences;

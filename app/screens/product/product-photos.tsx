@@ -12,7 +12,7 @@ export function ProductPhotos({ product }: { product: Product }) {
   if (product.confirmedMissingPhoto) {
     return (
       <div className={styles.missing}>
-        <MissingProductPhoto productId={product.id} requests={hub.repository.photoCaptureRequests} />
+        <MissingProductPhoto productId={product.id} requests={hub.photoCaptureRequests} />
       </div>
     );
   }

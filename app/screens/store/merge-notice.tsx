@@ -8,7 +8,7 @@ import { StoreNotice } from './store-notice.tsx';
 export function MergeNotice() {
   const hub = useAppState();
   const { context } = useStore();
-  const needsRecovery = useHub(({ auth }) => auth.mergeNeedsRecovery);
+  const needsRecovery = useHub((state) => state.mergeNeedsRecovery);
   if (!needsRecovery) return null;
   return (
     <div className={styles.place}>

@@ -25,7 +25,7 @@ export function productActions(
   const address = PwaNavigation.productUrl(product)?.toString();
   const actions: readonly (ZvObjectAction | false | undefined)[] = [
     onOpen && { label: 'مشاهده محصول', icon: 'open_in_new', onSelected: onOpen },
-    state.auth.privateContextAllowed && productFavoriteAction(context, state, product),
+    state.privateContextAllowed && productFavoriteAction(context, state, product),
     productComparisonAction(context, state, product),
     Product.hasPublicTitle(product.name.trim()) && {
       label: 'کپی عنوان',

@@ -35,7 +35,7 @@ export const ProductFavoriteButton = memo(function ProductFavoriteButton({
     isFavorite: state.favoriteIds.has(id),
     save: state.favoriteSaveState(id),
   }));
-  if (!hub.auth.privateContextAllowed) return null;
+  if (!hub.privateContextAllowed) return null;
   const status = statuses[save];
   const label = isFavorite ? 'حذف از علاقه‌ها' : 'افزودن به علاقه‌ها';
   const size = compact ? 21 : 24;

@@ -13,7 +13,7 @@ export function HomeRecentProducts() {
       products={products}
       onOpen={(product, list) => store.openProduct(product, list)}
       photoStage={hub.photoStage}
-      requests={hub.repository.photoCaptureRequests}
+      requests={hub.photoCaptureRequests}
     />
   );
 }

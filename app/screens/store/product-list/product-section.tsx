@@ -42,7 +42,7 @@ export function ProductSection({
 }: ProductSectionProps) {
   const screenWidth = useScreenWidth();
   const scaleText = useDeviceSettings((settings) => settings.scaleText);
-  const { grid, mayBuy } = useHub(({ grid, auth }) => ({ grid, mayBuy: auth.privateContextAllowed }));
+  const { grid, mayBuy } = useHub((hub) => ({ grid: hub.grid, mayBuy: hub.privateContextAllowed }));
   const margin = ownMargin ?? pageMargin(screenWidth);
   const layout = layProducts({ grid, screenWidth, margin, scaleText });
   const { columns, cellWidth } = layout;

@@ -18,7 +18,7 @@ export function SelectionBar({ tab, products }: { tab: StoreTab; products: reado
   const hub = useAppState();
   const { selection, context } = useStore();
   const isHere = useHub((state) => state.tab === tab);
-  const mayBuy = useHub(({ auth }) => auth.privateContextAllowed);
+  const mayBuy = useHub((state) => state.privateContextAllowed);
   const ids = useListenable(selection, (ticked) => ticked.ids);
   if (!isHere || ids.size === 0) return null;
 

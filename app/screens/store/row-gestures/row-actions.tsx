@@ -23,7 +23,7 @@ export function heldActions(context: ProductContext, row: Row): ZvObjectAction[]
   const { product, state, onOpen, onModels } = row;
   const actions: readonly (ZvObjectAction | false)[] = [
     { label: 'مشاهدهٔ کالا', icon: 'open_in_new', onSelected: onOpen },
-    state.auth.privateContextAllowed && productFavoriteAction(context, state, product),
+    state.privateContextAllowed && productFavoriteAction(context, state, product),
     product.type === 'variable' && product.inStock
       ? { label: 'انتخاب مدل', icon: 'layers', onSelected: onModels }
       : product.purchasable &&

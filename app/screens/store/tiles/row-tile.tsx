@@ -32,7 +32,7 @@ export function RowTile({
   const isLarge = size > 21;
   const inCart = useListenable(state, (hub) => hub.cartLines.has(id));
   const showsPhoto = photos && !(isLarge && isPhotoMissing);
-  const hasPrivate = state.auth.privateContextAllowed;
+  const hasPrivate = state.privateContextAllowed;
   // Beside the buy button where both have room, else among the texts.
   const mayMovePrice =
     size <= 18 && product.inStock && product.price !== undefined && product.currency === 'IRT' && !selecting;

@@ -57,7 +57,7 @@ export function TileMissingPhoto({
   return (
     <MissingProductPhoto
       productId={product.id}
-      requests={state.repository.photoCaptureRequests}
+      requests={state.photoCaptureRequests}
       productName={product.name}
       allowed={!selecting && product.parentId === 0}
       compact={compact}

@@ -1,0 +1,28 @@
+import { afterFrame } from '../../toolkit/frames.ts';
+import type { ZelvoraAppState } from './zelvora-app-state.ts';
+
+/** Without a photo, since there is none or the shop is slow, nobody waits longer. */
+const patienceMs = 1500;
+
+/**
+ * Ends when the shopper has seen a first photo or touches the screen: until then nothing may take time from what
+ * she is about to see. A phone that knows nothing of the shop yet has nothing to show, and does not wait.
+ */
+export function firstSight({ hub, gates, images }: ZelvoraAppState): Promise<void> {
+  return new Promise((resolve) => {
+    if (!hub.bootstrapKnown || !gates.showsStore || gates.isLocked) {
+      resolve();
+      return;
+    }
+    const timer = setTimeout(end, patienceMs);
+    const seen = () => afterFrame(end);
+    images.previews.addListener(seen);
+    window.addEventListener('pointerdown', end);
+    function end() {
+      clearTimeout(timer);
+      images.previews.removeListener(seen);
+      window.removeEventListener('pointerdown', end);
+      resolve();
+    }
+  });
+}
