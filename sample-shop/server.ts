@@ -21,6 +21,8 @@ import { homeShelves } from './routes/home.ts';
 import { linkRoutes } from './routes/links.ts';
 import { mapRoutes } from './routes/map.ts';
 import { mediaRoutes } from './routes/media.ts';
+import { messengerSignInRoutes } from './routes/messenger-sign-in.ts';
+import { phoneLinkRoutes } from './routes/phone-link.ts';
 import { photoRequestRoutes } from './routes/photo-requests.ts';
 import { productRoutes } from './routes/products.ts';
 import { publicEventRoutes } from './routes/public-events.ts';
@@ -51,6 +53,8 @@ const features: readonly ((shop: Shop) => void)[] = [
   photoRequestRoutes,
   fileRoutes,
   signInRoutes,
+  messengerSignInRoutes,
+  phoneLinkRoutes,
   accountRoutes,
   accountEventRoutes,
   addressRoutes,
@@ -213,7 +217,7 @@ async function answerTo(shop: Shop, request: ShopRequest): Promise<Answer> {
     if (typeof handler === 'number') return refusal(handler, handler === 405 ? 'wrong_method' : 'not_found');
     return await handler(request);
   } catch (error) {
-    if (error instanceof BadRequest) return refusal(error.status, error.code);
+    if (error instanceof BadRequest) return error.answer;
     if (error instanceof RequestIdReused) return refusal(409, 'request_id_reused');
     console.error('sample shop:', request.method, request.path, error);
     return refusal(500, 'internal_error');

@@ -12,6 +12,9 @@ import { AddressBooks } from './state/address-books.ts';
 import { AnsweredRequests } from './state/answered-requests.ts';
 import { Carts } from './state/carts.ts';
 import { Faults } from './state/faults.ts';
+import { GoogleAccounts } from './state/google-accounts.ts';
+import { MessengerBots } from './state/messenger-bots.ts';
+import { PhoneCodes } from './state/phone-codes.ts';
 import { Settings } from './state/settings.ts';
 import { ShopDatabase } from './state/shop-database.ts';
 import { ShopEvents } from './state/shop-events.ts';
@@ -57,6 +60,9 @@ export class Shop {
   readonly faults = new Faults();
   readonly switches = new Switches();
   readonly textMessages = new TextMessages();
+  readonly phoneCodes: PhoneCodes;
+  readonly google: GoogleAccounts;
+  readonly bots: MessengerBots;
   private readonly _offers: (() => Offer)[] = [];
   private readonly _endings: (() => void)[] = [];
 
@@ -74,6 +80,9 @@ export class Shop {
     this.addressBooks = new AddressBooks(this.database, this.answered);
     this.pictures = new Pictures(folder && join(folder, 'pictures'));
     this.viewers = new Viewers(clock);
+    this.phoneCodes = new PhoneCodes(this);
+    this.google = new GoogleAccounts(clock);
+    this.bots = new MessengerBots(clock);
   }
 
   /** Adds to the bootstrap document; the function is asked for every document. */

@@ -1,18 +1,18 @@
 import type { IncomingHttpHeaders } from 'node:http';
 import { decodeUtf8, isJsonObject, type JsonObject, parseJson } from '../../app/base/json.ts';
+import { type Answer, refusal } from './answer.ts';
 
 /** Which of the shop's names was asked: its pages and API, its pictures, or its web application. */
 export type ShopHost = 'store' | 'media' | 'web-app';
 
-/** A request that cannot be served as it came; answered with its status. */
+/** A request that cannot be served as it came. */
 export class BadRequest extends Error {
-  readonly status: number;
-  readonly code: string;
+  readonly answer: Answer;
 
-  constructor(status: number, code: string) {
+  /** Without a sentence for the shopper, the status has a usual one. */
+  constructor(status: number, code: string, sentence?: string) {
     super(code);
-    this.status = status;
-    this.code = code;
+    this.answer = refusal(status, code, sentence);
   }
 }
 
@@ -48,6 +48,11 @@ export class ShopRequest {
   header(name: string): string {
     const value = this.headers[name];
     return typeof value === 'string' ? value : (value?.join(', ') ?? '');
+  }
+
+  /** It comes from a person or script on this machine, not from a client that knows the shop by its name. */
+  get isLocal(): boolean {
+    return /^(127\.0\.0\.1|localhost)(:[0-9]+)?$/.test(this.header('host'));
   }
 
   /** The bearer token, empty without one. */

@@ -4,7 +4,7 @@ import { buildSettings } from '../../app/base/build-settings.ts';
 import { isJsonObject, type JsonObject, objectMap, parseJson } from '../../app/base/json.ts';
 import { listingPage } from '../catalog/catalog-pages.ts';
 import { hexDigest } from '../catalog/photos.ts';
-import { type Answer, jsonAnswer, refusal } from '../http/answer.ts';
+import { type Answer, jsonAnswer } from '../http/answer.ts';
 import { BadRequest } from '../http/shop-request.ts';
 import { taggedJson } from '../http/tagged.ts';
 import type { Shop } from '../shop.ts';
@@ -126,7 +126,7 @@ export function catalogSocket(shop: Shop): void {
     try {
       return taggedJson(isText(etag) ? etag : '', listingPage(shop, query));
     } catch (error) {
-      if (error instanceof BadRequest) return refusal(error.status, error.code);
+      if (error instanceof BadRequest) return error.answer;
       throw error;
     }
   };

@@ -15,20 +15,25 @@ import { changedAddresses } from '../state/profile-addresses.ts';
 export function controlRoutes(shop: Shop): void {
   const change = (path: string, act: (body: JsonObject, request: ShopRequest) => void) =>
     shop.router.add('POST', path, async (request) => {
-      if (!isLocal(request) || !request.header('content-type').startsWith('application/json'))
+      if (!request.isLocal || !request.header('content-type').startsWith('application/json'))
         return refusal(404, 'not_found');
       act(await request.json(), request);
       return jsonAnswer({ revision: shop.catalog.revision, cursor: shop.events.cursor });
     });
 
   shop.router.add('GET', '/_shop', (request) =>
-    isLocal(request)
+    request.isLocal
       ? jsonAnswer({
           revision: shop.catalog.revision,
           cursor: shop.events.cursor,
           products: shop.catalog.list.length,
           examples: shop.catalog.examples,
           shoppers: shop.accounts.all,
+          newShoppers: {
+            '+98912…': 'any other phone opens a new account',
+            '+98919…': 'the same, but nobody asks for names',
+          },
+          googleAccounts: shop.google.persons.map((person) => ({ ...person })),
           switches: shop.switches.all.map(({ name, meaning, left }) => ({ name, meaning, on: left > 0 })),
           routes: {
             'POST /_shop/switches': '{"name": …, "times"?: n}; without times until turned off with 0',
@@ -90,10 +95,6 @@ export function controlRoutes(shop: Shop): void {
     shop.faults.clear();
     shop.switches.clear();
   });
-}
-
-function isLocal(request: ShopRequest): boolean {
-  return /^(127\.0\.0\.1|localhost)(:[0-9]+)?$/.test(request.header('host'));
 }
 
 function isFault(value: unknown): value is Fault {

@@ -8,7 +8,12 @@ interface Grant {
   readonly phone: string;
   readonly expiresAt: number;
   /** The request that used it up, with its answer, for the same request sent again. */
-  used?: { readonly requestId: string; readonly content: string; readonly answer: JsonObject };
+  used?: {
+    readonly requestId: string;
+    readonly content: string;
+    readonly accountId: number;
+    answer: JsonObject;
+  };
 }
 
 const life = 1_800_000;
@@ -18,7 +23,7 @@ const life = 1_800_000;
  * Gives what the shop answers to a phone without an account.
  */
 export function registrationRoutes(shop: Shop): (phone: string) => JsonObject {
-  const { clock, accounts, router } = shop;
+  const { clock, accounts, google, router } = shop;
   const grants = new Map<string, Grant>();
   const asksForName = (phone: string) => !phone.startsWith('+98919');
 
@@ -31,9 +36,14 @@ export function registrationRoutes(shop: Shop): (phone: string) => JsonObject {
     }
     const content = JSON.stringify(body);
     if (grant.used) {
-      const isSame = grant.used.requestId === requestId && grant.used.content === content;
-      return isSame ? jsonAnswer(grant.used.answer) : refusal(409, 'registration_used');
+      const { accountId, answer } = grant.used;
+      if (grant.used.requestId !== requestId || grant.used.content !== content) {
+        return refusal(409, 'registration_used');
+      }
+      if (!accounts.isOpen(answer)) grant.used.answer = accounts.signIn(accountId, body.device_name);
+      return jsonAnswer(grant.used.answer);
     }
+    const email = google.awaited(body.continuation_token);
     if (typeof requestId !== 'string') return refusal(400, 'invalid_request_id');
     if (body.terms_accepted !== true) return refusal(422, 'terms_required', 'شرایط حساب را بپذیرید.');
     const { display_name: name, username, passwordless_consent: consent } = objectMap(body.identity);
@@ -42,9 +52,12 @@ export function registrationRoutes(shop: Shop): (phone: string) => JsonObject {
     if (asksForName(grant.phone) && (!isNamed || username === 'zelvora')) {
       return refusal(422, 'supplied_identity_invalid', 'این نام کاربری را نمی‌توان گرفت. نام دیگری بنویسید.');
     }
-    const accountId = accounts.create(grant.phone, isNamed ? name.trim() : '');
-    const answer = accounts.signIn(accountId, String(body.device_name ?? ''));
-    grant.used = { requestId, content, answer };
+    // Somebody with two codes may have opened it a moment ago.
+    const accountId =
+      accounts.byPhone(grant.phone) ?? accounts.create(grant.phone, isNamed ? name.trim() : '');
+    if (email !== undefined && body.link_consent === true) accounts.linkGoogle(accountId, email);
+    const answer = accounts.signIn(accountId, body.device_name);
+    grant.used = { requestId, content, accountId, answer };
     return jsonAnswer(answer);
   });
 

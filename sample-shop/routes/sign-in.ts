@@ -1,30 +1,17 @@
-import { randomBytes, randomInt } from 'node:crypto';
-import { instantText } from '../../app/base/instant.ts';
-import { type Answer, jsonAnswer, refusal } from '../http/answer.ts';
+import { randomBytes } from 'node:crypto';
+import type { JsonObject } from '../../app/base/json.ts';
+import { type Answer, jsonAnswer } from '../http/answer.ts';
+import type { Handler } from '../http/router.ts';
+import { BadRequest } from '../http/shop-request.ts';
 import type { Shop } from '../shop.ts';
+import type { PhoneCode } from '../state/phone-codes.ts';
 import { registrationRoutes } from './registration.ts';
 
-interface Challenge {
-  readonly id: string;
-  readonly phone: string;
-  readonly code: string;
-  readonly readable: boolean;
-  readonly expiresAt: number;
-  resendAt: number;
-  wrongCodes: number;
-}
-
-const life = 300_000;
-const resendAfterMs = 60_000;
-const mostWrongCodes = 5;
-const uuid = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/;
-
-/** Signing in with a phone and the code that it receives. */
+/** Signing in with a phone and the code that it receives; a Google account may wait to be linked with it. */
 export function signInRoutes(shop: Shop): void {
-  const { clock, accounts, textMessages, switches, router } = shop;
-  /** By request id. They end with the process: codes live for minutes. */
-  const challenges = new Map<string, Challenge>();
+  const { accounts, google, phoneCodes, switches, router } = shop;
   const offerAccount = registrationRoutes(shop);
+  const answers = new WeakMap<PhoneCode, JsonObject>();
   switches.declare({
     android_sms_unavailable: 'The shop cannot write messages that the phone reads by itself',
   });
@@ -32,79 +19,52 @@ export function signInRoutes(shop: Shop): void {
     capabilities: { native_auth: true, customer_profile: true, android_sms_retriever: true },
   }));
 
-  const isSpent = ({ expiresAt, wrongCodes }: Challenge) =>
-    expiresAt <= clock.now() || wrongCodes >= mostWrongCodes;
-  const send = (challenge: Challenge) => {
-    const { phone, code, readable } = challenge;
-    textMessages.send({ phone, code, readable, text: `کد ورود شما به فروشگاه زلورا: ${code}` });
-    challenge.resendAt = clock.now() + resendAfterMs;
-  };
+  router.api(
+    'POST',
+    '/auth/otp/request',
+    audited(async (request) => {
+      const body = await request.json();
+      google.awaited(body.continuation_token);
+      return jsonAnswer(phoneCodes.request(body));
+    }),
+  );
 
-  router.api('POST', '/auth/otp/request', async (request) => {
-    const { phone, request_id: id, resend, sms_format: format } = await request.json();
-    if (typeof phone !== 'string' || !/^\+989[0-9]{9}$/.test(phone)) {
-      return audited(refusal(422, 'invalid_phone', 'شماره همراه درست نیست.'));
-    }
-    if (typeof id !== 'string' || !uuid.test(id)) return audited(refusal(400, 'invalid_request_id'));
-    const readable = format === 'android_hash';
-    if (readable && switches.take('android_sms_unavailable')) {
-      return audited(
-        refusal(409, 'android_sms_unavailable', 'کد با پیامک ساده فرستاده می‌شود. دوباره تلاش کنید.'),
-      );
-    }
-    const now = clock.now();
-    let challenge = challenges.get(id);
-    if (challenge && challenge.phone !== phone) return audited(refusal(409, 'request_id_reused'));
-    if (challenge ? isSpent(challenge) : resend === true) {
-      challenges.delete(id);
-      return audited(refusal(410, 'challenge_expired', 'زمان اعتبار کد تمام شد. کد تازه‌ای درخواست کنید.'));
-    }
-    if (!challenge) {
-      const code = String(randomInt(1_000_000)).padStart(6, '0');
-      const name = randomBytes(16).toString('hex');
-      challenge = { id: name, phone, code, readable, expiresAt: now + life, resendAt: 0, wrongCodes: 0 };
-      challenges.set(id, challenge);
-      send(challenge);
-    } else if (resend === true && now >= challenge.resendAt) {
-      // Asked again sooner, its answer was lost: the message is on its way already.
-      send(challenge);
-    }
-    return audited(
-      jsonAnswer({
-        challenge_id: challenge.id,
-        retry_after: Math.max(1, Math.ceil((challenge.resendAt - now) / 1000)),
-        expires_at: instantText(challenge.expiresAt),
-        delivery_status: 'sent',
-      }),
-    );
-  });
-
-  router.api('POST', '/auth/otp/verify', async (request) => {
-    const { challenge_id: id, code, device_name: device } = await request.json();
-    const challenge = [...challenges.values()].find((known) => known.id === id);
-    if (!challenge || isSpent(challenge)) {
-      return audited(refusal(410, 'challenge_expired', 'این کد دیگر معتبر نیست. کد تازه‌ای بگیرید.'));
-    }
-    if (code !== challenge.code) {
-      challenge.wrongCodes++;
-      return audited(refusal(422, 'invalid_code', 'کد درست نیست. پیامک را دوباره ببینید.'));
-    }
-    const accountId = accounts.byPhone(challenge.phone);
-    const deviceName = typeof device === 'string' ? device.slice(0, 100) : '';
-    // The code stays good for its time, so that a shopper whose answer was lost can try again.
-    return audited(
-      jsonAnswer(
-        accountId === undefined ? offerAccount(challenge.phone) : accounts.signIn(accountId, deviceName),
-      ),
-    );
-  });
+  router.api(
+    'POST',
+    '/auth/otp/verify',
+    audited(async (request) => {
+      const body = await request.json();
+      const email = google.awaited(body.continuation_token);
+      if (email !== undefined && body.link_consent !== true) {
+        throw new BadRequest(422, 'link_consent_required', 'اتصال Google به این شماره را تأیید کنید.');
+      }
+      const code = phoneCodes.check(body);
+      // Whoever has lost the answer asks again, and gets the same session or the same right to an account.
+      const known = answers.get(code);
+      const accountId = accounts.byPhone(code.phone);
+      if (known && (accountId === undefined || accounts.isOpen(known))) return jsonAnswer(known);
+      if (accountId !== undefined && email !== undefined) accounts.linkGoogle(accountId, email);
+      const answer =
+        accountId === undefined ? offerAccount(code.phone) : accounts.signIn(accountId, body.device_name);
+      answers.set(code, answer);
+      return jsonAnswer(answer);
+    }),
+  );
 }
 
 /** Every answer of a sign-in step has a reference of its own, for the records of both sides. */
-function audited(answer: Answer): Answer {
-  const reference = {
-    'x-zelvora-auth-request': randomBytes(12).toString('hex'),
-    'cache-control': 'no-store',
+function audited(handler: Handler): Handler {
+  return async (request): Promise<Answer> => {
+    const reference = {
+      'x-zelvora-auth-request': randomBytes(12).toString('hex'),
+      'cache-control': 'no-store',
+    };
+    try {
+      const answer = await handler(request);
+      return { ...answer, headers: { ...answer.headers, ...reference } };
+    } catch (error) {
+      if (!(error instanceof BadRequest)) throw error;
+      return { ...error.answer, headers: { ...error.answer.headers, ...reference } };
+    }
   };
-  return { ...answer, headers: { ...answer.headers, ...reference } };
 }

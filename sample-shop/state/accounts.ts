@@ -28,7 +28,11 @@ export class Accounts {
         id INTEGER PRIMARY KEY, phone TEXT UNIQUE, profile TEXT NOT NULL, capabilities TEXT NOT NULL, state TEXT NOT NULL);
       CREATE TABLE IF NOT EXISTS account_sessions (
         id TEXT PRIMARY KEY, token_digest TEXT NOT NULL UNIQUE, account INTEGER NOT NULL REFERENCES accounts (id),
-        device_name TEXT NOT NULL, expires_at INTEGER NOT NULL) WITHOUT ROWID`);
+        device_name TEXT NOT NULL, expires_at INTEGER NOT NULL) WITHOUT ROWID;
+      CREATE TABLE IF NOT EXISTS google_links (
+        email TEXT PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts (id)) WITHOUT ROWID;
+      CREATE TABLE IF NOT EXISTS phone_reviews (
+        account INTEGER PRIMARY KEY REFERENCES accounts (id), id TEXT NOT NULL, phone TEXT NOT NULL)`);
     if (!database.one('SELECT id FROM accounts')) for (const account of sampleAccounts) this._add(account);
   }
 
@@ -70,14 +74,65 @@ export class Accounts {
     return id === undefined ? undefined : Number(id);
   }
 
+  byGoogle(email: string): number | undefined {
+    const id = this._database.one('SELECT account AS id FROM google_links WHERE email = ?', email)?.id;
+    return id === undefined ? undefined : Number(id);
+  }
+
+  /** Whether somebody has given this address, however they sign in. */
+  knowsEmail(email: string): boolean {
+    const sql = "SELECT id FROM accounts WHERE json_extract(profile, '$.email') = ?";
+    return this._database.one(sql, email) !== undefined;
+  }
+
+  /** From now on the account can be opened with this Google account. */
+  linkGoogle(accountId: number, email: string): void {
+    this._database.run(
+      'INSERT OR REPLACE INTO google_links (email, account) VALUES (?, ?)',
+      email,
+      accountId,
+    );
+    this._identify(accountId, { google_linked: true });
+  }
+
+  /** From now on the account can be opened with this phone. */
+  linkPhone(accountId: number, phone: string): JsonObject {
+    this._database.run('UPDATE accounts SET phone = ? WHERE id = ?', phone, accountId);
+    this.review(accountId, undefined);
+    return this._identify(accountId, { phone_verified: true, requires_phone_verification: false });
+  }
+
+  /** The verified phone of another account about which this shopper must decide. */
+  reviewed(accountId: number): { readonly id: string; readonly phone: string } | undefined {
+    const row = this._database.one('SELECT id, phone FROM phone_reviews WHERE account = ?', accountId);
+    return row && { id: String(row.id), phone: String(row.phone) };
+  }
+
+  review(accountId: number, phone: string | undefined, id: string = randomUUID()): void {
+    this._database.run('DELETE FROM phone_reviews WHERE account = ?', accountId);
+    if (phone === undefined) return;
+    this._database.run(
+      'INSERT INTO phone_reviews (account, id, phone) VALUES (?, ?, ?)',
+      accountId,
+      id,
+      phone,
+    );
+  }
+
   /** Opens an account for a phone that has none. */
   create(phone: string, displayName: string): number {
     const newest = Number(this._database.one('SELECT max(id) AS id FROM accounts')?.id ?? 100);
     return this._add({ id: newest + 1, phone, firstName: displayName, lastName: '', email: '' });
   }
 
+  /** Whether the session in the answer to a sign-in is still open. */
+  isOpen({ session_id: sessionId }: JsonObject): boolean {
+    const sql = 'SELECT id FROM account_sessions WHERE id = ?';
+    return typeof sessionId === 'string' && this._database.one(sql, sessionId) !== undefined;
+  }
+
   /** Signs in a device; its answer is the one that every road of signing in ends with. */
-  signIn(accountId: number, deviceName: string): JsonObject {
+  signIn(accountId: number, deviceName: unknown): JsonObject {
     const token = randomBytes(32).toString('base64url');
     const sessionId = randomUUID();
     const expiresAt = this._clock.now() + sessionDays * 86_400_000;
@@ -86,7 +141,7 @@ export class Accounts {
       sessionId,
       digest(token),
       accountId,
-      deviceName,
+      typeof deviceName === 'string' ? deviceName.slice(0, 100) : '',
       expiresAt,
     );
     return {
@@ -146,6 +201,11 @@ export class Accounts {
     this._database.run('UPDATE accounts SET state = ? WHERE id = ?', JSON.stringify(state), accountId);
   }
 
+  private _identify(accountId: number, changes: JsonObject): JsonObject {
+    const identity = { ...objectMap(this.profile(accountId).identity), ...changes };
+    return this.updateProfile(accountId, { identity });
+  }
+
   private _account(id: number): Row {
     const row = this._database.one('SELECT * FROM accounts WHERE id = ?', id);
     if (!row) throw new BadRequest(404, 'account_not_found');
@@ -161,6 +221,8 @@ export class Accounts {
       JSON.stringify(account.capabilities ?? {}),
       JSON.stringify(account.suspension ?? { status: 'active' }),
     );
+    if (account.googleLinked) this.linkGoogle(account.id, account.email);
+    if (account.phoneInReview) this.review(account.id, account.phoneInReview);
     return account.id;
   }
 }

@@ -8,6 +8,8 @@ export interface SampleAccount {
   readonly lastName: string;
   readonly email: string;
   readonly googleLinked?: boolean;
+  /** The shopper has verified this phone, which belongs to another account, and must decide how to go on. */
+  readonly phoneInReview?: string;
   /** Where orders are billed to, for who has ordered before. */
   readonly address?: JsonObject;
   readonly capabilities?: JsonObject;
@@ -60,5 +62,14 @@ export const sampleAccounts: readonly SampleAccount[] = [
     lastName: 'صادقی',
     email: 'nima@mail.example',
     googleLinked: true,
+  },
+  {
+    id: 105,
+    phone: undefined,
+    firstName: 'لیلا',
+    lastName: 'رستمی',
+    email: 'leila@mail.example',
+    googleLinked: true,
+    phoneInReview: '+989120000001',
   },
 ];

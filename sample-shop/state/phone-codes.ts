@@ -1,0 +1,104 @@
+import { randomBytes, randomInt } from 'node:crypto';
+import type { Clock } from '../../app/base/clock.ts';
+import { instantText } from '../../app/base/instant.ts';
+import type { JsonObject } from '../../app/base/json.ts';
+import { BadRequest } from '../http/shop-request.ts';
+import type { Switches } from './switches.ts';
+import type { TextMessages } from './text-messages.ts';
+
+/** One code that was sent to a phone. */
+export interface PhoneCode {
+  readonly id: string;
+  readonly phone: string;
+  readonly code: string;
+  readonly readable: boolean;
+  readonly expiresAt: number;
+  resendAt: number;
+  wrongCodes: number;
+}
+
+interface Surroundings {
+  readonly clock: Clock;
+  readonly textMessages: TextMessages;
+  readonly switches: Switches;
+}
+
+const life = 300_000;
+const resendAfterMs = 60_000;
+const mostWrongCodes = 5;
+const uuid = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/;
+
+/** Codes in text messages, by the id of the request for them. They end with the process: they live for minutes. */
+export class PhoneCodes {
+  private readonly _shop: Surroundings;
+  private readonly _codes = new Map<string, PhoneCode>();
+
+  constructor(shop: Surroundings) {
+    this._shop = shop;
+  }
+
+  /** Sends a code, the same one for a request that comes again; gives what the shopper's phone learns of it. */
+  request({ phone, request_id: id, resend, sms_format: format }: JsonObject): JsonObject {
+    const { clock, switches } = this._shop;
+    if (typeof phone !== 'string' || !/^\+989[0-9]{9}$/.test(phone)) {
+      throw new BadRequest(422, 'invalid_phone', 'شماره همراه درست نیست.');
+    }
+    if (typeof id !== 'string' || !uuid.test(id)) throw new BadRequest(400, 'invalid_request_id');
+    const readable = format === 'android_hash';
+    if (readable && switches.take('android_sms_unavailable')) {
+      const sentence = 'کد با پیامک ساده فرستاده می‌شود. دوباره تلاش کنید.';
+      throw new BadRequest(409, 'android_sms_unavailable', sentence);
+    }
+    const now = clock.now();
+    let code = this._codes.get(id);
+    if (code && code.phone !== phone) throw new BadRequest(409, 'request_id_reused');
+    if (code ? this._isSpent(code) : resend === true) {
+      this._codes.delete(id);
+      throw new BadRequest(410, 'challenge_expired', 'زمان اعتبار کد تمام شد. کد تازه‌ای درخواست کنید.');
+    }
+    if (!code) {
+      code = {
+        id: randomBytes(16).toString('hex'),
+        phone,
+        code: String(randomInt(1_000_000)).padStart(6, '0'),
+        readable,
+        expiresAt: now + life,
+        resendAt: 0,
+        wrongCodes: 0,
+      };
+      this._codes.set(id, code);
+      this._send(code);
+    } else if (resend === true && now >= code.resendAt) {
+      // Asked again sooner, its answer was lost: the message is on its way already.
+      this._send(code);
+    }
+    return {
+      challenge_id: code.id,
+      retry_after: Math.max(1, Math.ceil((code.resendAt - now) / 1000)),
+      expires_at: instantText(code.expiresAt),
+      delivery_status: 'sent',
+    };
+  }
+
+  /** The code that was typed right. It stays good for its time, for a shopper whose answer was lost. */
+  check({ challenge_id: id, code: typed }: JsonObject): PhoneCode {
+    const code = [...this._codes.values()].find((known) => known.id === id);
+    if (!code || this._isSpent(code)) {
+      throw new BadRequest(410, 'challenge_expired', 'این کد دیگر معتبر نیست. کد تازه‌ای بگیرید.');
+    }
+    if (typed === code.code) return code;
+    code.wrongCodes++;
+    throw new BadRequest(422, 'invalid_code', 'کد درست نیست. پیامک را دوباره ببینید.');
+  }
+
+  private _isSpent({ expiresAt, wrongCodes }: PhoneCode): boolean {
+    return expiresAt <= this._shop.clock.now() || wrongCodes >= mostWrongCodes;
+  }
+
+  private _send(sent: PhoneCode): void {
+    const { phone, code, readable } = sent;
+    const text = `کد ورود شما به فروشگاه زلورا: ${code}`;
+    this._shop.textMessages.send({ phone, code, readable, text });
+    sent.resendAt = this._shop.clock.now() + resendAfterMs;
+  }
+}
