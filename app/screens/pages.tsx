@@ -9,6 +9,12 @@ import type { RouteOptions } from '../toolkit/pages/stack-route.ts';
 
 // The code of each page is fetched when it is first opened.
 const ProductScreen = lazyScreen(async () => (await import('./product/product-screen.tsx')).ProductScreen);
+const AccountAddresses = lazyScreen(
+  async () => (await import('../features/addresses/view/account-addresses.tsx')).AccountAddresses,
+);
+const SavedAddressesScreen = lazyScreen(
+  async () => (await import('../features/addresses/view/saved-addresses-screen.tsx')).SavedAddressesScreen,
+);
 const AddressLocationPicker = lazyScreen(
   async () => (await import('../features/addresses/view/address-location-picker.tsx')).AddressLocationPicker,
 );
@@ -74,8 +80,10 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   network: () => ({ view: () => <NetworkScreen /> }),
   login: () => ({ name: '/login/', view: () => <NotAvailablePage title="ورود" /> }),
   profile: () => ({ view: () => <NotAvailablePage title="ویرایش حساب" /> }),
-  addresses: () => ({ view: () => <NotAvailablePage title="نشانی‌ها" /> }),
-  addressChoice: () => ({ view: () => <NotAvailablePage title="انتخاب نشانی" /> }),
+  addresses: (page) => ({ name: '/my-account/edit-address/', view: () => <AccountAddresses {...page} /> }),
+  addressChoice: ({ addressMap }) => ({
+    view: () => <SavedAddressesScreen addressMap={addressMap} selecting />,
+  }),
   addressLocation: (page) => ({ view: () => <AddressLocationPicker {...page} /> }),
   reference: ({ title }) => ({ view: () => <NotAvailablePage title={title} /> }),
   orders: () => ({ view: () => <NotAvailablePage title="سفارش‌ها" /> }),

@@ -9,11 +9,13 @@ import { menuItemsOf, type ZvObjectAction } from './object-action.tsx';
 export function ZvObjectMenuButton({
   actions,
   tooltip,
+  disabled,
   onOpened,
 }: {
   actions: readonly ZvObjectAction[];
   /** The button's name. */
   tooltip: string;
+  disabled?: boolean;
   onOpened?: () => void;
 }) {
   const stack = usePageStack();
@@ -31,6 +33,7 @@ export function ZvObjectMenuButton({
       icon={<Icon name="more_horiz" size={20} />}
       label={tooltip}
       aria-haspopup="menu"
+      disabled={disabled}
       onClick={() => void open()}
     />
   );

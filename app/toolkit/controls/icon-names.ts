@@ -45,6 +45,7 @@ export const iconNames = [
   'layers',
   'link',
   'link_off',
+  'local_shipping',
   'location_off',
   'location_on',
   'lock',

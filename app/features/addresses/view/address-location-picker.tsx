@@ -74,12 +74,11 @@ function MapArea({
       <button
         type="button"
         className={styles.credit}
-        dir="ltr"
         onClick={() =>
           void pages.open({ kind: 'reference', uri: addressMap.attributionUrl, title: 'منبع نقشه' })
         }
       >
-        {addressMap.attributionText}
+        <bdi dir="ltr">{addressMap.attributionText}</bdi>
       </button>
       <div className={styles.zoom}>
         <IconButton icon="add" label="بزرگ‌نمایی" onClick={() => state.zoom(1)} />

@@ -1,0 +1,11 @@
+import { AuthFailure } from '../../data/session/auth-failure.ts';
+
+/** What the shopper is told when something about addresses has failed. */
+export function addressFailureMessage(error: unknown): string {
+  return error instanceof AuthFailure ? error.message : 'ارتباط با فروشگاه برقرار نشد. دوباره تلاش کنید.';
+}
+
+/** The shop has refused a write, and said so in its receipt: most often because the writer had not seen the newest. */
+export function isRefusedWrite(error: unknown): boolean {
+  return error instanceof AuthFailure && error.body.operation_status === 'rejected';
+}

@@ -1,0 +1,189 @@
+import { useEffect, useState } from 'react';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { ZvReadableColumn } from '../../../design/layout.tsx';
+import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
+import { ZvObjectMenuButton } from '../../../design/objects/object-menu-button.tsx';
+import { ZvToast } from '../../../design/toasts/toast.ts';
+import { useViewContext } from '../../../design/use-view-context.tsx';
+import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { Card } from '../../../toolkit/controls/card.tsx';
+import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
+import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
+import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { ListPosition } from '../../../toolkit/lists/list-position.ts';
+import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
+import { AlertDialog, showDialog } from '../../../toolkit/overlays/dialog.tsx';
+import { usePageStack, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
+import type { AddressMapConfig } from '../address-map-config.ts';
+import type { SavedAddress } from '../saved-address.ts';
+import type { SavedAddressList } from '../saved-address-list.ts';
+import { SavedAddressRepository } from '../saved-address-repository.ts';
+import { SavedAddressEditor } from './saved-address-editor.tsx';
+import styles from './saved-addresses-screen.module.css';
+import { SavedAddressesState } from './saved-addresses-state.ts';
+
+interface SavedAddressesScreenProps {
+  readonly addressMap: AddressMapConfig | undefined;
+  /** A touch chooses an address, and the page closes with it. */
+  readonly selecting: boolean;
+}
+
+/** The account's address book. */
+export function SavedAddressesScreen(props: SavedAddressesScreenProps) {
+  const { auth } = useAppState();
+  return (
+    <SessionGuard auth={auth}>
+      <AddressBook {...props} />
+    </SessionGuard>
+  );
+}
+
+function AddressBook({ addressMap, selecting }: SavedAddressesScreenProps) {
+  const { auth, platform } = useAppState();
+  const context = useViewContext();
+  const stack = usePageStack();
+  const { route } = useRoute();
+  const [position] = useState(() => new ListPosition());
+  const [state] = useState(
+    () => new SavedAddressesState(new SavedAddressRepository(auth, platform.secureStore)),
+  );
+  const { list, busy, pending, error } = useListenable(state, ({ list, busy, pending, error }) => ({
+    list,
+    busy,
+    pending,
+    error,
+  }));
+  useEffect(() => {
+    void state.run();
+    return () => state.dispose();
+  }, [state]);
+
+  const settle = async () => {
+    const address = await state.repository.recover();
+    if (address && selecting && context.mounted) route?.close(address);
+  };
+  const edit = async (address?: SavedAddress) => {
+    if (!list) return;
+    const saved = await stack.push<SavedAddress>({
+      view: (editor) => (
+        <SavedAddressEditor
+          repository={state.repository}
+          list={list}
+          address={address}
+          addressMap={addressMap}
+          onClose={(saved) => editor.close(saved)}
+        />
+      ),
+    });
+    if (!context.mounted) return;
+    if (selecting && saved) route?.close(saved);
+    else await state.run();
+  };
+  const remove = async (address: SavedAddress) => {
+    const isSure = await showDialog<boolean>(stack, {
+      view: (dialog) => <RemovalQuestion label={address.label} onAnswer={(yes) => dialog.close(yes)} />,
+    });
+    if (!isSure || !context.mounted) return;
+    await state.run(async () => {
+      await state.repository.remove(address);
+      ZvToast.show(context, 'نشانی حذف شد.', { kind: 'success' });
+    });
+  };
+  const actionsFor = (book: SavedAddressList, address: SavedAddress): ZvObjectAction[] => {
+    const { billing_id: billing, shipping_id: shipping } = book.defaults;
+    const makeDefault = (kind: 'billing' | 'shipping') => () =>
+      void state.run(() => state.repository.setDefault(book, address, kind));
+    const actions: (ZvObjectAction | false)[] = [
+      { label: 'ویرایش نشانی', icon: 'edit', onSelected: () => void edit(address) },
+      billing !== address.id && {
+        label: 'پیش‌فرض صورت‌حساب',
+        icon: 'receipt_long',
+        onSelected: makeDefault('billing'),
+      },
+      shipping !== address.id && {
+        label: 'پیش‌فرض تحویل',
+        icon: 'local_shipping',
+        onSelected: makeDefault('shipping'),
+      },
+      !Object.values(book.defaults).includes(address.id) && {
+        label: 'حذف نشانی',
+        icon: 'delete',
+        onSelected: () => void remove(address),
+      },
+    ];
+    return actions.filter((action) => action !== false);
+  };
+
+  return (
+    <div className={styles.page}>
+      <AppBar title={selecting ? 'انتخاب نشانی' : 'نشانی‌های من'} />
+      <PullToRefresh position={position} onRefresh={() => state.run()} className={styles.list ?? ''}>
+        <LazyScroller position={position}>
+          <ZvReadableColumn>
+            <div className={styles.content}>
+              {busy && <LinearProgress className={styles.progress ?? ''} label="در حال دریافت نشانی‌ها" />}
+              {error !== undefined && (
+                <div className={styles.error}>
+                  <p role="alert">{error}</p>
+                  <Button variant="text" icon="refresh" disabled={busy} onClick={() => void state.run()}>
+                    تلاش دوباره
+                  </Button>
+                </div>
+              )}
+              {pending && (
+                <Button variant="outlined" icon="sync" disabled={busy} onClick={() => void state.run(settle)}>
+                  بررسی نتیجه ذخیره قبلی
+                </Button>
+              )}
+              {list?.items.length === 0 && <p className={styles.nothing}>هنوز نشانی ذخیره‌شده‌ای ندارید.</p>}
+              {list?.items.map((address) => (
+                <Card key={address.id} className={styles.address}>
+                  <ListTile
+                    leading={address.location ? 'pin_drop' : 'location_on'}
+                    title={address.label}
+                    subtitle={address.summary}
+                    disabled={busy || pending}
+                    onPress={() => (selecting ? route?.close(address) : void edit(address))}
+                  />
+                  <ZvObjectMenuButton
+                    tooltip={`کارهای نشانی ${address.label}`}
+                    disabled={busy || pending}
+                    actions={actionsFor(list, address)}
+                  />
+                </Card>
+              ))}
+              {list && !pending && (
+                <Button icon="add_location" disabled={busy} onClick={() => void edit()}>
+                  افزودن نشانی
+                </Button>
+              )}
+            </div>
+          </ZvReadableColumn>
+        </LazyScroller>
+      </PullToRefresh>
+    </div>
+  );
+}
+
+function RemovalQuestion({ label, onAnswer }: { label: string; onAnswer: (yes?: boolean) => void }) {
+  return (
+    <AlertDialog
+      title="حذف نشانی"
+      actions={
+        <>
+          <Button variant="text" onClick={() => onAnswer()}>
+            انصراف
+          </Button>
+          <Button danger onClick={() => onAnswer(true)}>
+            حذف
+          </Button>
+        </>
+      }
+    >
+      «{label}» از نشانی‌های ذخیره‌شده حذف شود؟
+    </AlertDialog>
+  );
+}

@@ -1,0 +1,71 @@
+import { ChangeNotifier } from '../../../base/change-notifier.ts';
+import { addressFailureMessage, isRefusedWrite } from '../address-failure.ts';
+import type { SavedAddressList } from '../saved-address-list.ts';
+import type { SavedAddressRepository } from '../saved-address-repository.ts';
+
+/**
+ * What the page of the address book knows. As long as the outcome of a write is open, nothing else can be written;
+ * that it can't be found out counts as open too.
+ */
+export class SavedAddressesState extends ChangeNotifier {
+  readonly repository: SavedAddressRepository;
+  private _list: SavedAddressList | undefined;
+  private _busy = false;
+  private _pending = false;
+  private _error: string | undefined;
+
+  constructor(repository: SavedAddressRepository) {
+    super();
+    this.repository = repository;
+  }
+
+  /** The book as it was last read; nothing until that has worked once. */
+  get list(): SavedAddressList | undefined {
+    return this._list;
+  }
+
+  get busy(): boolean {
+    return this._busy;
+  }
+
+  /** The outcome of an earlier write is open. */
+  get pending(): boolean {
+    return this._pending;
+  }
+
+  get error(): string | undefined {
+    return this._error;
+  }
+
+  /** Does something with the book, if anything, and reads it anew. One at a time; a call meanwhile does nothing. */
+  async run(action: () => Promise<unknown> = async () => undefined): Promise<void> {
+    if (this._busy) return;
+    this._busy = true;
+    this._error = undefined;
+    this.notifyListeners();
+    try {
+      await action();
+      await this._read();
+    } catch (error) {
+      this._error = addressFailureMessage(error);
+      // Otherwise the next write would be refused for the same reason.
+      if (isRefusedWrite(error)) await this._read().catch(() => undefined);
+    }
+    this._pending = await isOpen(this.repository);
+    this._busy = false;
+    this.notifyListeners();
+  }
+
+  private async _read(): Promise<void> {
+    this._list = await this.repository.list();
+  }
+}
+
+/** Whether a write is recorded whose outcome nobody knows. */
+export async function isOpen(repository: SavedAddressRepository): Promise<boolean> {
+  try {
+    return Object.keys(await repository.pending()).length > 0;
+  } catch {
+    return true; // to be on the safe side
+  }
+}
