@@ -9,7 +9,7 @@ import { openOutside } from './open-outside.ts';
 import { builtPage, sourcePage } from './page-files.ts';
 import { announceHost } from './running-host.ts';
 import { sharedFolder } from './shared-folder.ts';
-import { shopNames } from './shop-names.ts';
+import { browserAddress, shopNames } from './shop-names.ts';
 
 export interface ApplicationOptions {
   /** 0 takes any free port; left out, the usual one is taken when it is free. */
@@ -47,7 +47,11 @@ export async function startApplication(options: ApplicationOptions): Promise<App
   started.defer(() => shop?.close());
   const host = new Host({ folder, names: shop ? shopNames(shop.port) : {} });
   started.defer(() => host.close());
-  host.device.openOutside = openOutside;
+  if (shop) {
+    host.phone.googleAccounts = shop.shop.google;
+    host.device.addressOutside = (address) => browserAddress(shop.port, address);
+  }
+  host.device.openOutside = (address) => openOutside(host.device.addressOutside(address));
   host.device.takeShared = sharedFolder(join(folder, 'Shared'));
   shop?.shop.textMessages.listen(({ phone, text, code, readable }) => {
     options.showMessage?.(`To ${phone}: ${text}`);

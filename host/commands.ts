@@ -62,6 +62,13 @@ const commands: Readonly<Record<string, Command>> = {
       return undefined;
     },
   },
+  google: {
+    usage: 'google EMAIL|refuse|broken|fail: answer the next question for a Google account',
+    run: ({ phone }, choice = 'refuse') => {
+      phone.googleChoices.push(choice);
+      return undefined;
+    },
+  },
   push: {
     usage: 'push JSON: receive a push event',
     run: ({ channels }, event = '') => channels.emit('zelvora/push/events', readValue(event)).then(),

@@ -25,6 +25,8 @@ export class HostDevice {
     this._keep({ kind: 'open', url });
     return true;
   };
+  /** Where a browser on this machine finds what the application knows by another address. */
+  addressOutside: (url: string) => string = (url) => url;
   /** Takes what the application shares; answers whether it was taken. */
   takeShared: (content: SharedContent) => Promise<boolean> = async (content) => {
     this._keep({ kind: 'share', ...content });
@@ -70,6 +72,7 @@ export class HostDevice {
       pasteText: async () => this.clipboard,
       share: (content) => this.takeShared(content),
       openExternally: async (url) => this.openOutside(url),
+      addressOutside: async (url) => this.addressOutside(url),
       haptic: async (strength) => this._keep({ kind: 'haptic', strength }),
       clickSound: async () => this._keep({ kind: 'click' }),
     };

@@ -1,6 +1,7 @@
 import { type HostCalls, hostCallNames, type PageStart, pageCallNames } from '../app/platform/contract.ts';
 import { Port } from '../app/platform/port.ts';
 import type { Wire } from '../app/platform/wire.ts';
+import type { GoogleIssuer } from './channels/google-accounts.ts';
 import { DataFolder } from './data-folder.ts';
 import { DatabasesService } from './databases-service.ts';
 import { createFilesService } from './files-service.ts';
@@ -32,6 +33,10 @@ export interface PhoneSettings {
   readonly codesInSight: string[];
   /** Whether pictures may be saved. */
   picturesAllowed: boolean;
+  /** Whose Google accounts the phone has. */
+  googleAccounts: GoogleIssuer | undefined;
+  /** What the shopper will choose among them, one choice for each question; then a window asks. */
+  readonly googleChoices: string[];
   /** Where the phone is; nothing when it can't find out, or the reason why it doesn't tell. */
   position:
     | { readonly lat: number; readonly lon: number; readonly accuracy?: number }
@@ -53,6 +58,8 @@ export class Host {
     markets: [],
     codesInSight: [],
     picturesAllowed: true,
+    googleAccounts: undefined,
+    googleChoices: [],
     position: { lat: 35.70125, lon: 51.40138, accuracy: 12.6 },
   };
   readonly stores: Stores;

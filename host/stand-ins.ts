@@ -1,6 +1,7 @@
 import { auth } from './channels/auth.ts';
 import { catalogRefresh } from './channels/catalog-refresh.ts';
 import { files } from './channels/files.ts';
+import { googleAccounts } from './channels/google-accounts.ts';
 import { location } from './channels/location.ts';
 import { platform } from './channels/platform.ts';
 import { productPhotoSecurity } from './channels/product-photo-security.ts';
@@ -16,6 +17,7 @@ export const standIns: readonly ((host: Host) => void)[] = [
   auth,
   catalogRefresh,
   files,
+  googleAccounts,
   location,
   platform,
   productPhotoSecurity,

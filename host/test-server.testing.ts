@@ -79,6 +79,7 @@ export default async function setUp(project: TestProject): Promise<() => Promise
           outside: false,
         });
         hosts.set(path, host);
+        if (options.shop) host.phone.googleAccounts = (await shop)?.shop.google;
         for (const name of options.answers) answer(host, name);
         await host.device.change(options.device);
         return { path, start: host.pageStart() };

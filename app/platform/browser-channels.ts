@@ -1,3 +1,4 @@
+import type { HostCalls } from './contract.ts';
 import type { HostValue } from './platform.ts';
 import { PortChannels } from './port-channels.ts';
 
@@ -12,6 +13,14 @@ const windowAnswers: Readonly<Record<string, (argument: HostValue) => Promise<Ho
 
 /** The phone's channels in a browser window. */
 export class BrowserChannels extends PortChannels {
+  constructor(host: HostCalls['channels']) {
+    super(host);
+    this.handle('zelvora/host_window', async (method, argument) => {
+      const { answerHostWindow } = await import('./host-window.ts');
+      return answerHostWindow(method, argument);
+    });
+  }
+
   override invoke(channel: string, method: string, argument: HostValue = null): Promise<HostValue> {
     const answer = windowAnswers[`${channel} ${method}`];
     return answer ? answer(argument) : super.invoke(channel, method, argument);

@@ -63,7 +63,7 @@ export class BrowserDevice extends PortDevice {
     const opened = window.open('about:blank', '_blank');
     if (!opened) return false;
     opened.opener = null;
-    opened.location.href = url;
+    opened.location.href = await this.host.addressOutside(url);
     return true;
   }
 

@@ -155,6 +155,8 @@ interface HostDeviceCalls {
     boolean
   >;
   openExternally: Call<string, boolean>;
+  /** Where a browser on the host's machine finds what the application knows by another address. */
+  addressOutside: Call<string, string>;
   haptic: Call<'selection' | 'light' | 'medium' | 'heavy'>;
   clickSound: Call;
 }
@@ -244,6 +246,7 @@ export const hostCallNames: CallNames<HostCalls> = {
     pasteText: true,
     share: true,
     openExternally: true,
+    addressOutside: true,
     haptic: true,
     clickSound: true,
   },

@@ -1,0 +1,63 @@
+import { objectList, objectMap, textForm } from '../base/json.ts';
+import { type HostValue, NoHandlerError } from './platform.ts';
+
+const look = `
+  dialog { inline-size: min(420px, calc(100vw - 32px)); max-block-size: 80vh; box-sizing: border-box; overflow: auto;
+    margin-block-end: 16px; padding: 16px; border: 0; border-radius: 24px; background: #fff; color: #1f1f1f;
+    font: 16px/1.6 system-ui, sans-serif; }
+  dialog::backdrop { background: #0008; }
+  button { display: block; inline-size: 100%; min-block-size: 48px; margin-block: 4px; padding: 8px 12px; border: 0;
+    border-radius: 12px; background: #eef2f6; color: inherit; font: inherit; text-align: start; cursor: pointer; }
+  button:focus-visible { outline: 3px solid #1a73e8; }
+  small { display: block; color: #5f6368; direction: ltr; text-align: start; }
+`;
+
+let close: () => void = () => undefined;
+
+/**
+ * What a phone's own system would show over the application: a question of the stand-in host, whose answer is the
+ * chosen value, or null.
+ */
+export async function answerHostWindow(method: string, argument: HostValue): Promise<HostValue> {
+  if (method === 'choose') return choose(argument);
+  if (method !== 'close') throw new NoHandlerError('zelvora/host_window', method);
+  close();
+  return null;
+}
+
+function choose(question: HostValue): Promise<string | null> {
+  close();
+  const { title, options } = objectMap(question);
+  // Its own tree, so that neither look nor focus of the application reaches it.
+  const place = document.createElement('div');
+  const tree = place.attachShadow({ mode: 'open' });
+  const dialog = document.createElement('dialog');
+  const style = document.createElement('style');
+  style.textContent = look;
+  tree.append(style, dialog);
+  document.body.append(place);
+  return new Promise((resolve) => {
+    const end = (value: string | null) => {
+      place.remove();
+      resolve(value);
+    };
+    close = () => end(null);
+    const heading = document.createElement('p');
+    heading.textContent = textForm(title);
+    dialog.append(heading, ...objectList(options).map((option) => button(option, end)));
+    dialog.addEventListener('cancel', close);
+    // Keys typed here are none of the application's business.
+    dialog.addEventListener('keydown', (event) => event.stopPropagation());
+    dialog.showModal();
+  });
+}
+
+function button(option: Record<string, unknown>, end: (value: string) => void): HTMLButtonElement {
+  const made = document.createElement('button');
+  const note = document.createElement('small');
+  made.textContent = textForm(option.label);
+  note.textContent = textForm(option.note);
+  if (option.note) made.append(note);
+  made.addEventListener('click', () => end(textForm(option.value)));
+  return made;
+}
