@@ -8,7 +8,10 @@ import { type SampleShop, startSampleShop } from '../../../sample-shop/server.ts
 import { BoundedHttp } from '../../data/bounded-http.ts';
 import { shopOrigin } from '../../data/shop-address.ts';
 import { AuthController } from './auth-controller.ts';
+import { NativeMessenger } from './native-messenger.ts';
 import { PlatformNativeOtpWitness } from './native-otp-witness.ts';
+import { PhoneLinkController } from './phone-link-controller.ts';
+import { RegistrationIdentity } from './registration-identity.ts';
 
 const phone = '+989120000001';
 let shop: SampleShop;
@@ -30,16 +33,32 @@ afterEach(async () => {
 
 function newDevice(): TestPlatform {
   const made = createTestPlatform({ names: shopNames(shop.port) });
+  made.host.phone.googleAccounts = shop.shop.google;
   devices.push(made);
   return made;
 }
 
 /** The application as it starts on this phone. */
 function start({ platform }: TestPlatform): AuthController {
-  return new AuthController(shopOrigin.toString(), new BoundedHttp(platform.http), {
+  const made = new AuthController(shopOrigin.toString(), new BoundedHttp(platform.http), {
     platform,
     otpWitness: new PlatformNativeOtpWitness(platform.channels),
   });
+  made.googleServerClientId = shop.shop.google.clientId;
+  made.configureNativeMessaging(shop.shop.bootstrap);
+  return made;
+}
+
+/** Ends this run of the application; the next one goes on with what it finds. */
+async function restart(): Promise<void> {
+  auth.dispose();
+  auth = start(device);
+  await auth.restore();
+}
+
+/** How many devices the shop believes to be signed in. */
+function openSessions(): number {
+  return Number(shop.shop.database.one('SELECT count(*) AS count FROM account_sessions')?.count);
 }
 
 function lastCode(to = phone): string {
@@ -111,7 +130,7 @@ test('the shop says who administers it and who is suspended', async () => {
   expect(auth.accountSuspension?.reason).toContain('پشتیبانی');
 });
 
-test('lost answers cost nothing but time', async () => {
+test('lost answers cost nothing but time, and leave no session behind', async () => {
   shop.shop.faults.plan('POST /app-api/auth/otp/request', { kind: 'drop-answer' });
   expect(await auth.requestOtp(phone, false)).toBe(false);
   const code = lastCode();
@@ -120,6 +139,105 @@ test('lost answers cost nothing but time', async () => {
   shop.shop.faults.plan('POST /app-api/auth/otp/verify', { kind: 'drop-answer' });
   expect(await auth.verifyOtp(code)).toBe(false);
   expect(await auth.verifyOtp(code)).toBe(true);
+  expect(openSessions()).toBe(1);
+});
+
+test('a Google account finds its way to a new account, with a restart between any two steps', async () => {
+  const newcomer = '+989125550000';
+  device.host.phone.googleChoices.push('refuse', 'broken', 'kian@mail.example');
+  expect([await auth.signInWithGoogle(), auth.error]).toEqual([false, undefined]);
+  expect([await auth.signInWithGoogle(), auth.error]).toEqual([
+    false,
+    'حساب Google تأیید نشد. دوباره تلاش کنید.',
+  ]);
+  await auth.signInWithGoogle();
+  await restart();
+  expect(auth.googleContinuation?.existingAccountDetected).toBe(false);
+  expect(await auth.requestOtp(newcomer, false)).toBe(true);
+  await restart();
+  expect(await auth.verifyOtp(lastCode(newcomer), { linkConsent: true })).toBe(false);
+  await restart();
+  const kian = new RegistrationIdentity('kian', 'کیان', true);
+  shop.shop.faults.plan('POST /app-api/auth/register', { kind: 'drop-answer' });
+  expect(await auth.register(kian, true, true)).toBe(false);
+  await restart();
+  expect(
+    await auth.register(auth.registrationIdentity, auth.linkConsent, auth.registrationTermsAccepted),
+  ).toBe(true);
+  expect(auth.profile).toMatchObject({ display_name: 'کیان', identity: { google_linked: true } });
+  expect(openSessions()).toBe(1);
+
+  await auth.logout();
+  shop.shop.switches.set('fresh_google_required', 1);
+  device.host.phone.googleChoices.push('kian@mail.example', 'kian@mail.example');
+  expect(await auth.signInWithGoogle()).toBe(true);
+  expect(openSessions()).toBe(1);
+});
+
+test('an account without a phone gets one, or changes to the account that has it', async () => {
+  device.host.phone.googleChoices.push('nima@mail.example');
+  expect(await auth.signInWithGoogle()).toBe(true);
+  const link = new PhoneLinkController(auth);
+  await link.refreshEligibility();
+  expect(await link.request(phone, false)).toBe(true);
+  expect(await link.verify(lastCode())).toBe(false);
+  expect(link).toMatchObject({ reviewRequired: true, resolutionPhone: phone });
+
+  const pending = auth.createPendingPhoneSignIn(phone);
+  await signIn(pending.auth);
+  expect(openSessions()).toBe(2);
+  expect(await pending.commit(() => true)).toBe(true);
+  pending.cancel();
+  expect(auth.profile.display_name).toBe('سارا احمدی');
+  await expect.poll(openSessions).toBe(1);
+  await restart();
+  expect(auth.profile.display_name).toBe('سارا احمدی');
+});
+
+test('a proof of who this is lasts a while; then Google is asked again', async () => {
+  vi.spyOn(console, 'debug').mockImplementation(() => undefined);
+  device.host.phone.googleChoices.push('leila@mail.example', 'nima@mail.example', 'leila@mail.example');
+  await auth.signInWithGoogle();
+  const link = new PhoneLinkController(auth);
+  await link.refreshEligibility();
+  expect(link).toMatchObject({ reviewRequired: true, reauthRequired: false });
+  expect([await auth.reauthenticateGoogle(), auth.error]).toEqual([
+    false,
+    'این Google به حساب شما متصل نیست.',
+  ]);
+  expect(await auth.reauthenticateGoogle()).toBe(true);
+  link.changePhone();
+  await link.refreshEligibility();
+  await link.request('+989125550001', false);
+  expect(await link.verify(lastCode('+989125550001'))).toBe(true);
+  expect(auth.phoneVerified).toBe(true);
+});
+
+test('the bots sign in, by a confirmation or by a code', async () => {
+  const { bots } = shop.shop;
+  const enter = async (messenger: NativeMessenger) => {
+    const login = auth.startMessagingLogin(messenger);
+    let start = '';
+    await login?.begin();
+    await login?.openBot(async (link) => {
+      start = new URL(link).searchParams.get('start') ?? '';
+      return true;
+    });
+    return { login, start };
+  };
+  const seen = () => true;
+  const telegram = await enter(NativeMessenger.telegram);
+  expect(bots.visited(telegram.start)?.comparisonCode).toBe(telegram.login?.comparisonCode);
+  bots.answer(telegram.start, 101);
+  await expect
+    .poll(() => telegram.login?.check(seen).then(() => auth.signedIn), { timeout: 10_000 })
+    .toBe(true);
+  await auth.logout();
+
+  const bale = await enter(NativeMessenger.bale);
+  await bale.login?.submitPrivateCode(bots.answer(bale.start, 101) ?? '', seen);
+  expect(auth.profile.display_name).toBe('سارا احمدی');
+  expect(openSessions()).toBe(1);
 });
 
 test('nothing secret is written anywhere in clear', async () => {
