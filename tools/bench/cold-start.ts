@@ -81,7 +81,7 @@ async function run(): Promise<readonly Figure[]> {
 async function countRenders(browser: Browser, address: string): Promise<number> {
   const page = await openPage(browser);
   await page.goto(address);
-  await page.waitForSelector(`${tile} canvas`);
+  await page.waitForSelector(`${tile} :is(img, canvas)`);
   await page.waitForTimeout(3000); // until everything that begins by itself has come to rest
   const { renders, drawn } = await page.evaluate(async () => {
     const counter = window as unknown as { rendersAfterNotice(): Promise<number>; drawn(): number };

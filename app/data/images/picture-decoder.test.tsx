@@ -35,3 +35,15 @@ test('decodes at the wanted width, never enlarges, and refuses what is no pictur
     expect(small.width).toBe(40);
   }
 });
+
+test.each(['image/png', 'image/webp', 'image/jpeg'])(
+  'refuses a picture that was cut short: %s',
+  async (type) => {
+    const canvas = new OffscreenCanvas(90, 60);
+    canvas.getContext('2d')?.fillRect(0, 0, 40, 40);
+    const whole = new Uint8Array(await (await canvas.convertToBlob({ type })).arrayBuffer());
+    const decoder = new WorkerPictureDecoder();
+    expect(await decoder.decode(whole)).toMatchObject({ width: 90, height: 60 });
+    await expect(decoder.decode(whole.slice(0, -20))).rejects.toThrow('The picture has no end');
+  },
+);

@@ -1,6 +1,7 @@
 import { FormatError } from '../../base/errors.ts';
-import { decodePicture } from './decode-picture.ts';
 import type { PictureSource } from './decoded-picture.ts';
+import { openPicture } from './open-picture.ts';
+import { shrinkPicture } from './shrink-picture.ts';
 
 export interface PictureDecoder {
   /** The picture, no wider than `width` and never enlarged; a `FormatError` for bytes that are none. */
@@ -10,7 +11,7 @@ export interface PictureDecoder {
 export interface DecodeRequest {
   readonly id: number;
   readonly bytes: Uint8Array;
-  readonly width: number | undefined;
+  readonly width: number;
 }
 
 export interface DecodeAnswer {
@@ -27,19 +28,26 @@ interface Job {
 const firstPictures = 12;
 
 /**
- * Decodes in a worker: shrinking one large photo on the page would cost it several frames. The first pictures are
- * decoded there all the same, for a worker takes longer to start than they take to be shown.
+ * Leaves pictures to the browser as they are, unless they are too large. Those are made smaller in a worker, for on
+ * the page one of them would cost several frames; only the first ones are not, since a worker takes longer to start.
  */
 export class WorkerPictureDecoder implements PictureDecoder {
-  private _decodedHere = 0;
+  private _shrunkHere = 0;
   private _worker: Worker | undefined;
   private readonly _jobs = new Map<number, Job>();
   private _lastId = 0;
 
-  decode(bytes: Uint8Array, width?: number): Promise<PictureSource> {
-    if (this._decodedHere < firstPictures) {
-      this._decodedHere++;
-      return decodePicture(bytes, width).catch(() => {
+  async decode(bytes: Uint8Array, width?: number): Promise<PictureSource> {
+    const whole = await openPicture(bytes);
+    if (width === undefined || whole.width <= width) return whole;
+    whole.close();
+    return this._shrink(bytes, width);
+  }
+
+  private _shrink(bytes: Uint8Array, width: number): Promise<PictureSource> {
+    if (this._shrunkHere < firstPictures) {
+      this._shrunkHere++;
+      return shrinkPicture(bytes, width).catch(() => {
         throw new FormatError('Not a picture');
       });
     }

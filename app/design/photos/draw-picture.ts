@@ -1,4 +1,4 @@
-import type { DecodedPicture } from '../../data/images/decoded-picture.ts';
+import type { DecodedPicture, PictureSource } from '../../data/images/decoded-picture.ts';
 
 /** How a photo fills its box: whole, or to its edges. */
 export type PhotoFit = 'contain' | 'cover';
@@ -35,5 +35,5 @@ export function drawPicture(
     context.fillRect(0, 0, size.width, size.height);
   }
   context.imageSmoothingQuality = 'medium';
-  context.drawImage(picture.source as ImageBitmap, 0, 0, size.width, size.height);
+  context.drawImage(picture.source as CanvasImageSource & PictureSource, 0, 0, size.width, size.height);
 }

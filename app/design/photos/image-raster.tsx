@@ -4,13 +4,14 @@ import { classNames } from '../../toolkit/class-names.ts';
 import type { PhotoFit } from './draw-picture.ts';
 import styles from './image-raster.module.css';
 import type { ZvImageState } from './loading/image-state.ts';
-import { PictureCanvas } from './picture-canvas.tsx';
+import { Picture } from './picture.tsx';
 import { DiagonalPhotoMark, useDiagonalMark } from './protection/diagonal-photo-mark.tsx';
 import { SecureProductPhoto } from './protection/secure-product-photo.tsx';
 
 interface RasterProps {
   readonly state: ZvImageState;
   readonly fit: PhotoFit;
+  readonly matte: boolean;
   /** Light runs over the preview while the sharp picture is on its way. */
   readonly shines: boolean;
   readonly builder: ((picture: ReactNode) => ReactNode) | undefined;
@@ -39,17 +40,18 @@ export function ProtectedImageRaster({ builder, ...props }: RasterProps) {
 }
 
 /** The pictures of a photo, one over the other. */
-export function ImageRaster({ state, fit, shines, builder }: RasterProps) {
+export function ImageRaster({ state, fit, matte, shines, builder }: RasterProps) {
   const { under, full, hasFull, isRevealing } = state;
   const picture = full ?? under;
   const pictures = (
     <>
       <div className={classNames(styles.layer, shines && styles.dimmed)}>
-        {under && <PictureCanvas picture={under} fit={fit} whole={hasFull} />}
+        {under && <Picture picture={under} fit={fit} matte={matte} whole={hasFull} />}
         {full && (
-          <PictureCanvas
+          <Picture
             picture={full}
             fit={fit}
+            matte={matte}
             whole
             className={isRevealing ? styles.appearing : undefined}
           />

@@ -90,7 +90,7 @@ function Tile({ of }: { of: ValueNotifier<Product> }) {
 /** The shop draws a picture when it is first asked for, which takes a moment. */
 const patience = { timeout: 10_000 };
 const soon = (check: () => unknown) => vi.waitFor(check, patience);
-const canvases = () => [...document.querySelectorAll('canvas')];
+const pictures = () => [...document.querySelectorAll<HTMLImageElement>('img[src^="blob:"]')];
 
 test('a slow photo: what happens is said, nothing moves, the picture never goes blank, each is asked for once', async () => {
   const { find, show, clock, asked } = await openShop();
@@ -105,15 +105,15 @@ test('a slow photo: what happens is said, nothing moves, the picture never goes 
 
   const drawn: { pictures: number; top: number }[] = [];
   const watch = new MutationObserver(() =>
-    drawn.push({ pictures: canvases().length, top: below.getBoundingClientRect().top }),
+    drawn.push({ pictures: pictures().length, top: below.getBoundingClientRect().top }),
   );
   watch.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });
 
   await expect.element(screen.getByText('در حال آماده‌سازی تصویر'), patience).toBeVisible();
-  for (let second = 0; second < 4 && canvases().length === 0; second++) await clock.advance(1000);
+  for (let second = 0; second < 4 && pictures().length === 0; second++) await clock.advance(1000);
   await soon(async () => {
     await clock.advance(300);
-    expect(canvases().map(({ width }) => width)).toEqual([600]);
+    expect(pictures().map(({ naturalWidth }) => naturalWidth)).toEqual([600]);
   });
   watch.disconnect();
   expect(screen.getByRole('status').elements()).toHaveLength(0);
@@ -194,7 +194,7 @@ test('a tile that is handed from one product to the next never shows the wrong p
   const [one, other, none] = await Promise.all([find('ordinary'), find('sale'), find('noPhoto')]);
   const shown = new ValueNotifier(one);
   await show(<Tile of={shown} />);
-  await soon(() => expect(canvases()).toHaveLength(1));
+  await soon(() => expect(pictures()).toHaveLength(1));
   for (const [next, drawn] of [
     [other, 0],
     [one, 1],
@@ -204,8 +204,8 @@ test('a tile that is handed from one product to the next never shows the wrong p
     shown.value = next;
     // Known photos are there before the next frame; of others there is nothing yet.
     await new Promise((resolve) => setTimeout(resolve));
-    expect(canvases()).toHaveLength(drawn);
-    if (next === other) await soon(() => expect(canvases()).toHaveLength(1));
+    expect(pictures()).toHaveLength(drawn);
+    if (next === other) await soon(() => expect(pictures()).toHaveLength(1));
   }
 });
 
@@ -217,7 +217,7 @@ test('where the phone protects nothing a product photo is not drawn, unless it b
   await show(<ZvAppearanceScope notifier={appearance}>{pageOf(product)}</ZvAppearanceScope>);
   await soon(() => expect(acquire).toHaveBeenCalled());
   await new Promise((resolve) => setTimeout(resolve, 300));
-  expect(canvases()).toHaveLength(0);
+  expect(pictures()).toHaveLength(0);
   await appearance.setDiagonalMark(true);
-  await soon(() => expect(canvases()).not.toHaveLength(0));
+  await soon(() => expect(pictures()).not.toHaveLength(0));
 });

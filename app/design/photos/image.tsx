@@ -126,6 +126,7 @@ export function ZvImage({
         <Raster
           state={state}
           fit={fit}
+          matte={hasMatte}
           shines={gallery && active && state.isSharpening}
           builder={rasterBuilder}
         />

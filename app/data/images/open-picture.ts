@@ -1,0 +1,47 @@
+import { FormatError } from '../../base/errors.ts';
+import type { PictureSource } from './decoded-picture.ts';
+
+/**
+ * A picture that is as the shop sent it. An `<img>` with its address costs the page next to nothing: the browser
+ * decodes and shrinks it elsewhere, while it draws.
+ */
+export type OpenedPicture = HTMLImageElement & PictureSource;
+
+/** Fails for bytes that are no picture, or only the beginning of one. */
+export async function openPicture(bytes: Uint8Array): Promise<OpenedPicture> {
+  if (isCutShort(bytes)) throw new FormatError('The picture has no end');
+  const address = URL.createObjectURL(new Blob([bytes as Uint8Array<ArrayBuffer>]));
+  const image = new Image();
+  const close = () => URL.revokeObjectURL(address);
+  return new Promise((resolve, reject) => {
+    image.onload = () => resolve(Object.assign(image, { close }));
+    image.onerror = () => {
+      close();
+      reject(new FormatError('Not a picture'));
+    };
+    image.src = address;
+  });
+}
+
+export function isOpenedPicture(source: PictureSource): source is OpenedPicture {
+  return typeof HTMLImageElement === 'function' && source instanceof HTMLImageElement;
+}
+
+/** The browser takes the beginning of a picture for a whole one. */
+function isCutShort(bytes: Uint8Array): boolean {
+  const begins = (text: string, at = 0) =>
+    [...text].every((letter, place) => bytes[at + place] === letter.charCodeAt(0));
+  if (begins('RIFF') && begins('WEBP', 8)) {
+    return bytes.length < 8 + new DataView(bytes.buffer, bytes.byteOffset).getUint32(4, true);
+  }
+  if (begins('\x89PNG')) return !begins('IEND', bytes.length - 8);
+  // The marks of a JPEG's last scan and of its end never stand within its data.
+  if (begins('\xff\xd8')) return lastMark(bytes, 0xd9) < lastMark(bytes, 0xda);
+  return false;
+}
+
+function lastMark(bytes: Uint8Array, mark: number): number {
+  let at = bytes.lastIndexOf(mark);
+  while (at > 0 && bytes[at - 1] !== 0xff) at = bytes.lastIndexOf(mark, at - 1);
+  return at;
+}

@@ -1,0 +1,39 @@
+import type { DecodedPicture } from '../../data/images/decoded-picture.ts';
+import { isOpenedPicture } from '../../data/images/open-picture.ts';
+import { classNames } from '../../toolkit/class-names.ts';
+import type { PhotoFit } from './draw-picture.ts';
+import styles from './picture.module.css';
+import { PictureCanvas } from './picture-canvas.tsx';
+
+export interface PictureProps {
+  readonly picture: DecodedPicture;
+  readonly fit: PhotoFit;
+  /** Keeps every pixel, to be looked at closely. */
+  readonly whole?: boolean;
+  /** The photo lies on white, but its box does not. */
+  readonly matte?: boolean;
+  readonly className?: string | undefined;
+}
+
+/** One picture, as large as its box and there in the frame that first shows it. */
+export function Picture(props: PictureProps) {
+  const { picture, fit, matte = false, className } = props;
+  const { source } = picture;
+  if (!isOpenedPicture(source)) return <PictureCanvas {...props} isTransparent={false} />;
+  return (
+    <img
+      key={source.src}
+      src={source.src}
+      alt=""
+      decoding="sync"
+      className={classNames(styles.picture, styles[fit], className)}
+      style={matte ? { backgroundImage: whiteArea(picture) } : undefined}
+    />
+  );
+}
+
+/** Lies behind the picture, and nowhere else in its box. */
+function whiteArea({ width, height }: DecodedPicture): string {
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}"><path fill="white" d="M0 0h${width}v${height}H0z"/></svg>`;
+  return `url("data:image/svg+xml,${encodeURIComponent(drawing)}")`;
+}
