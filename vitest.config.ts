@@ -16,6 +16,8 @@ export default defineConfig({
           testTimeout: 20_000,
           hookTimeout: 20_000,
           include: ['{app,host,sample-shop,tools}/**/*.test.ts'],
+          // In the application it comes with the whole hub.
+          setupFiles: ['app/base/html-text.ts'],
           server: { deps: { inline: ['@material/material-color-utilities'] } },
         },
       },

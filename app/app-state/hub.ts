@@ -1,4 +1,5 @@
 import { type Clock, systemClock } from '../base/clock.ts';
+import { hasMisread } from '../base/html-text.ts';
 import type { SerialChain } from '../base/serial-chain.ts';
 import { CatalogReadRetry } from '../data/catalog-read-retry.ts';
 import { CloudCart } from '../data/cloud-cart.ts';
@@ -161,6 +162,7 @@ export class Hub {
     this.marks = new CatalogMarks(this.auth);
     this.stored = stored;
     stored.complete({ repository, details: this.details });
+    if (hasMisread) stored.bootstrap.readAgain();
     this.writes = stored.writes;
     this.settings = stored.settings;
     this.interaction = stored.interaction;

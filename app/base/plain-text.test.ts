@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import './html-text.ts';
 import { plainText } from './plain-text.ts';
 
 test.each([
@@ -9,6 +10,10 @@ test.each([
   ['&amp;lt;b&amp;gt;', '&lt;b&gt;'],
   ['<img src=x onerror="alert(1)">عکس<!-- نه -->', 'عکس'],
   ['یک\r\nدو<br>\r\nسه', 'یک\nدو\nسه'],
+  // What only the reader that knows everything can tell
+  ['&check; &copy 2026 R&D AT&T &hearts;', '✓ © 2026 R&D AT&T ♥'],
+  ['<a title="a > b" href=x>لینک</a><style>b{}</style>', 'لینکb{}'],
+  ['&#150;&#0;', '–\ufffd'],
   [3.5, '3.5'],
   [null, ''],
   [undefined, ''],

@@ -30,6 +30,12 @@ export class Bootstrap {
     this._categories = categoriesIn(this._document);
   }
 
+  /** Works the categories and products out anew, whose names were read without all that there is to know. */
+  readAgain(): void {
+    this._categories = categoriesIn(this._document);
+    this._featured = undefined;
+  }
+
   get document(): JsonObject {
     return this._document;
   }

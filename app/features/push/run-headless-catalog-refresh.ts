@@ -1,3 +1,4 @@
+import '../../base/html-text.ts';
 import { StoreRepository } from '../../data/store-repository.ts';
 import type { Platform } from '../../platform/platform.ts';
 import { CatalogRefreshWorker } from './catalog-refresh-worker.ts';

@@ -1,11 +1,7 @@
-/** Who waited longer has something else in mind. */
-const patienceMs = 5000;
-
 interface HeldTap {
   readonly target: Element;
   readonly x: number;
   readonly y: number;
-  readonly at: number;
 }
 
 /**
@@ -28,7 +24,7 @@ export class HeldTaps {
     this._stop.abort();
     const tap = this._tap;
     this._tap = undefined;
-    if (!tap || performance.now() - tap.at > patienceMs) return;
+    if (!tap) return;
     const { x, y } = tap;
     // While the store is closed, a tap reaches only what holds it.
     const under = document.elementFromPoint(x, y);
@@ -43,6 +39,6 @@ export class HeldTaps {
     event.preventDefault();
     event.stopImmediatePropagation();
     const { target, clientX: x, clientY: y } = event;
-    if (target instanceof Element) this._tap = { target, x, y, at: performance.now() };
+    if (target instanceof Element) this._tap = { target, x, y };
   }
 }

@@ -3,25 +3,29 @@ import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
 import { StoreTab } from '../../app-state/store-tab.ts';
 import type { ValueNotifier } from '../../base/change-notifier.ts';
 import { DrawerContext } from '../../design/drawer-button.tsx';
-import { AccountScreen } from '../../features/account/view/account-screen.tsx';
+import type { ViewContext } from '../../design/view-context.ts';
+import type { StoreLink } from '../../domain/store-link.ts';
 import { useProductContext } from '../../features/product-actions/view/use-product-context.tsx';
-import { scanProductQr } from '../../features/qr-codes/scan-product-qr.ts';
 import { showSheet } from '../../toolkit/overlays/sheet.tsx';
 import { lazyScreen } from '../../toolkit/pages/lazy-screen.tsx';
 import { useBackGuard } from '../../toolkit/pages/page-stack-view.tsx';
 import { PlaceScope } from '../../toolkit/pages/place.tsx';
-import { ProductsTab } from './catalog/products-tab.tsx';
-import { FavoritesTab } from './favorites/favorites-tab.tsx';
 import { HomeTab } from './home/home-tab.tsx';
 import { MergeNotice } from './merge-notice.tsx';
 import { StoreContext } from './store-context.tsx';
-import { StoreDrawer } from './store-drawer.tsx';
 import { StoreNavigation } from './store-navigation.tsx';
 import styles from './store-screen.module.css';
 import { StoreScreenState } from './store-screen-state.ts';
 
-const loadCart = () => import('../../features/cart/view/cart-screen.tsx');
-const CartScreen = lazyScreen(async () => (await loadCart()).CartScreen);
+const ProductsTab = lazyScreen(async () => (await import('./catalog/products-tab.tsx')).ProductsTab);
+const FavoritesTab = lazyScreen(async () => (await import('./favorites/favorites-tab.tsx')).FavoritesTab);
+const CartScreen = lazyScreen(
+  async () => (await import('../../features/cart/view/cart-screen.tsx')).CartScreen,
+);
+const AccountScreen = lazyScreen(
+  async () => (await import('../../features/account/view/account-screen.tsx')).AccountScreen,
+);
+const StoreDrawer = lazyScreen(async () => (await import('./store-drawer.tsx')).StoreDrawer);
 
 interface StoreScreenProps {
   /** A dialog that somebody wishes to see in the store. */
@@ -41,7 +45,8 @@ export function StoreScreen({ catalogDialog }: StoreScreenProps) {
     hub.backToPreviousTab();
     return true;
   });
-  useEffect(fetchNextViews, []);
+  const isWhole = useHub((state) => state.isWhole);
+  useEffect(() => (isWhole ? fetchNextViews() : undefined), [isWhole]);
 
   const tabs: readonly (() => ReactNode)[] = [
     () => <HomeTab />,
@@ -83,13 +88,21 @@ async function openDrawer(store: StoreScreenState): Promise<void> {
   act?.();
 }
 
-/** Fetches the code of what most shoppers open next, so that it never opens empty. */
+/** Fetches the code of what shoppers open next, so that it never opens empty, once there is time for it. */
 function fetchNextViews(): () => void {
-  // When that fails, the view itself asks again.
-  const idle = requestIdleCallback(
-    () => void Promise.allSettled([import('../product/product-screen.tsx'), loadCart()]),
-  );
+  // What fails is asked for again by the view itself.
+  const idle = requestIdleCallback(async () => {
+    await Promise.allSettled([import('../product/product-screen.tsx'), ProductsTab.fetch()]);
+    await Promise.allSettled(
+      [CartScreen, FavoritesTab, AccountScreen, StoreDrawer].map((view) => view.fetch()),
+    );
+  });
   return () => cancelIdleCallback(idle);
+}
+
+async function scanProductQr(context: ViewContext): Promise<StoreLink | undefined> {
+  const scanner = await import('../../features/qr-codes/scan-product-qr.ts');
+  return scanner.scanProductQr(context);
 }
 
 function useStoreScreenState(catalogDialog: ValueNotifier<string | undefined>): StoreScreenState {

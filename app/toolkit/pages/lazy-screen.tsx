@@ -1,6 +1,11 @@
 import { type ComponentType, use, useEffect, useLayoutEffect, useState } from 'react';
 import { EntranceContext } from './route-layer.tsx';
 
+type LazyScreen<Props> = ComponentType<Props> & {
+  /** Fetches the code before the view is drawn, which then comes at once. Fails when that does. */
+  readonly fetch: () => Promise<void>;
+};
+
 /**
  * A view whose code is fetched when it is first drawn. A page, dialog or sheet that opens with it comes in once
  * the code is there. When that fails, so does the drawing of the view, and drawing it anew asks again. (React's
@@ -8,10 +13,13 @@ import { EntranceContext } from './route-layer.tsx';
  */
 export function lazyScreen<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
-): ComponentType<Props> {
+): LazyScreen<Props> {
   let Screen: ComponentType<Props> | undefined;
+  const fetch = async () => {
+    Screen ??= await load();
+  };
   // biome-ignore lint/correctness/noComponentHookFactories: called once for each page, as its module loads
-  return function LazyScreen(props: Props) {
+  function LazyScreen(props: Props) {
     const entrance = use(EntranceContext);
     const [failure, setFailure] = useState<{ readonly error: unknown }>();
     const [, setLoaded] = useState(false);
@@ -19,15 +27,13 @@ export function lazyScreen<Props extends object>(
     useLayoutEffect(() => (isAwaited ? entrance?.hold() : undefined), [isAwaited, entrance]);
     useEffect(() => {
       if (Screen) return;
-      load().then(
-        (loaded) => {
-          Screen = loaded;
-          setLoaded(true);
-        },
+      fetch().then(
+        () => setLoaded(true),
         (error: unknown) => setFailure({ error }),
       );
     }, []);
     if (failure) throw failure.error;
     return Screen ? <Screen {...props} /> : null;
-  };
+  }
+  return Object.assign(LazyScreen, { fetch });
 }
