@@ -5,6 +5,8 @@ export type ZvToastKind = 'info' | 'success' | 'warning' | 'error' | 'loading';
 export interface ZvToastAction {
   readonly label: string;
   readonly onPressed: () => void;
+  /** The shopper is where the button leads, and sees there by herself what has succeeded. */
+  readonly isThere?: () => boolean;
 }
 
 export interface ToastContent {
@@ -29,6 +31,11 @@ const longestQueue = 5;
 export class Notices {
   private _list: readonly Notice[] = [];
   private _lastId = 0;
+
+  /** Of the newest message. */
+  get lastId(): number {
+    return this._lastId;
+  }
 
   get current(): Notice | undefined {
     return this._list[0];

@@ -32,7 +32,10 @@ export function ZvToastHost({ clock, children }: { clock?: Clock; children: Reac
 }
 
 function ToastLayer({ toasts }: { toasts: ToastPresenter }) {
-  const notice = useListenable(toasts, ({ card }) => card);
+  const { notice, isAside } = useListenable(toasts, ({ card, isAside: aside }) => ({
+    notice: card,
+    isAside: aside,
+  }));
   const layer = useRef<HTMLDivElement>(null);
   const cameFrom = useRef<Element>(null);
   const id = notice?.id;
@@ -52,6 +55,7 @@ function ToastLayer({ toasts }: { toasts: ToastPresenter }) {
     <div
       ref={layer}
       className={styles.layer}
+      data-aside={isAside || undefined}
       onFocus={({ currentTarget, relatedTarget }) => {
         if (currentTarget.contains(relatedTarget)) return;
         cameFrom.current = relatedTarget;

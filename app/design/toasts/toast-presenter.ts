@@ -19,6 +19,8 @@ export class ToastPresenter extends ChangeNotifier {
   private _timer: Timer | undefined;
   private _isForeground = true;
   private _isDrawn = false;
+  /** Messages up to this one are older than what the shopper has opened last. */
+  private _lastBefore = 0;
   /** What the phone may be showing of ours, the newest last. */
   private _tokens: readonly number[] = [];
 
@@ -31,6 +33,11 @@ export class ToastPresenter extends ChangeNotifier {
 
   get card(): Notice | undefined {
     return this._isDrawn ? this._notices.current : undefined;
+  }
+
+  /** The card would hide the head of what was opened after it, and has to lie elsewhere. */
+  get isAside(): boolean {
+    return this.card !== undefined && this.card.id <= this._lastBefore;
   }
 
   /** Begins to hear the phone. Gives the way to end, which forgets every message. */
@@ -76,6 +83,12 @@ export class ToastPresenter extends ChangeNotifier {
     action?.onPressed();
   }
 
+  /** Something is being opened: what has been said until now makes room for it. */
+  stepAside(): void {
+    this._lastBefore = this._notices.lastId;
+    this._changed(false);
+  }
+
   /** A message stays as long as a mouse or the focus rests on it. */
   hold(id: number, by: 'pointer' | 'focus', isHeld: boolean): void {
     if (this._notices.current?.id !== id || this._heldBy.has(by) === isHeld) return;
@@ -90,6 +103,11 @@ export class ToastPresenter extends ChangeNotifier {
   }
 
   private _changed(isCurrent: boolean): void {
+    const notice = this._notices.current;
+    if (notice?.kind === 'success' && notice.action?.isThere?.()) {
+      this.dismiss(notice.id);
+      return;
+    }
     if (isCurrent) this._showCurrent();
     this.notifyListeners();
   }

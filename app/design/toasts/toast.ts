@@ -59,7 +59,7 @@ export const ZvToast = {
 function whileCurrent(context: ViewContext, action: ZvToastAction | undefined): ZvToastAction | undefined {
   return (
     action && {
-      label: action.label,
+      ...action,
       onPressed: () => {
         if (context.isCurrent) action.onPressed();
       },

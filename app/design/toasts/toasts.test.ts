@@ -178,6 +178,27 @@ test('whoever listens to the screen has all the time to reach the button', async
   expect(toasts.card?.text).toBe('حذف شد');
 });
 
+test('a message whose button leads to where the shopper is has nothing left to say', async () => {
+  const { show, clock, toasts } = open();
+  let isThere = false;
+  const action = { label: 'مشاهده سبد', onPressed: () => undefined, isThere: () => isThere };
+  show('افزوده شد', { kind: 'success', action });
+  await clock.advance(0);
+  toasts.stepAside();
+  expect(toasts.card?.text).toBe('افزوده شد');
+  isThere = true;
+  toasts.stepAside();
+  const toast = show('در حال افزودن', { kind: 'loading' });
+  await clock.advance(0);
+  expect(toasts.card?.text).toBe('در حال افزودن');
+  toast?.update('افزوده شد', 'success', { action });
+  await clock.advance(0);
+  expect(toasts.card).toBeUndefined();
+  show('همه افزوده نشد', { kind: 'warning', action });
+  await clock.advance(0);
+  expect(toasts.card?.text).toBe('همه افزوده نشد');
+});
+
 test('the button works only while its page is on top', async () => {
   const { show, clock, toasts, context } = open();
   const pressed: string[] = [];

@@ -30,7 +30,8 @@ async function open({ around = (pages) => pages }: { around?: (pages: ReactNode)
     (pages) => around(<ZvToastHost clock={clock}>{pages}</ZvToastHost>),
   );
   const show = (text: string, options?: Options) => context && ZvToast.show(context, text, options);
-  return { screen, stack, clock, show };
+  const stepAside = () => context?.toasts?.stepAside();
+  return { screen, stack, clock, show, stepAside };
 }
 
 test('messages follow each other, alike ones become one, and each goes in its time', async () => {
@@ -63,6 +64,24 @@ test('what a message offers is done only while its page is on top', async () => 
   await screen.getByRole('button', { name: 'بازگردانی' }).click();
   await expect.element(screen.getByRole('status')).not.toBeInTheDocument();
   expect(done).toEqual(['یک']);
+});
+
+test('a message leaves the head of the screen to what is opened after it', async () => {
+  const { screen, clock, show, stepAside } = await open();
+  const message = screen.getByRole('status');
+  const top = () => message.element().getBoundingClientRect().top;
+  show('در حال افزودن…', { kind: 'loading', key: 'cart-add' });
+  await expect.element(message).toBeVisible();
+  expect(top()).toBeLessThan(120);
+  stepAside();
+  await expect.poll(top).toBeGreaterThan(window.innerHeight / 2);
+  show('به سبد افزوده شد.', { kind: 'success', key: 'cart-add' });
+  await expect.element(message).toHaveTextContent('به سبد افزوده شد.');
+  expect(top()).toBeGreaterThan(window.innerHeight / 2);
+  show('کپی شد.');
+  await clock.advance(4000);
+  await expect.element(message).toHaveTextContent('کپی شد.');
+  await expect.poll(top).toBeLessThan(120);
 });
 
 test('a message waits for the mouse and the focus, and gives the focus back', async () => {

@@ -67,7 +67,15 @@ export async function addProductsToCart(
 }
 
 function viewCart(root: ProductContext, state: AppState): ZvToastAction {
-  return { label: 'مشاهده سبد', onPressed: () => openCart(root, state) };
+  return {
+    label: 'مشاهده سبد',
+    onPressed: () => openCart(root, state),
+    isThere: () => isInCart(root, state),
+  };
+}
+
+function isInCart({ stack }: ProductContext, state: AppState): boolean {
+  return state.tab === StoreTab.cart && stack.top.isFirst;
 }
 
 function openCart({ mounted, stack }: ProductContext, state: AppState): void {
@@ -93,5 +101,6 @@ function goToCheckout(root: ProductContext, state: AppState): ZvToastAction {
         onOpenCart: () => void afterFrame(() => openCart(root, state)),
       });
     },
+    isThere: () => isInCart(root, state),
   };
 }
