@@ -141,7 +141,7 @@ test('favourites are saved, and an undo takes back what has changed and nothing 
 
 test('what another shopper began is not told, and can not be undone', async () => {
   await signIn();
-  const [product] = buyable(1);
+  const product = buyable(4).at(-1); // the first ones are favourites of this shopper by now
   if (!product) throw new Error();
   sample.shop.faults.plan('/app-api/account/favorites', { kind: 'delay', ms: 5000 });
   sample.shop.faults.plan('/app-api/cart*', { kind: 'delay', ms: 5000 });
