@@ -6,6 +6,7 @@ import type { JsonObject } from '../../base/json.ts';
 import { BoundedHttp } from '../../data/bounded-http.ts';
 import { shopOrigin } from '../../data/shop-address.ts';
 import type { HttpClient, HttpResponse, Platform, SecureStore } from '../../platform/platform.ts';
+import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { AuthController } from '../sign-in/auth-controller.ts';
 
 let shop: Shop | undefined;
@@ -38,6 +39,7 @@ export class AddressPhone {
     readAll: async () => new Map(this.texts),
   };
   storeIsFull = false;
+  readonly device = new TestDevice();
   /** Decides what happens to a request; by default it simply reaches the shop. */
   onRequest: (name: string, ask: () => Promise<HttpResponse>) => Promise<HttpResponse> = (_, ask) => ask();
   auth!: AuthController;
