@@ -57,19 +57,26 @@ test('a preference that cannot be read is a missing one', async () => {
   const database = new DatabaseSync(join(folder, 'stores.db'));
   const insert = database.prepare('INSERT INTO preferences (key, value) VALUES (?, ?)');
   const broken = { cut: '{"a', map: '{"a":1}', nothing: 'null', mixed: '["a",1]', long: `"${long}` };
-  for (const [key, value] of Object.entries({ first: '1', ...broken, last: `"${long}"` })) {
+  for (const [key, value] of Object.entries({
+    first: '1',
+    ...broken,
+    bootstrap: `"${long}"`,
+    last: `"${long}"`,
+  })) {
     insert.run(key, value);
   }
   database.close();
 
   expect(host.pageStart().preferences).toEqual([
     ['first', 1],
+    ['bootstrap', long],
     ['last', long],
   ]);
   // What is too long for the page's start is only read when somebody asks for it.
   expect(host.pageStart(4096).preferences).toEqual([
     ['first', 1],
     ['long', null],
+    ['bootstrap', long],
     ['last', null],
   ]);
   expect(['cut', 'long', 'last'].map((key) => host.stores.storedText(key))).toEqual([null, null, long]);

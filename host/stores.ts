@@ -2,7 +2,7 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import { DatabaseSync, type StatementSync } from 'node:sqlite';
 import { parseJson } from '../app/base/json.ts';
-import type { HostCalls, PageStart, PreferenceValue } from '../app/platform/contract.ts';
+import { firstText, type HostCalls, type PageStart, type PreferenceValue } from '../app/platform/contract.ts';
 import { onDatabase } from './damaged-file.ts';
 import type { DataFolder } from './data-folder.ts';
 import { readKey } from './key-file.ts';
@@ -29,13 +29,13 @@ export class Stores {
     );
   }
 
-  /** Everything but the texts whose JSON is longer than `longest`: those are null. */
+  /** Everything but the texts whose JSON is longer than `longest`: those are null, but for the first screen's own. */
   storedPreferences(longest: number): PageStart['preferences'] {
     const query = this._database.prepare(
-      `SELECT key, iif(length(value) > ? AND value LIKE '"%', NULL, value) AS value
+      `SELECT key, iif(length(value) > ? AND value LIKE '"%' AND key <> ?, NULL, value) AS value
        FROM preferences ORDER BY place`,
     );
-    const rows = onDatabase(this._file, () => query.all(longest));
+    const rows = onDatabase(this._file, () => query.all(longest, firstText));
     return rows.flatMap(({ key, value }) => {
       const read = value === null ? null : readPreference(value);
       return read === undefined ? [] : [[String(key), read] as const];

@@ -197,6 +197,9 @@ export interface PageCalls {
   };
 }
 
+/** The one long text that stands in the page itself: from the shop's description of itself the first screen is drawn. */
+export const firstText = 'bootstrap';
+
 /** What the page knows before its first call, so that start-up waits for nothing. */
 export interface PageStart {
   readonly directories: { readonly support: string; readonly cache: string; readonly temporary: string };
