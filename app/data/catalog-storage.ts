@@ -14,6 +14,8 @@ import {
 export const snapshotPointerKey = 'catalog.active.v1';
 /** Key of the mark that changes whenever the shop's catalog is known to have changed. */
 export const dirtyMarkKey = 'catalog.dirty.v1';
+/** Key of the note that the mark has changed on a doubt alone. */
+export const doubtKey = 'catalog.doubt.v1';
 /** No stored text is longer, in UTF-8 bytes. */
 export const maxStoredBytes = 1_572_864;
 export const maxSnapshotPages = 2000;
@@ -31,7 +33,7 @@ export function snapshotPageKey(revision: string, page: number): string {
 export interface CatalogStorage {
   /** Fails only for keys of the snapshot ("catalog."); any other trouble reads as nothing. */
   read(key: string): Promise<string | undefined>;
-  /** Fails only for the dirty mark; any other trouble loses the copy. */
+  /** Fails only for the dirty mark and its note; any other trouble loses the copy. */
   write(key: string, value: string): Promise<void>;
   remove(key: string): Promise<void>;
   /** One page of the active snapshot, counted from 1, exactly as it was stored. */
@@ -104,10 +106,10 @@ export class SqliteCatalogStorage implements CatalogStorage {
     if (!isValidKey(key) || this._closed) return;
     const bytes = utf8Length(value);
     if (bytes > maxStoredBytes) return;
-    const isDirtyMark = key === dirtyMarkKey;
-    const row = [key, value, bytes, this._clock.now(), isDirtyMark ? 'catalog.meta' : null];
+    const isMark = key === dirtyMarkKey || key === doubtKey;
+    const row = [key, value, bytes, this._clock.now(), isMark ? 'catalog.meta' : null];
     try {
-      const written = await this._use(isDirtyMark, (database) =>
+      const written = await this._use(isMark, (database) =>
         database.transaction(async (transaction) => {
           await transaction.batch([{ sql: insert, values: row }, { sql: pruneLooseRows }]);
           return true;
@@ -115,10 +117,10 @@ export class SqliteCatalogStorage implements CatalogStorage {
       );
       if (written) return;
     } catch (error) {
-      if (isDirtyMark) throw error;
+      if (isMark) throw error;
       return; // a lost copy only costs another request
     }
-    if (isDirtyMark) throw unavailable();
+    if (isMark) throw unavailable();
     if (key.startsWith('pdp.v1:')) await this._preferences.setString(key, value);
   }
 
@@ -303,7 +305,8 @@ function isValidKey(key: string): boolean {
     key.length <= maxKeyLength &&
     (/^(?:products:|pdp\.v1:|catalog\.snapshot:)/.test(key) ||
       key === snapshotPointerKey ||
-      key === dirtyMarkKey)
+      key === dirtyMarkKey ||
+      key === doubtKey)
   );
 }
 

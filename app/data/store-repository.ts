@@ -235,6 +235,11 @@ export class StoreRepository {
     this._renewal.invalidate();
   }
 
+  /** The offline catalog may be out of date: one page of the shop tells whether it is. */
+  doubtReplica(): void {
+    this._renewal.doubt();
+  }
+
   /** What the offline catalog holds, once all of it has been checked; nothing when there is none. */
   verifiedCatalogStatus(): Promise<VerifiedCatalogStatus | undefined> {
     return this._replica.verifiedStatus();

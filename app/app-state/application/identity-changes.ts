@@ -15,7 +15,7 @@ import type { DeviceReport } from './device-report.ts';
 
 interface Surroundings {
   readonly auth: AuthController;
-  readonly repository: Pick<StoreRepository, 'catalogQueryTransport' | 'invalidateReplica'>;
+  readonly repository: Pick<StoreRepository, 'catalogQueryTransport' | 'doubtReplica'>;
   readonly clientSupport: ClientSupportController;
   readonly foreground: boolean;
   readonly readRetry: Pick<CatalogReadRetry, 'reset'>;
@@ -65,7 +65,7 @@ export class IdentityChanges {
     pushes.forgetOpened();
     orderHints.clear();
     news.reset();
-    repository.invalidateReplica();
+    repository.doubtReplica();
     // Prices and assortment may be others for another shopper.
     if (this._showsCatalog) changes.suspectAll();
     replica.schedule();

@@ -19,7 +19,7 @@ import type { ReplicaSchedule } from './replica-schedule.ts';
 export type ConnectionRetryOutcome = 'refreshed' | 'stillOffline' | 'superseded';
 
 interface Surroundings {
-  readonly repository: Pick<StoreRepository, 'bootstrap' | 'invalidateCatalog'>;
+  readonly repository: Pick<StoreRepository, 'bootstrap' | 'doubtReplica' | 'invalidateCatalog'>;
   readonly details: Pick<ProductDetails, 'invalidate'>;
   readonly bootstrap: Pick<Bootstrap, 'beginRead'>;
   readonly bootstrapLoad: Pick<BootstrapLoad, 'take'>;
@@ -78,7 +78,8 @@ export class ConnectionRetry {
     if (!isCurrent()) return 'superseded';
     readRetry.reset();
     marks.catalogChanged();
-    repository.invalidateCatalog();
+    repository.invalidateCatalog({ replica: false });
+    repository.doubtReplica();
     details.invalidate(undefined);
     const moment = marks.now();
     live.disconnect();

@@ -130,7 +130,7 @@ export class CatalogReplica {
     if (!isCatalogRevision(revision)) {
       if (!this._observedInvalid) {
         this._observedInvalid = true;
-        this._invalidate({ keepObservation: true });
+        this._invalidate({ keepObservation: true, isDoubt: true });
       }
       return true;
     }
@@ -148,6 +148,12 @@ export class CatalogReplica {
   invalidate(): void {
     this._repairs.reset();
     this._invalidate();
+  }
+
+  /** The catalog may have changed unseen: as after a change, but one page of the shop can show that it has not. */
+  doubt(): void {
+    this._repairs.reset();
+    this._invalidate({ isDoubt: true });
   }
 
   /** A page of any listing as the JSON text of an answer; nothing when the stored catalog can't answer it exactly. */
@@ -234,11 +240,11 @@ export class CatalogReplica {
     });
     try {
       const outcome = await run.run(force);
-      if (outcome === 'committed') {
+      if (outcome !== 'fresh') {
         this._repairs.reset();
         this._observedInvalid = false;
       }
-      this._repairs.outcome = outcome;
+      this._repairs.outcome = outcome === 'committed' ? outcome : 'fresh';
       return true;
     } catch (error) {
       const { outcome, validation } = error instanceof RunEnd ? error : new RunEnd('storageFailure');
@@ -267,14 +273,14 @@ export class CatalogReplica {
     return () => !this._disposed && this._invalidationCount === count;
   }
 
-  private _invalidate({ keepObservation = false } = {}): void {
+  private _invalidate({ keepObservation = false, isDoubt = false } = {}): void {
     this._invalidationCount++;
     if (!keepObservation) {
       this._observedRevision = undefined;
       this._observedInvalid = false;
     }
     this._wake();
-    this._dirtyMark.renew(this._invalidationCount);
+    this._dirtyMark.renew(this._invalidationCount, { isDoubt });
   }
 
   private _wake(): void {

@@ -1,17 +1,21 @@
 import type { Clock } from '../../base/clock.ts';
 import { StateError } from '../../base/errors.ts';
+import { parseObject } from '../../base/json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
-import { type CatalogStorage, dirtyMarkKey } from '../catalog-storage.ts';
+import { type CatalogStorage, dirtyMarkKey, doubtKey } from '../catalog-storage.ts';
 
 /**
  * A text in the storage that changes with every known change of the shop's catalog. A stored snapshot is
- * current only while the mark is still the one under which it was built.
+ * current only while the mark is still the one under which it was built. It also changes when the catalog may have
+ * changed unseen; what it was before is then kept beside it, in case the doubt proves to be unfounded.
  */
 export class DirtyMark {
   private readonly _storage: CatalogStorage;
   private readonly _clock: Clock;
   private readonly _writes = new SerialChain();
   private _token: string | undefined;
+  /** That of the last change that is more than a doubt. */
+  private _certainToken: string | undefined;
   private _failed = false;
 
   constructor(storage: CatalogStorage, clock: Clock) {
@@ -25,12 +29,28 @@ export class DirtyMark {
   }
 
   /** `change` counts the changes, so that two within a microsecond differ. */
-  renew(change: number): void {
+  renew(change: number, { isDoubt = false } = {}): void {
     const token = `${Math.floor(this._clock.now() * 1000)}:${change}`;
     this._token = token;
+    if (!isDoubt) this._certainToken = token;
     void this._writes.run(async () => {
-      // When many changes come at once, only the last one counts.
-      if (token === this._token) await this._write(token).catch(() => undefined);
+      // When many changes come at once, only the last one counts; but a doubt never stands for a change.
+      if (token !== (isDoubt ? this._token : this._certainToken)) return;
+      // Without the note the doubt counts as a change.
+      if (isDoubt && !this._failed) await this._noteDoubt(token).catch(() => undefined);
+      await this._write(token).catch(() => undefined);
+    });
+  }
+
+  /** Goes back from the mark `doubted` to `certain`; false when more than doubts lies between them. */
+  dispelDoubt(doubted: string, certain: string): Promise<boolean> {
+    return this._writes.run(async () => {
+      const doubt = await this._readDoubt();
+      if (doubt.mark !== doubted || doubt.certain !== certain || (await this.read()) !== doubted)
+        return false;
+      this._token = certain;
+      await this._write(certain);
+      return true;
     });
   }
 
@@ -50,6 +70,17 @@ export class DirtyMark {
   /** The empty text when there is none. */
   async read(): Promise<string> {
     return (await this._storage.read(dirtyMarkKey)) ?? '';
+  }
+
+  private async _noteDoubt(token: string): Promise<void> {
+    const mark = await this.read();
+    const earlier = await this._readDoubt();
+    const certain = earlier.mark === mark ? earlier.certain : mark;
+    await this._storage.write(doubtKey, JSON.stringify({ mark: token, certain }));
+  }
+
+  private async _readDoubt(): Promise<{ readonly mark?: unknown; readonly certain?: unknown }> {
+    return parseObject(await this._storage.read(doubtKey));
   }
 
   private async _write(token: string): Promise<void> {

@@ -18,7 +18,7 @@ export class ReplicaRenewal {
   private readonly _replica: CatalogReplica;
   private readonly _reader: StoreReader;
   private readonly _catalogGeneration: Generation;
-  /** What is stored may be older than what is known of the shop: the next run takes nothing for fresh. */
+  /** The shop has told of a change: the next run reads everything. */
   private _isBehind = false;
 
   constructor(replica: CatalogReplica, reader: StoreReader, catalogGeneration: Generation) {
@@ -56,16 +56,18 @@ export class ReplicaRenewal {
   /** Takes in the revision of a fresh answer; true when the offline catalog should be renewed. */
   async observeFreshRevision(revision: string | undefined): Promise<boolean> {
     const isBehind = await this._replica.observeFreshRevision(revision);
-    if (isBehind) {
-      this._isBehind = true;
-      this._notify();
-    }
+    if (isBehind) this._notify();
     return isBehind;
   }
 
   invalidate(): void {
     this._isBehind = true;
     this._replica.invalidate();
+    this._notify();
+  }
+
+  doubt(): void {
+    this._replica.doubt();
     this._notify();
   }
 

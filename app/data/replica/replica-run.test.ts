@@ -209,6 +209,47 @@ test('a young and unchanged catalog is not read again', async () => {
   expect(await reads()).toBe(2);
 });
 
+test.each([
+  ['an outage', 1],
+  ['an outage, a restart', 1],
+  ['an outage, a renewal, an outage, a restart, an outage', 1],
+  ['a change', 3],
+  ['a change, an outage', 3],
+  ['a change, a restart, an outage', 3],
+  ['an outage, a change', 3],
+  ['an outage, another revision', 3],
+  ['an outage, another total', 3],
+  ['an outage, six hours', 3],
+])('after %s a stored catalog is renewed with %i reads', async (events, reads) => {
+  const { clock, shop, start } = setUp(new SampleCatalog(30));
+  let replica = start();
+  const happen: Record<string, () => unknown> = {
+    'an outage': () => replica.observeFreshRevision(undefined),
+    'a renewal': () => replica.synchronize(),
+    'a change': () => replica.invalidate(),
+    'a restart': async () => {
+      await replica.verifiedStatus(); // every mark is written by then
+      replica = start();
+    },
+    'another revision': () => {
+      shop.revision = 'r2';
+    },
+    'another total': () => shop.products.push(sampleProduct(31)),
+    'six hours': () => clock.setWallClock(clock.now() + 6 * hour),
+  };
+  await replica.synchronize();
+  for (const event of events.split(', ')) {
+    clock.setWallClock(clock.now() + 1);
+    await happen[event]?.();
+  }
+  expect(await replica.verifiedStatus()).toMatchObject({ fresh: false });
+  shop.reads.length = 0;
+  expect(await replica.synchronize()).toBe(true);
+  expect(await replica.verifiedStatus()).toMatchObject({ fresh: true });
+  await replica.synchronize();
+  expect([replica.outcome, shop.reads.length]).toEqual(['fresh', reads]);
+});
+
 test('a change of the catalog during a run ends it; a change during the commit makes the result stale', async () => {
   const { replica, clock, shop, stored, storage, start } = setUp(new SampleCatalog(100));
   shop.spoilPage = (answer, number) => {

@@ -27,6 +27,9 @@ export interface ReplicaReaders {
   isTransient(error: unknown): boolean;
 }
 
+/** Whether the stored snapshot was taken for current, proved to be current by one page, or was replaced. */
+export type RunSuccess = 'fresh' | 'confirmed' | 'committed';
+
 export interface RunParts {
   readonly storage: CatalogStorage;
   readonly dirtyMark: DirtyMark;
@@ -45,7 +48,7 @@ export interface RunParts {
 
 /**
  * One synchronisation: reads the whole catalog at one revision and commits it as one snapshot, or leaves
- * the stored one as it was. Ends with "fresh" or "committed", or throws a `RunEnd`.
+ * the stored one as it was. Ends with "fresh", "confirmed" or "committed", or throws a `RunEnd`.
  */
 export class ReplicaRun {
   private readonly _parts: RunParts;
@@ -54,7 +57,7 @@ export class ReplicaRun {
     this._parts = parts;
   }
 
-  async run(force: boolean): Promise<'fresh' | 'committed'> {
+  async run(force: boolean): Promise<RunSuccess> {
     try {
       return await this._run(force);
     } catch (error) {
@@ -63,16 +66,26 @@ export class ReplicaRun {
     }
   }
 
-  private async _run(force: boolean): Promise<'fresh' | 'committed'> {
+  private async _run(force: boolean): Promise<RunSuccess> {
     const { storage, dirtyMark, clock, isSupervised } = this._parts;
     await this._awaitReadiness();
     await dirtyMark.repair();
     const pointer = parseObject(await storage.read(snapshotPointerKey));
     const dirtyToken = await dirtyMark.read();
     this._mustBeCurrent();
-    if (!force && this._isFresh(pointer, dirtyToken)) return 'fresh';
+    const certainToken = String(pointer.dirty_token ?? '');
+    const mayStay = !force && this._isYoung(pointer);
+    if (mayStay && certainToken === dirtyToken) return 'fresh';
 
     const first = await this._readPage(1);
+    const isSame = first.revision === pointer.revision && first.total === pointer.total;
+    if (mayStay && isSame) {
+      await this._awaitReadiness();
+      if (await dirtyMark.dispelDoubt(dirtyToken, certainToken)) {
+        this._mustBeCurrent();
+        return 'confirmed';
+      }
+    }
     const snapshot = await this._readAll(first);
     await this._awaitReadiness();
     snapshot.checkWhole();
@@ -94,13 +107,13 @@ export class ReplicaRun {
     return 'committed';
   }
 
-  private _isFresh(pointer: JsonObject, dirtyToken: string): boolean {
+  /** Complete, and new enough as long as nothing has changed. */
+  private _isYoung(pointer: JsonObject): boolean {
     const age = this._parts.clock.now() - intValue(pointer.at);
     return (
       pointer.complete === true &&
       pointer.models_complete === true &&
       pointer.taxonomy_requested === true &&
-      (pointer.dirty_token ?? '') === dirtyToken &&
       age >= 0 &&
       age < freshnessMs
     );
