@@ -1,0 +1,27 @@
+import type { ReactNode } from 'react';
+import { Card } from '../../../toolkit/controls/card.tsx';
+import { Icon } from '../../../toolkit/controls/icon.tsx';
+import type { IconName } from '../../../toolkit/controls/icon-names.ts';
+import styles from './address-notice.module.css';
+
+/** Tells something about the page's addresses, with what can be done; read aloud when it comes. */
+export function AddressNotice({
+  icon,
+  title,
+  actions,
+  children,
+}: {
+  icon: IconName;
+  title: string;
+  actions?: ReactNode;
+  children: ReactNode;
+}) {
+  return (
+    <Card className={styles.notice} role="status">
+      <Icon name={icon} />
+      <h3>{title}</h3>
+      <p>{children}</p>
+      {actions && <div className={styles.actions}>{actions}</div>}
+    </Card>
+  );
+}

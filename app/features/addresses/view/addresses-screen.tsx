@@ -1,0 +1,347 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
+import { textForm } from '../../../base/json.ts';
+import { ZvEmpty } from '../../../design/empty.tsx';
+import { ZvReadableColumn } from '../../../design/layout.tsx';
+import { ZvSpinner } from '../../../design/loading.tsx';
+import { ZvToast } from '../../../design/toasts/toast.ts';
+import { useViewContext } from '../../../design/use-view-context.tsx';
+import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { Card } from '../../../toolkit/controls/card.tsx';
+import { Chip } from '../../../toolkit/controls/chip.tsx';
+import { Form } from '../../../toolkit/controls/form.tsx';
+import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
+import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { afterFrame } from '../../../toolkit/frames.ts';
+import { ScrollPosition } from '../../../toolkit/lists/scroll-position.ts';
+import { showDialog } from '../../../toolkit/overlays/dialog.tsx';
+import { useBackGuard, usePageStack, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
+import type { AddressDraftConflict } from '../address-draft-conflict.ts';
+import { AddressComparison } from './address-comparison.tsx';
+import { DiscardQuestion, LeaveQuestion, PendingSaveReview } from './address-dialogs.tsx';
+import { AddressFormField } from './address-form-field.tsx';
+import { AddressLocationCard } from './address-location-card.tsx';
+import { AddressNotice } from './address-notice.tsx';
+import styles from './addresses-screen.module.css';
+import { AddressesState } from './addresses-state.ts';
+import { pickAddressLocation } from './pick-address-location.ts';
+
+interface AddressesScreenProps {
+  /** The map of the shop, as the shop describes it. */
+  readonly addressMap: unknown;
+  /** Shown first: "shipping", else the billing address. */
+  readonly section: string;
+  /** Points on the map can be set. */
+  readonly locations: boolean;
+}
+
+/** The billing and the shipping address of the account, for a shop without an address book. */
+export function AddressesScreen(props: AddressesScreenProps) {
+  const { auth } = useAppState();
+  return (
+    <SessionGuard auth={auth}>
+      <Addresses {...props} />
+    </SessionGuard>
+  );
+}
+
+function Addresses({ addressMap, section, locations }: AddressesScreenProps) {
+  const { auth, platform } = useAppState();
+  const context = useViewContext();
+  const [checks] = useState(() => new FormChecks());
+  const [position] = useState(() => new ScrollPosition());
+  const [state] = useState(
+    () =>
+      new AddressesState({
+        auth,
+        platform,
+        addressMap,
+        section,
+        locations,
+        page: {
+          validate: () => {
+            const isWell = checks.validate();
+            if (isWell && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+            return isWell;
+          },
+          drawn: () => new Promise(afterFrame),
+          toast: (message, kind) => void ZvToast.show(context, message, { kind }),
+          showTop: () => void position.animateTo(0, 220),
+        },
+      }),
+  );
+  useEffect(() => {
+    void state.load();
+    return () => state.dispose();
+  }, [state]);
+  useExit(state);
+  const { loading, saving, hasSchema, message } = useListenable(
+    state,
+    ({ loading, saving, hasSchema, message }) => ({ loading, saving, hasSchema, message }),
+  );
+  return (
+    <div className={styles.page}>
+      <AppBar
+        title="نشانی‌های من"
+        actions={
+          <IconButton
+            icon="refresh"
+            label="به‌روزرسانی نشانی‌ها"
+            disabled={loading || saving}
+            onClick={() => void state.load()}
+          />
+        }
+      />
+      {loading ? (
+        <div className={styles.loading}>
+          <ZvSpinner size={36} label="در حال دریافت نشانی‌ها" />
+        </div>
+      ) : hasSchema ? (
+        <Sections state={state} checks={checks} position={position} />
+      ) : (
+        <ZvEmpty
+          icon="location_off"
+          title="ویرایش نشانی در دسترس نیست"
+          {...(message !== undefined && { message })}
+          actionLabel="تلاش دوباره"
+          onAction={() => void state.load()}
+        />
+      )}
+    </div>
+  );
+}
+
+/** Whoever leaves with unsaved work is asked what shall become of it. */
+function useExit(state: AddressesState): void {
+  const stack = usePageStack();
+  const { route } = useRoute();
+  const isAsking = useRef(false);
+  const ask = async () => {
+    isAsking.current = true;
+    const wish = await showDialog<'keep' | 'discard'>(stack, {
+      view: (dialog) => <LeaveQuestion state={state} onAnswer={(wish) => dialog.close(wish)} />,
+    });
+    isAsking.current = false;
+    if (!wish || !state.active) return;
+    try {
+      if (wish === 'discard') await state.discardAll();
+    } catch {
+      return; // the draft tells
+    }
+    if ((await state.flushAll()) && state.active) route?.close();
+  };
+  useBackGuard(() => {
+    if (isAsking.current) return true;
+    if (!state.active || !(state.hasUnsavedWork || state.saving)) return false;
+    void ask();
+    return true;
+  });
+}
+
+function Sections({
+  state,
+  checks,
+  position,
+}: {
+  state: AddressesState;
+  checks: FormChecks;
+  position: ScrollPosition;
+}) {
+  const stack = usePageStack();
+  const list = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => (list.current ? position.attach(list.current) : undefined), [position]);
+  const { section, draft, saving, offline, message, canSave } = useListenable(state);
+  const discard = async () => {
+    const isSure = await showDialog<boolean>(stack, {
+      view: (dialog) => (
+        <DiscardQuestion
+          isPending={draft?.pending !== undefined}
+          onAnswer={(isSure) => dialog.close(isSure)}
+        />
+      ),
+    });
+    if (isSure && state.active) await state.discard();
+  };
+  return (
+    <div ref={list} className={styles.list}>
+      <ZvReadableColumn>
+        <Form checks={checks} className={styles.content}>
+          <div className={styles.sections}>
+            {(['billing', 'shipping'] as const).map((one) => (
+              <Chip
+                key={one}
+                selected={one === section}
+                disabled={saving}
+                onPress={() => {
+                  state.section = one;
+                }}
+              >
+                {one === 'billing' ? 'نشانی صورت‌حساب' : 'نشانی تحویل'}
+              </Chip>
+            ))}
+          </div>
+          {offline && (
+            <AddressNotice icon="cloud_off" title="ادامه بدون اتصال">
+              می‌توانید ویرایش را ادامه دهید. پیش از ثبت، آخرین نشانی حساب بررسی می‌شود.
+            </AddressNotice>
+          )}
+          {message !== undefined && (
+            <AddressNotice icon="info" title="نیاز به بررسی">
+              {message}
+            </AddressNotice>
+          )}
+          <StorageNotice state={state} />
+          <PendingSave state={state} />
+          {[...(draft?.conflicts.values() ?? [])].map((conflict) => (
+            <Conflict key={`${section}.${conflict.field}`} state={state} conflict={conflict} />
+          ))}
+          <Fields state={state} />
+          {draft?.dirty && (
+            <p className={styles.note}>
+              <Icon name="edit_note" />
+              تغییرات هنوز در حساب ثبت نشده‌اند.
+            </p>
+          )}
+          <Button icon="check" disabled={!canSave} onClick={() => void state.save()}>
+            {saving ? 'در حال ذخیره…' : 'ذخیره نشانی'}
+          </Button>
+          {draft?.hasUnsavedWork && (
+            <Button variant="text" disabled={saving} onClick={() => void discard()}>
+              کنار گذاشتن تغییرات این نشانی
+            </Button>
+          )}
+        </Form>
+      </ZvReadableColumn>
+    </div>
+  );
+}
+
+function StorageNotice({ state }: { state: AddressesState }) {
+  const { draft, saving } = state;
+  if (draft?.error === undefined) return null;
+  return (
+    <AddressNotice
+      icon="sync_problem"
+      title="پیش‌نویس ذخیره نشد"
+      actions={
+        <>
+          <Button variant="text" disabled={saving} onClick={() => void state.retryStorage()}>
+            تلاش دوباره
+          </Button>
+          {!draft.ready && (
+            <Button variant="text" disabled={saving} onClick={() => void state.dropStoredDraft()}>
+              کنار گذاشتن پیش‌نویس
+            </Button>
+          )}
+        </>
+      }
+    >
+      {draft.error}
+    </AddressNotice>
+  );
+}
+
+function PendingSave({ state }: { state: AddressesState }) {
+  const stack = usePageStack();
+  const { draft, saving, offline } = state;
+  if (!draft?.pending) return null;
+  const compare = async () => {
+    const goesOn = await showDialog<boolean>(stack, {
+      view: (dialog) => (
+        <PendingSaveReview state={state} draft={draft} onAnswer={(goesOn) => dialog.close(goesOn)} />
+      ),
+    });
+    // A failure shows as the draft's own.
+    if (goesOn && state.active) await draft.reviewPendingSave().catch(() => undefined);
+  };
+  return (
+    <AddressNotice
+      icon="sync"
+      title="نتیجه ذخیره در انتظار بررسی"
+      actions={
+        <>
+          <Button variant="text" disabled={saving} onClick={() => void state.load()}>
+            بررسی نتیجه ذخیره
+          </Button>
+          {draft.reviewNeeded && !offline && (
+            <Button variant="text" disabled={saving} onClick={() => void compare()}>
+              مقایسه و ادامه ویرایش
+            </Button>
+          )}
+        </>
+      }
+    >
+      ممکن است نشانی در حساب ثبت شده باشد. بدون بررسی نتیجه، دوباره ارسال نمی‌شود.
+    </AddressNotice>
+  );
+}
+
+function Conflict({ state, conflict }: { state: AddressesState; conflict: AddressDraftConflict }) {
+  const { draft, saving } = state;
+  const { field, mine, server } = conflict;
+  return (
+    <Card className={styles.conflict} role="group" aria-label={state.labelOf(field)}>
+      <h3>{state.labelOf(field)} تغییر کرده است</h3>
+      <AddressComparison
+        rows={[
+          ['ویرایش شما', mine],
+          ['مقدار فعلی حساب', server],
+        ]}
+      />
+      <div className={styles.choices}>
+        <Button
+          variant="tonal"
+          disabled={saving}
+          onClick={() => void draft?.resolve(field, { keepMine: true })}
+        >
+          ویرایش من بماند
+        </Button>
+        <Button
+          variant="outlined"
+          disabled={saving}
+          onClick={() => void draft?.resolve(field, { keepMine: false })}
+        >
+          مقدار حساب را استفاده کن
+        </Button>
+      </div>
+    </Card>
+  );
+}
+
+function Fields({ state }: { state: AddressesState }) {
+  const { auth } = useAppState();
+  const pages = usePages();
+  const { draft, saving, values, location, locations } = state;
+  const isOpen = !saving && draft?.ready === true;
+  const pick = async () => {
+    const session = auth.sessionIdentity;
+    const point = await pickAddressLocation(pages, state.addressMap, location);
+    if (point && state.active && auth.sessionIdentity === session) draft?.setLocation(point);
+  };
+  return (
+    <>
+      {state.fields.map(({ identity, record, controller }) => (
+        <AddressFormField
+          key={identity}
+          field={record}
+          values={values}
+          enabled={isOpen}
+          markRequired={false}
+          onChanged={(text) => state.change(textForm(record.key), text)}
+          {...(controller && { controller })}
+        />
+      ))}
+      {locations && (
+        <AddressLocationCard
+          location={location}
+          onPick={isOpen ? () => void pick() : undefined}
+          onClear={isOpen ? () => void draft?.setLocation(undefined) : undefined}
+        />
+      )}
+    </>
+  );
+}
