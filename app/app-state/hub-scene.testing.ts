@@ -58,6 +58,7 @@ export class HubScene implements Sockets {
   readonly phone: TestPlatform;
   /** What the shop has, by id. Change it and tell the hub. */
   readonly products = new Map<number, JsonObject>();
+  revision = 'r1';
   readonly capabilities: Record<string, JsonValue> = { catalog: true, product_models: true };
   readonly endpoints: Record<string, JsonValue> = {};
   readonly bootstrap: Record<string, JsonValue> = { categories: [{ id: 5, name: 'Boards', slug: 'boards' }] };
@@ -168,7 +169,7 @@ export class HubScene implements Sockets {
         body: {
           items: matches,
           pagination: { total: matches.length, has_more: false },
-          revision: 'r1',
+          revision: this.revision,
         },
       };
     });

@@ -36,6 +36,7 @@ import { CatalogChanges } from './catalog/catalog-changes.ts';
 import { CatalogListing } from './catalog/catalog-listing.ts';
 import { CatalogMarks } from './catalog/catalog-marks.ts';
 import { CatalogRevalidation } from './catalog/catalog-revalidation.ts';
+import { CatalogSafety } from './catalog/catalog-safety.ts';
 import { ConnectionRetry } from './catalog/connection-retry.ts';
 import { ListingSnapshot } from './catalog/listing-snapshot.ts';
 import type { ProductMemory } from './catalog/product-memory.ts';
@@ -99,6 +100,7 @@ export class Hub {
   readonly revalidation = new CatalogRevalidation(this);
   readonly replica = new ReplicaSchedule(this);
   readonly changes = new CatalogChanges(this);
+  readonly safety = new CatalogSafety(this);
   readonly connectionRetry = new ConnectionRetry(this);
 
   // `product-pages/`: single products

@@ -215,10 +215,27 @@ test('everything on screen has its turn, also when the whole catalog changes eve
   expect(ids.map((id) => state.knownProducts.get(id)?.price)).toEqual(ids.map(() => 2000));
 });
 
-test('every two minutes the whole screen is read again, but not while nobody looks', async () => {
-  await scene.settle(120_000);
-  await scene.settle(400);
-  expect(scene.takeAsked()).toContain('/products');
+test('every two minutes the whole screen is read again, unless the shop shows that nothing has changed', async () => {
+  scene.state.setQuantity(new Product(scene.products.get(3) ?? {}), 1);
+  await scene.state.refresh(new CatalogQuery({ search: String(scene.products.get(1)?.name) }));
+  scene.shop.takePaths();
+  const readsAll = async () => {
+    await scene.settle(120_000);
+    await scene.settle(400);
+    const asked = scene.takeAsked();
+    expect(asked).toContain('/products');
+    return asked.includes('/products/3');
+  };
+  expect([await readsAll(), await readsAll(), await readsAll()]).toEqual([true, false, false]);
+  scene.revision = 'r2';
+  expect([await readsAll(), await readsAll()]).toEqual([true, false]);
+  // What could not be read then may have changed.
+  scene.revision = 'r3';
+  scene.shop.on('/app-api/products/3', 500);
+  expect([await readsAll(), await readsAll()]).toEqual([true, true]);
+});
+
+test('nothing is read while nobody looks', async () => {
   scene.state.lifecycle(false);
   scene.shop.takePaths();
   await scene.settle(240_400);

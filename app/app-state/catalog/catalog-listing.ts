@@ -161,6 +161,7 @@ export class CatalogListing {
       hasMore: pages.at(-1)?.hasMore ?? false,
       total: isUncertain ? undefined : pages[0]?.total,
       loadedPages: pages.length,
+      revision: pages[0]?.revision,
       loading: false,
       loadingMore: false,
       offline: false,
@@ -236,6 +237,7 @@ export class CatalogListing {
       hasMore: page.hasMore,
       total: photoFallback ? undefined : page.total,
       loadedPages: 1,
+      revision: freshRevision(page),
       offline: page.cached,
       message: undefined,
       localResults: page.local,
@@ -257,6 +259,7 @@ export class CatalogListing {
       total: query.requiresBrowsePhoto && page.partialCoverage ? undefined : total,
       // The listing may have been read anew meanwhile, with this page in it.
       loadedPages: Math.max(loadedPages, number),
+      revision: freshRevision(page),
       offline: page.cached,
       localResults: page.local,
       partialPhotoCoverage: partialPhotoCoverage || page.partialCoverage,
@@ -289,7 +292,7 @@ export class CatalogListing {
   }
 
   private _observe(page: CatalogPage, moment: CatalogMoment): void {
-    this._hub.replica.observe(page.cached ? undefined : page.revision, moment);
+    this._hub.replica.observe(freshRevision(page), moment);
   }
 
   /** Shows what is known of a page until the shop has answered. Never fails. */
@@ -327,4 +330,8 @@ export class CatalogListing {
       previewProducts: previewProducts && updatedRows(query, previewProducts, updated),
     });
   }
+}
+
+function freshRevision({ cached, revision }: CatalogPage): string | undefined {
+  return cached ? undefined : revision;
 }

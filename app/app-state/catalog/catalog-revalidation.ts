@@ -45,6 +45,11 @@ export class CatalogRevalidation {
     this._hub = hub;
   }
 
+  /** Nothing is left to be read. */
+  get isIdle(): boolean {
+    return !this._gathering && !this._run && !this._listingRun && !this._hub.stale.any;
+  }
+
   /** Begins in a moment, so that changes that come together are read together. With `listing` the list is read as a whole. */
   queue({ listing }: { listing: boolean }): void {
     const { stale, clock } = this._hub;

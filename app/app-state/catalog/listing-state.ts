@@ -7,6 +7,8 @@ export interface ListingState {
   /** Names the listing to which `products` belong. */
   readonly key: string;
   readonly products: readonly Product[];
+  /** That of the whole catalog, when the shop last gave rows; nothing for kept ones. */
+  readonly revision: string | undefined;
   /** What is known of the next page while it is on its way. */
   readonly previewProducts: readonly Product[] | undefined;
   readonly loading: boolean;
@@ -31,6 +33,7 @@ export function openedListing(query: CatalogQuery, products: readonly Product[])
     query,
     key: query.key,
     products,
+    revision: undefined,
     previewProducts: undefined,
     loading: false,
     loadingMore: false,

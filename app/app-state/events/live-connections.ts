@@ -11,6 +11,7 @@ import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { Platform, Preferences } from '../../platform/platform.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { CatalogChanges } from '../catalog/catalog-changes.ts';
+import type { CatalogSafety } from '../catalog/catalog-safety.ts';
 import type { ReplicaSchedule } from '../catalog/replica-schedule.ts';
 import type { Collections } from '../collections/collections.ts';
 import type { AccountNews } from './account-news.ts';
@@ -30,6 +31,7 @@ interface Surroundings {
   readonly bootstrap: Bootstrap;
   readonly foreground: boolean;
   readonly changes: Pick<CatalogChanges, 'apply' | 'suspectAll'>;
+  readonly safety: Pick<CatalogSafety, 'check'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
   readonly intake: EventIntake;
   readonly news: Pick<AccountNews, 'apply' | 'refreshInbox'>;
@@ -128,7 +130,7 @@ export class LiveConnections {
     if (this._isWatchedOver) return;
     this._isWatchedOver = true;
     this._parts.clock.every(safetyEvery, () => {
-      if (this._hub.foreground) this._hub.changes.suspectAll();
+      if (this._hub.foreground) void this._hub.safety.check();
     });
   }
 
