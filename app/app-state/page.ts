@@ -1,4 +1,5 @@
 import type { Clock } from '../base/clock.ts';
+import type { JsonObject } from '../base/json.ts';
 import type { Uri } from '../base/uri.ts';
 import type { CatalogQuery } from '../domain/catalog-query.ts';
 import type { Category } from '../domain/category.ts';
@@ -44,7 +45,20 @@ export type Page =
   | { readonly kind: 'settings' }
   | { readonly kind: 'network' }
   | { readonly kind: 'login' }
+  /** Proves a phone and links it to the signed-in account; the result is true when that, or a way around it, is done. */
+  | {
+      readonly kind: 'phoneVerification';
+      /** Signs in to the account that the phone belongs to; true when that is done. */
+      readonly onSignInPhone?: ((phone: string) => Promise<boolean>) | undefined;
+      /** Makes one account of the two; true when they are one. */
+      readonly onMerge?: (() => Promise<boolean>) | undefined;
+      /** The phone is proved for a merge of accounts, which settles by itself whose it is. */
+      readonly mergeReview?: boolean;
+      readonly initialPhone?: string | undefined;
+    }
   | { readonly kind: 'profile' }
+  /** The devices on which the account is open. */
+  | { readonly kind: 'sessions' }
   /** Where the account keeps its addresses; the section counts when the shop has no address book. */
   | { readonly kind: 'addresses'; readonly section: 'billing' | 'shipping' }
   /** The address book to choose from; see `chooseSavedAddress`. */
@@ -58,11 +72,16 @@ export type Page =
   /** A public document of another site, such as a maker's data sheet. */
   | { readonly kind: 'reference'; readonly uri: Uri; readonly title: string }
   | { readonly kind: 'orders' }
+  /** One order as the shop tells it, with the session whose list it comes from. */
+  | { readonly kind: 'order'; readonly order: JsonObject; readonly sessionId: string | undefined }
   | { readonly kind: 'checkout' }
   /** The account's notifications, one of them marked. */
   | { readonly kind: 'notifications'; readonly eventId?: string | undefined }
   | { readonly kind: 'messages' }
   | { readonly kind: 'requestForm'; readonly form: 'pcb' | 'foreign' }
+  | { readonly kind: 'requestHistory' }
+  /** The files that the shopper downloads. */
+  | { readonly kind: 'transfers' }
   /** The page of the application's own updates; with a digest, its download begins. */
   | {
       readonly kind: 'update';

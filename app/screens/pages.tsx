@@ -79,14 +79,20 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   settings: () => ({ name: '/settings/', view: () => <SettingsScreen /> }),
   network: () => ({ view: () => <NetworkScreen /> }),
   login: () => ({ name: '/login/', view: () => <NotAvailablePage title="ورود" /> }),
-  profile: () => ({ view: () => <NotAvailablePage title="ویرایش حساب" /> }),
+  phoneVerification: () => ({ view: () => <NotAvailablePage title="تأیید شماره همراه" /> }),
+  profile: () => ({
+    name: '/my-account/edit-account/',
+    view: () => <NotAvailablePage title="مشخصات من" />,
+  }),
+  sessions: () => ({ view: () => <NotAvailablePage title="دستگاه‌های متصل" /> }),
   addresses: (page) => ({ name: '/my-account/edit-address/', view: () => <AccountAddresses {...page} /> }),
   addressChoice: ({ addressMap }) => ({
     view: () => <SavedAddressesScreen addressMap={addressMap} selecting />,
   }),
   addressLocation: (page) => ({ view: () => <AddressLocationPicker {...page} /> }),
   reference: ({ title }) => ({ view: () => <NotAvailablePage title={title} /> }),
-  orders: () => ({ view: () => <NotAvailablePage title="سفارش‌ها" /> }),
+  orders: () => ({ name: '/my-account/orders/', view: () => <NotAvailablePage title="سفارش‌های من" /> }),
+  order: () => ({ view: () => <NotAvailablePage title="سفارش" /> }),
   checkout: () => ({ name: PwaRoute.checkoutPath, view: () => <NotAvailablePage title="تسویه حساب" /> }),
   notifications: () => ({ view: () => <NotAvailablePage title="اعلان‌های حساب" /> }),
   messages: () => ({
@@ -97,6 +103,8 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
     name: form === 'pcb' ? PwaRoute.pcbPath : PwaRoute.importPath,
     view: () => <NotAvailablePage title="ثبت درخواست" />,
   }),
+  requestHistory: () => ({ view: () => <NotAvailablePage title="درخواست‌های من" /> }),
+  transfers: () => ({ view: () => <NotAvailablePage title="دانلودها" /> }),
   update: (page) => ({ view: () => <UpdateScreen {...page} /> }),
 };
 
