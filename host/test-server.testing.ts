@@ -28,6 +28,7 @@ export default async function setUp(project: TestProject): Promise<() => Promise
   const hosts = new Map<string, Host>();
   let shop: Promise<SampleShop> | undefined;
   let made = 0;
+  let shoppers = 0;
 
   const server = new WebSocketServer({
     host: '127.0.0.1',
@@ -58,6 +59,15 @@ export default async function setUp(project: TestProject): Promise<() => Promise
     return shopNames((await shop).port);
   }
 
+  /** Leaves in the phone's store what a sign-in does. */
+  async function signIn(host: Host, account: number | 'new'): Promise<void> {
+    const { accounts } = (await shop)?.shop ?? {};
+    const phone = `+98913${String(++shoppers).padStart(7, '0')}`;
+    const id = account === 'new' ? accounts?.create(phone, 'خریدار') : account;
+    const session = JSON.stringify(accounts?.signIn(id ?? 0, 'phone'));
+    await host.stores.secureStoreService().write({ key: 'zelvora.native-session', value: session });
+  }
+
   /** One test's hold on its host; the host goes when the test does. */
   function control(socket: Socket): void {
     const test = new Port<TestPageCalls>(wireOf(socket), testPageCallNames);
@@ -79,6 +89,7 @@ export default async function setUp(project: TestProject): Promise<() => Promise
           outside: false,
         });
         hosts.set(path, host);
+        if (options.account !== null) await signIn(host, options.account);
         if (options.shop) host.phone.googleAccounts = (await shop)?.shop.google;
         for (const name of options.answers) answer(host, name);
         await host.device.change(options.device);

@@ -23,6 +23,8 @@ type ChannelMethod = (argument: HostValue) => HostValue | Promise<HostValue>;
 export interface BrowserTestPlatformOptions {
   /** Whether the shop's names lead to the sample shop; without it nothing can be reached. */
   readonly shop?: boolean;
+  /** Signed in from the start: a sample account by its number, or a shopper of the test's own. */
+  readonly account?: number | 'new';
   /** Answers by channel and method. */
   readonly channels?: Readonly<Record<string, Readonly<Record<string, ChannelMethod>>>>;
   readonly device?: Partial<DeviceReport>;
@@ -45,7 +47,8 @@ export async function createBrowserTestPlatform(
   );
   control.serve<TestPageCalls>({ channels: { answer: (call) => host.answer(call) } }, testPageCallNames);
   const { path, start } = await control.remote.host.start({
-    shop: options.shop ?? false,
+    shop: options.shop ?? options.account !== undefined,
+    account: options.account ?? null,
     device: options.device ?? {},
     answers,
   });

@@ -15,6 +15,8 @@ export interface TestHostCalls {
     start: Call<
       {
         readonly shop: boolean;
+        /** Who is signed in: a sample account, or a new one. */
+        readonly account: number | 'new' | null;
         readonly device: Partial<DeviceReport>;
         readonly answers: readonly ChannelMethodName[];
       },
