@@ -22,6 +22,7 @@ import { linkRoutes } from './routes/links.ts';
 import { mapRoutes } from './routes/map.ts';
 import { mediaRoutes } from './routes/media.ts';
 import { messengerSignInRoutes } from './routes/messenger-sign-in.ts';
+import { orderRoutes } from './routes/orders.ts';
 import { phoneLinkRoutes } from './routes/phone-link.ts';
 import { photoRequestRoutes } from './routes/photo-requests.ts';
 import { productRoutes } from './routes/products.ts';
@@ -56,6 +57,7 @@ const features: readonly ((shop: Shop) => void)[] = [
   messengerSignInRoutes,
   phoneLinkRoutes,
   accountRoutes,
+  orderRoutes,
   accountEventRoutes,
   addressRoutes,
   mapRoutes,

@@ -14,6 +14,7 @@ import { Carts } from './state/carts.ts';
 import { Faults } from './state/faults.ts';
 import { GoogleAccounts } from './state/google-accounts.ts';
 import { MessengerBots } from './state/messenger-bots.ts';
+import { Orders } from './state/orders.ts';
 import { PhoneCodes } from './state/phone-codes.ts';
 import { Settings } from './state/settings.ts';
 import { ShopDatabase } from './state/shop-database.ts';
@@ -52,6 +53,7 @@ export class Shop {
   readonly listing: Listing;
   readonly accounts: Accounts;
   readonly carts: Carts;
+  readonly orders: Orders;
   readonly addressBooks: AddressBooks;
   readonly pictures: Pictures;
   readonly viewers: Viewers;
@@ -77,6 +79,7 @@ export class Shop {
     this.listing = new Listing(this.catalog);
     this.accounts = new Accounts(this.database, clock);
     this.carts = new Carts(this.database, this.answered, this.catalog, this.events);
+    this.orders = new Orders(this.database, clock, this.catalog, this.events);
     this.addressBooks = new AddressBooks(this.database, this.answered);
     this.pictures = new Pictures(folder && join(folder, 'pictures'));
     this.viewers = new Viewers(clock);

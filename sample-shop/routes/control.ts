@@ -43,6 +43,7 @@ export function controlRoutes(shop: Shop): void {
               '{"kind": "product.updated", "data"?: {…}, "account"?: id of the one who hears it}',
             'POST /_shop/products/<id>':
               '{"price"?, "regularPrice"?, "stock"?, "name"?, "photoRevision"?} or {"removed": true}',
+            'POST /_shop/orders/<id>': '{"status"?: "shipped", …}: the shop goes on with an order',
             'POST /_shop/addresses/<account>':
               '{"id"?, "address": {…}}: another device of the account adds an address to the book, or changes one',
             'POST /_shop/profiles/<account>':
@@ -74,6 +75,9 @@ export function controlRoutes(shop: Shop): void {
       throw new BadRequest(404, 'product_not_found');
     if (body.removed === true) shop.catalog.remove(id);
     else shop.catalog.change(id, readOffer(body));
+  });
+  change('/_shop/orders/:id', (body, request) => {
+    if (!shop.orders.change(request.id(), body)) throw new BadRequest(404, 'order_not_found');
   });
   change('/_shop/addresses/:id', ({ id, address }, request) => {
     const account = request.id();
