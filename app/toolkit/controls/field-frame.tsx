@@ -7,6 +7,8 @@ import type { IconName } from './icon-names.ts';
 /** What stands around any field of a form. */
 export interface FieldTexts {
   readonly label?: string;
+  /** The name stands above the text from the start, so that a hint can be read. */
+  readonly labelAbove?: boolean;
   /** Stays under the field until there is an `error`. */
   readonly helper?: ReactNode;
   readonly error?: ReactNode;

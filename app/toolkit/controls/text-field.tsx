@@ -25,7 +25,7 @@ export function TextField({ onSubmit, ...props }: TextFieldProps) {
   const id = useId();
   const { frame, text, rest } = split(props);
   return (
-    <FieldFrame {...frame} id={id} filled={text.value !== ''} count={countOf(text, rest.maxLength)}>
+    <FieldFrame {...frame} id={id} filled={isFilled(frame, text)} count={countOf(text, rest.maxLength)}>
       <input
         {...rest}
         {...describe(id, frame)}
@@ -47,7 +47,7 @@ export function TextArea(props: TextAreaProps) {
   const id = useId();
   const { frame, text, rest } = split(props);
   return (
-    <FieldFrame {...frame} id={id} filled={text.value !== ''} count={countOf(text, rest.maxLength)}>
+    <FieldFrame {...frame} id={id} filled={isFilled(frame, text)} count={countOf(text, rest.maxLength)}>
       <textarea
         {...rest}
         {...describe(id, frame)}
@@ -62,6 +62,7 @@ export function TextArea(props: TextAreaProps) {
 
 function split<P extends TextProps>({
   label,
+  labelAbove,
   helper,
   error,
   prefix,
@@ -75,10 +76,14 @@ function split<P extends TextProps>({
   ...rest
 }: P) {
   return {
-    frame: { label, helper, error, prefix, suffix, disabled, className },
+    frame: { label, labelAbove, helper, error, prefix, suffix, disabled, className },
     text: { value, onChange, formatters, counter },
     rest,
   };
+}
+
+function isFilled({ labelAbove = false }: FieldTexts, { value }: TextProps): boolean {
+  return labelAbove || value !== '';
 }
 
 function countOf({ value, counter }: TextProps, maxLength: number | undefined): string | undefined {
