@@ -52,7 +52,8 @@ test("Escape and the browser's back are the system's back, until the page has no
 
 test('an address that would run in this window is not opened', async () => {
   const open = vi.spyOn(window, 'open').mockReturnValue({ location: {} } as Window);
-  const device = new BrowserDevice({} as HostCalls['device'], report);
+  const host: Partial<HostCalls['device']> = { addressOutside: async (url) => url };
+  const device = new BrowserDevice(host as HostCalls['device'], report);
   expect(await device.openExternally('tel:+982100000000')).toBe(true);
   // Browsers skip the unseen characters in these.
   for (const url of ['javascript:a()', ' JavaScript:a()', 'java\nscript:a()', '\u0001data:text/html,a'])
