@@ -1,11 +1,13 @@
 /**
- * Tries to lose an edit of the cart. One shopper edits one cart on two phones while hosts are killed, requests
- * and answers get lost, come late or come twice, and stores are full; at the end every stored edit must have
- * counted once and all carts must be the same.
+ * Tries to lose an edit of the cart, and to lose the way into the account. One shopper edits one cart on two phones
+ * while hosts are killed, requests and answers get lost, come late or come twice, and stores are full; at the end
+ * every stored edit must have counted once and all carts must be the same. Another one walks all roads of signing in
+ * under the same conditions; at the end it must work, and no session may stay open that no phone holds.
  *
- *   npm run test:faults                                        everything: many simulated histories, many real kills
- *   npm run test:faults -- --histories 5000 --kills 50         less of it
- *   npm run test:faults -- --seed 4711 [--outcomes 01,1]       one history again, told step by step
+ *   npm run test:faults                                              everything: many simulated histories, many real kills
+ *   npm run test:faults -- --histories 5000 --kills 50 --walks 500   less of it
+ *   npm run test:faults -- --seed 4711 [--outcomes 01,1]             one history again, told step by step
+ *   npm run test:faults -- --walk 4711                               the same for a walk
  */
 import { once } from 'node:events';
 import { availableParallelism } from 'node:os';
@@ -19,8 +21,10 @@ const { values } = parseArgs({
   options: {
     histories: { type: 'string', default: '100000' },
     kills: { type: 'string', default: '2000' },
+    walks: { type: 'string', default: '20000' },
     from: { type: 'string', default: '1' },
     seed: { type: 'string' },
+    walk: { type: 'string' },
     outcomes: { type: 'string' },
   },
 });
@@ -29,36 +33,47 @@ const faults: SeedFault[] = [];
 const mostFaults = 100;
 const number = new Intl.NumberFormat('en');
 
-if (values.seed === undefined) {
+if (values.seed === undefined && values.walk === undefined) {
   const began = performance.now();
-  const simulated = await spread(false, 100, ({ histories }) => histories < Number(values.histories));
-  const real = await spread(true, 2, ({ kills }) => kills < Number(values.kills));
+  const simulated = await spread('simulated', 100, ({ histories }) => histories < Number(values.histories));
+  const real = await spread('real', 2, ({ kills }) => kills < Number(values.kills));
+  const walked = await spread('walk', 100, ({ histories }) => histories < Number(values.walks));
   const count = (kind: FaultKind) => faults.filter((fault) => fault.kind === kind).length;
-  for (const { seed, outcomes, kind, text } of faults.toSorted((a, b) => a.seed - b.seed).slice(0, 20)) {
-    console.log(
-      `${kind}: ${text}\n  npm run test:faults -- --seed ${seed}${outcomes ? ` --outcomes ${outcomes}` : ''}`,
-    );
+  for (const { seed, outcomes, isWalk, kind, text } of faults
+    .toSorted((a, b) => a.seed - b.seed)
+    .slice(0, 20)) {
+    const replay = `${isWalk ? '--walk' : '--seed'} ${seed}${outcomes ? ` --outcomes ${outcomes}` : ''}`;
+    console.log(`${kind}: ${text}\n  npm run test:faults -- ${replay}`);
   }
   console.log(
     `${number.format(simulated.histories)} simulated histories with ${number.format(simulated.edits)} edits, ` +
       `${number.format(real.kills)} kills of a real host in ${number.format(real.histories)} more, ` +
+      `${number.format(walked.histories)} walks with ${number.format(walked.kills)} kills, ` +
       `${Math.round((performance.now() - began) / 1000)} s`,
   );
   console.log(
-    `${count('lost')} lost, ${count('doubled')} doubled, ${count('apart')} apart, ${count('stuck')} stuck, ${count('broken')} broken`,
+    `${count('lost')} lost, ${count('doubled')} doubled, ${count('apart')} apart, ${count('forgotten')} forgotten, ${count('stuck')} stuck, ${count('broken')} broken`,
   );
 } else {
   const runner = new Runner();
   const outcomes = values.outcomes?.split(',');
-  const { fault } = await runner.simulate(Number(values.seed), { outcomes, tell: console.log });
-  if (fault) faults.push({ ...fault, seed: Number(values.seed), outcomes });
+  const seed = Number(values.seed ?? values.walk);
+  const isWalk = values.walk !== undefined;
+  const { fault } = await (isWalk
+    ? runner.walk(seed, console.log)
+    : runner.simulate(seed, { outcomes, tell: console.log }));
+  if (fault) faults.push({ ...fault, seed, outcomes, isWalk });
   else console.log('Nothing is lost');
   await runner.close();
 }
 process.exitCode = faults.length > 0 ? 1 : 0;
 
 /** Gives pieces of the work to all cores as long as more is wanted; seeds rise from the first one. */
-async function spread(real: boolean, count: number, isWanted: (sum: Report) => boolean): Promise<Report> {
+async function spread(
+  kind: Task['kind'],
+  count: number,
+  isWanted: (sum: Report) => boolean,
+): Promise<Report> {
   let sum: Report = { histories: 0, kills: 0, edits: 0, faults: [] };
   let given = 0;
   await Promise.all(
@@ -67,7 +82,7 @@ async function spread(real: boolean, count: number, isWanted: (sum: Report) => b
       while (isWanted({ ...sum, histories: given }) && faults.length < mostFaults) {
         const from = Number(values.from) + given;
         given += count;
-        worker.postMessage({ real, from, count } satisfies Task);
+        worker.postMessage({ kind, from, count } satisfies Task);
         const [report] = (await once(worker, 'message')) as [Report];
         faults.push(...report.faults);
         sum = {

@@ -20,6 +20,14 @@ test('no edit is lost or counts twice, whatever breaks', async () => {
   expect(await findFault(1, 150)).toBeUndefined();
 }, 180_000);
 
+test('every road of signing in leads somewhere, and leaves no session behind', async () => {
+  vi.spyOn(console, 'debug').mockImplementation(() => undefined);
+  for (let seed = 1; seed <= 300; seed++) {
+    const { fault } = await runner.walk(seed);
+    expect({ seed, fault }).toEqual({ seed, fault: undefined });
+  }
+}, 180_000);
+
 test('a real host that is killed keeps what it has stored, and its history can be replayed', async () => {
   let seed = 1;
   while ((await runner.simulate(seed)).kills < 2) seed++;

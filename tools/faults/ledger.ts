@@ -2,9 +2,10 @@ import { intValue, type JsonObject, objectList, objectMap } from '../../app/base
 
 /**
  * What must never happen: an edit that the phone had stored is gone; something counted twice; the phones and
- * the shop end with different carts; they never come to rest; the code itself breaks.
+ * the shop end with different carts; a session stays open that nobody holds; they never come to rest; the code
+ * itself breaks.
  */
-export type FaultKind = 'lost' | 'doubled' | 'apart' | 'stuck' | 'broken';
+export type FaultKind = 'lost' | 'doubled' | 'apart' | 'forgotten' | 'stuck' | 'broken';
 
 export interface FoundFault {
   readonly kind: FaultKind;

@@ -15,6 +15,8 @@ interface PhoneOptions {
   readonly world: World;
   readonly ledger: Ledger;
   readonly chance: Chance;
+  /** The application has just been killed. */
+  readonly onKill?: () => void;
   /** Starts the application again after a kill. */
   readonly onRestart: () => void;
 }
@@ -112,8 +114,9 @@ export class Phone {
   }
 
   private async _die(call: HostCall<unknown>): Promise<void> {
-    const { host, ledger, world, onRestart } = this._options;
+    const { host, ledger, world, onKill, onRestart } = this._options;
     this.life.end();
+    onKill?.();
     this._isDoomed = false;
     this.outcomes += (await host.killDuring(call)) ? '1' : '0';
     const text = await host.run(({ secureStore }) => secureStore.read(cartKey));

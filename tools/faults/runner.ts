@@ -3,6 +3,7 @@ import { History, type HistoryEnd } from './history.ts';
 import { RealHost } from './real-host.ts';
 import { ShopGate } from './shop-gate.ts';
 import { ShopPort } from './shop-port.ts';
+import { SignInWalk } from './sign-in-walk.ts';
 import { SimulatedHost } from './simulated-host.ts';
 
 const phones = 2;
@@ -33,6 +34,11 @@ export class Runner {
     if (this._hosts.length === 0) await this._start();
     for (const host of this._hosts) await host.clear();
     return new History({ seed, gate: this.gate, hosts: this._hosts }).run();
+  }
+
+  /** A walk along the roads of signing in; the same seed always gives the same one. */
+  walk(seed: number, tell?: ReplayOptions['tell']): Promise<HistoryEnd> {
+    return new SignInWalk({ seed, gate: this.gate, tell }).run();
   }
 
   async close(): Promise<void> {

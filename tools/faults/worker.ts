@@ -1,10 +1,11 @@
 import { parentPort } from 'node:worker_threads';
+import type { HistoryEnd } from './history.ts';
 import type { FoundFault } from './ledger.ts';
 import { Runner } from './runner.ts';
 
 export interface Task {
-  /** With real hosts, or without any process. */
-  readonly real: boolean;
+  /** One cart on two phones, simulated or with real hosts, or a walk along the roads of signing in. */
+  readonly kind: 'simulated' | 'real' | 'walk';
   readonly from: number;
   readonly count: number;
 }
@@ -20,9 +21,17 @@ export interface SeedFault extends FoundFault {
   readonly seed: number;
   /** Only where the kills were real: what else a replay must know. */
   readonly outcomes: readonly string[] | undefined;
+  readonly isWalk: boolean;
 }
 
+// What goes wrong here goes wrong on purpose.
+console.debug = () => undefined;
 const runner = new Runner();
+const runs: Readonly<Record<Task['kind'], (seed: number) => Promise<HistoryEnd>>> = {
+  simulated: (seed) => runner.simulate(seed),
+  real: (seed) => runner.run(seed),
+  walk: (seed) => runner.walk(seed),
+};
 let broken: unknown;
 process.on('uncaughtException', (error) => {
   broken ??= error;
@@ -35,19 +44,25 @@ parentPort?.on('message', async (task: Task | 'end') => {
   } else parentPort?.postMessage(await work(task));
 });
 
-async function work({ real, from, count }: Task): Promise<Report> {
+async function work({ kind, from, count }: Task): Promise<Report> {
   let kills = 0;
   let edits = 0;
   const faults: SeedFault[] = [];
   for (let seed = from; seed < from + count; seed++) {
     broken = undefined;
-    const end = await (real ? runner.run(seed) : runner.simulate(seed)).catch((error) => {
+    const end = await runs[kind](seed).catch((error) => {
       broken = error;
     });
     kills += end?.kills ?? 0;
     edits += end?.edits ?? 0;
     const fault = broken ? ({ kind: 'broken', text: String(broken) } as const) : end?.fault;
-    if (fault) faults.push({ ...fault, seed, outcomes: real ? end?.outcomes : undefined });
+    if (fault)
+      faults.push({
+        ...fault,
+        seed,
+        outcomes: kind === 'real' ? end?.outcomes : undefined,
+        isWalk: kind === 'walk',
+      });
   }
   return { histories: count, kills, edits, faults };
 }

@@ -27,7 +27,7 @@ export interface AcceptanceOptions {
 
 /**
  * Where every road of signing in ends: stores the new session first, then takes it, or takes nothing. A session
- * that is not taken ends at the shop too.
+ * that is not taken, or that is replaced, ends at the shop too.
  */
 export class SignInAcceptance {
   private readonly _session: AuthSession;
@@ -90,8 +90,10 @@ export class SignInAcceptance {
     this._registration.reset();
     this._otp.challenge = undefined;
     this._otp.requestId = undefined;
+    const { accessToken: formerToken, sessionId: formerId } = session;
     session.take(next);
     this._access.bind({ messenger: messenger !== undefined });
+    if (formerToken !== undefined && formerId !== next.sessionId) this._unadopted.end(formerToken, formerId);
     return true;
   }
 
