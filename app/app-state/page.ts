@@ -7,6 +7,8 @@ import type { Product } from '../domain/product.ts';
 import type { StoreLink } from '../domain/store-link.ts';
 import type { AddressLocation } from '../features/addresses/address-location.ts';
 import type { AddressMapConfig } from '../features/addresses/address-map-config.ts';
+import type { AuthController } from '../features/sign-in/auth-controller.ts';
+import type { PendingPhoneSignIn } from '../features/sign-in/pending-phone-sign-in.ts';
 import type { ProductOpener, ProductStory } from '../features/stories/product-story.ts';
 import type { BackgroundUpdateController } from '../features/updates/background-update-controller.ts';
 
@@ -55,6 +57,12 @@ export type Page =
       /** The phone is proved for a merge of accounts, which settles by itself whose it is. */
       readonly mergeReview?: boolean;
       readonly initialPhone?: string | undefined;
+    }
+  /** Signs in to the account of one phone, while the present one stays open; see `showPhoneAccountSignIn`. */
+  | {
+      readonly kind: 'phoneAccountSignIn';
+      readonly auth: AuthController;
+      readonly pending: PendingPhoneSignIn;
     }
   | { readonly kind: 'profile' }
   /** The devices on which the account is open. */

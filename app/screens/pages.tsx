@@ -21,6 +21,9 @@ const AddressLocationPicker = lazyScreen(
 const CompareScreen = lazyScreen(
   async () => (await import('../features/comparison/view/compare-screen.tsx')).CompareScreen,
 );
+const LoginScreen = lazyScreen(
+  async () => (await import('../features/sign-in/view/login-screen.tsx')).LoginScreen,
+);
 const NetworkScreen = lazyScreen(
   async () => (await import('../features/network/view/network-screen.tsx')).NetworkScreen,
 );
@@ -78,8 +81,9 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   }),
   settings: () => ({ name: '/settings/', view: () => <SettingsScreen /> }),
   network: () => ({ view: () => <NetworkScreen /> }),
-  login: () => ({ name: '/login/', view: () => <NotAvailablePage title="ورود" /> }),
+  login: () => ({ name: '/login/', view: () => <LoginScreen /> }),
   phoneVerification: () => ({ view: () => <NotAvailablePage title="تأیید شماره همراه" /> }),
+  phoneAccountSignIn: () => ({ view: () => <NotAvailablePage title="ورود به حساب شماره همراه" /> }),
   profile: () => ({
     name: '/my-account/edit-account/',
     view: () => <NotAvailablePage title="مشخصات من" />,
