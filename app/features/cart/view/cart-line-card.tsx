@@ -14,7 +14,7 @@ import { objectButton } from '../../../toolkit/gestures/object-press.ts';
 import { usePress } from '../../../toolkit/gestures/use-press.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import styles from './cart-line-card.module.css';
-import type { CartRow } from './cart-row.ts';
+import type { CartRow } from './cart-rows.ts';
 import type { CartScreenState } from './cart-screen-state.ts';
 
 const holdMs = 500;

@@ -2,14 +2,13 @@ import type { AppState } from '../../../app-state/app-state.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { ChangeNotifier, ValueNotifier } from '../../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../../base/clock.ts';
-import { sameItems } from '../../../base/same-items.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { Product } from '../../../domain/product.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { hasJournaledOrder } from '../../checkout/journaled-order.ts';
 import type { ProductContext } from '../../product-actions/view/product-context.ts';
-import { arrangeRows, type CartRow, type RowExit, rowExitMs } from './cart-row.ts';
+import { type CartRow, CartRows } from './cart-rows.ts';
 
 export interface CartScreenParts {
   readonly hub: AppState;
@@ -29,12 +28,10 @@ export class CartScreenState extends ChangeNotifier {
   /** The one row that stands aside and shows what lies behind it. */
   readonly openRow = new ValueNotifier<number | undefined>(undefined);
   readonly list = new ListPosition({ name: 'cart-products' });
+  readonly rows: CartRows;
   private readonly _parts: CartScreenParts;
   private readonly _hub: AppState;
   private readonly _context: ProductContext;
-  private readonly _clock: Clock;
-  private _rows: readonly CartRow[] = [];
-  private _exits: ReadonlyMap<number, RowExit> = new Map();
   private _selected: ReadonlySet<number> = new Set();
   private _session: string | undefined;
   /** Rises when the cart becomes somebody else's. */
@@ -48,30 +45,30 @@ export class CartScreenState extends ChangeNotifier {
     this._parts = parts;
     this._hub = parts.hub;
     this._context = parts.context;
-    this._clock = parts.clock ?? systemClock;
+    this.rows = new CartRows(parts.clock ?? systemClock);
     this._session = this._sessionNow;
-    this._arrange();
+    this.rows.update(parts.hub.cartLines, this._owner);
   }
 
-  /** Begins to follow the hub, the list and the wishes for dialogs; gives the way to stop. */
+  /** Begins to hear wishes for dialogs; gives the way to stop. */
   attach(): () => void {
     const { dialogRequest } = this._parts;
+    dialogRequest.addListener(this._consumeDialog);
+    this._consumeDialog();
+    return () => dialogRequest.removeListener(this._consumeDialog);
+  }
+
+  /** The page comes into sight and follows the cart, which a hidden one leaves alone. Gives the way to hide it. */
+  show(): () => void {
     this._hub.addListener(this._hubChanged);
     this.list.addListener(this.closeRow);
-    dialogRequest.addListener(this._consumeDialog);
     this._hubChanged();
-    this._consumeDialog();
+    void this.lookForOrder();
     return () => {
       this._hub.removeListener(this._hubChanged);
       this.list.removeListener(this.closeRow);
-      dialogRequest.removeListener(this._consumeDialog);
-      this._exits = new Map();
+      this.rows.endExits();
     };
-  }
-
-  /** The lines of the cart, and those that are just leaving the list. */
-  get rows(): readonly CartRow[] {
-    return this._rows;
   }
 
   /** The lines that the shopper has ticked; another object after every change. */
@@ -148,14 +145,13 @@ export class CartScreenState extends ChangeNotifier {
     const owner = this._owner;
     const session = this._sessionNow;
     const isFree = () => !this._checkingOut && !this._resolving && this._sessionNow === session;
-    const before = this._rows;
-    const undo = isFree() && this._session === session ? this._hub.removeCartItems(ids) : undefined;
+    const mayRemove = isFree() && this._session === session;
+    if (mayRemove && !this._isMotionless) this.rows.leave(ids);
+    const undo = mayRemove ? this._hub.removeCartItems(ids) : undefined;
     if (!undo) {
       ZvToast.show(this._context, 'حذف انجام نشد. وضعیت سبد را بررسی کنید.', { kind: 'warning' });
       return;
     }
-    this._leave(before, ids);
-    this._select(new Set([...this._selected].filter((id) => !ids.has(id))));
     ZvToast.show(
       this._context,
       ids.size === 1 ? 'کالا از سبد این دستگاه حذف شد.' : 'کالاهای انتخاب‌شده از سبد این دستگاه حذف شدند.',
@@ -170,19 +166,6 @@ export class CartScreenState extends ChangeNotifier {
         },
       },
     );
-  }
-
-  /** Lets the rows of removed lines leave the list together. */
-  private _leave(before: readonly CartRow[], ids: ReadonlySet<number>): void {
-    if (this._isMotionless) return;
-    const exit: RowExit = { startedAt: this._clock.monotonic() };
-    this._exits = new Map([...this._exits, ...[...ids].map((id) => [id, exit] as const)]);
-    this._rows = before;
-    this._arrange();
-    this._clock.after(rowExitMs, () => {
-      this._exits = new Map([...this._exits].filter(([, other]) => other !== exit));
-      this._arrange();
-    });
   }
 
   // The way to the order
@@ -221,7 +204,7 @@ export class CartScreenState extends ChangeNotifier {
     ZvToast.show(context, hub.cartSyncMessage ?? notReady, { kind: 'warning' });
   }
 
-  /** Finds out whether an order is on its way. To be asked whenever the cart comes into sight. */
+  /** Finds out whether an order is on its way. */
   async lookForOrder(): Promise<void> {
     const { auth, platform } = this._hub;
     const session = this._sessionNow;
@@ -278,34 +261,21 @@ export class CartScreenState extends ChangeNotifier {
   }
 
   private readonly _hubChanged = (): void => {
+    const { cartLines: lines } = this._hub;
     const session = this._sessionNow;
     if (session !== this._session) {
       this._session = session;
       this._owner++;
-      this._exits = new Map();
-      this._rows = [];
       this._hasOrder = false;
+      this.rows.endExits();
       this._select(new Set());
       void this.lookForOrder();
     }
-    if (this._isMotionless) this._exits = new Map();
-    this._arrange();
+    if (this._isMotionless) this.rows.endExits();
+    this.rows.update(lines, this._owner);
+    const selected = [...this._selected].filter((id) => lines.has(id));
+    if (selected.length < this._selected.size) this._select(new Set(selected));
   };
-
-  /** Brings the rows and the ticks in line with the cart. */
-  private _arrange(): void {
-    const { cartLines: lines } = this._hub;
-    // What is in the cart again has not left.
-    if ([...this._exits.keys()].some((id) => lines.has(id))) {
-      this._exits = new Map([...this._exits].filter(([id]) => !lines.has(id)));
-    }
-    const rows = arrangeRows(this._rows, { lines, exits: this._exits, owner: this._owner });
-    const selected = new Set([...this._selected].filter((id) => lines.has(id)));
-    if (sameItems(rows, this._rows) && selected.size === this._selected.size) return;
-    this._rows = rows;
-    if (selected.size < this._selected.size) this._selected = selected;
-    this.notifyListeners();
-  }
 
   private readonly _consumeDialog = (): void => {
     const { dialogRequest } = this._parts;

@@ -13,7 +13,7 @@ import type { ProductContext } from '../../product-actions/view/product-context.
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { CartLineCard } from './cart-line-card.tsx';
 import { CartLineSwipe } from './cart-line-swipe.tsx';
-import type { CartRow } from './cart-row.ts';
+import type { CartRow } from './cart-rows.ts';
 import styles from './cart-screen.module.css';
 import { CartScreenState } from './cart-screen-state.ts';
 import { showCartStatus } from './cart-status.tsx';
@@ -31,24 +31,26 @@ export interface CartScreenProps {
 export function CartScreen(props: CartScreenProps) {
   const context = useProductContext();
   const screen = useCartScreenState(context, props);
-  const rows = useListenable(screen, (state) => state.rows);
+  const rows = useListenable(screen.rows, ({ shown }) => shown);
   const isEmpty = useHub((hub) => hub.cartLines.size === 0);
   return (
     <div className={styles.page}>
       <StoreCollectionHeader title="سبد خرید" actions={<Actions screen={screen} context={context} />} />
       <OrderOnItsWay screen={screen} onOpen={props.onCheckout} />
-      {rows.length > 0 ? (
-        <Lines screen={screen} rows={rows} />
-      ) : (
-        <StoreCollectionEmpty
-          icon="shopping_bag"
-          title="سبد خرید شما خالی است"
-          message="محصولات را پیدا کنید و به سبد اضافه کنید."
-          actionLabel="دیدن محصولات"
-          onAction={props.onBrowse}
-        />
-      )}
-      {!isEmpty && <CartSummary screen={screen} />}
+      <div className={styles.body}>
+        {rows.length > 0 ? (
+          <Lines screen={screen} rows={rows} />
+        ) : (
+          <StoreCollectionEmpty
+            icon="shopping_bag"
+            title="سبد خرید شما خالی است"
+            message="محصولات را پیدا کنید و به سبد اضافه کنید."
+            actionLabel="دیدن محصولات"
+            onAction={props.onBrowse}
+          />
+        )}
+        {!isEmpty && <CartSummary screen={screen} />}
+      </div>
     </div>
   );
 }
@@ -74,9 +76,7 @@ function useCartScreenState(context: ProductContext, props: CartScreenProps): Ca
   );
   useEffect(() => screen.attach(), [screen]);
   const isSeen = usePlace(({ offstage }) => !offstage);
-  useEffect(() => {
-    if (isSeen) void screen.lookForOrder();
-  }, [screen, isSeen]);
+  useLayoutEffect(() => (isSeen ? screen.show() : undefined), [screen, isSeen]);
   return screen;
 }
 

@@ -1,5 +1,5 @@
 import { useHub } from '../../../app-state/hub-scope.tsx';
-import { intValue, type JsonObject } from '../../../base/json.ts';
+import { intValue, type JsonObject, textForm } from '../../../base/json.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { showDialog } from '../../../toolkit/overlays/dialog.tsx';
@@ -56,10 +56,10 @@ function Conflicts({ screen, conflicts }: { screen: CartScreenState; conflicts: 
       <p>تعداد کالاهای زیر نیاز به بازبینی دارد.</p>
       <ul className={styles.conflicts}>
         {conflicts.map(({ id, requested_quantity: requested, current_quantity: current }, at) => (
-          <li key={String(id)}>
+          <li key={textForm(id)}>
             <span className={styles.name}>{names[at] || 'کالای سبد خرید'}</span>
             <span className={styles.quantities}>
-              این دستگاه: {String(requested)} · حساب: {String(current)}
+              این دستگاه: {textForm(requested)} · حساب: {textForm(current)}
             </span>
           </li>
         ))}

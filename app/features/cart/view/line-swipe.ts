@@ -2,7 +2,7 @@ import { ChangeNotifier, type ValueNotifier } from '../../../base/change-notifie
 import { afterFrame } from '../../../toolkit/frames.ts';
 import type { PressNews } from '../../../toolkit/gestures/press.ts';
 import { RowSlide, startSign } from '../../../toolkit/gestures/row-slide.ts';
-import type { RowExit } from './cart-row.ts';
+import type { RowExit } from './cart-rows.ts';
 import { playRowExit } from './play-row-exit.ts';
 import { actionWidth, exitWay, removeAt, settleSwipe } from './swipe-way.ts';
 
@@ -87,7 +87,7 @@ export class LineSwipe extends ChangeNotifier {
       this._drag = undefined;
       this._close();
     }
-    if (next.exit !== old.exit) this._follow(next.exit);
+    if (next.exit !== old.exit) this._leave(next.exit);
     this._rest();
   }
 
@@ -166,7 +166,7 @@ export class LineSwipe extends ChangeNotifier {
     if (this._extent === 0) this._showAside(false);
   }
 
-  private _follow(exit: RowExit | undefined): void {
+  private _leave(exit: RowExit | undefined): void {
     this._stopExit?.();
     this._stopExit = undefined;
     if (!exit) this._slide.place(0);

@@ -1,4 +1,4 @@
-import { type RowExit, rowExitMs } from './cart-row.ts';
+import { type RowExit, rowExitMs } from './cart-rows.ts';
 
 /** Parts of the time that an exit takes. */
 const slide = { from: 0, to: 0.56, easing: 'cubic-bezier(0.215, 0.61, 0.355, 1)' };
