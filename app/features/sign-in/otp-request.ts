@@ -1,6 +1,13 @@
 import { FormatError } from '../../base/errors.ts';
 import { instantText, parseInstant } from '../../base/instant.ts';
-import { isInteger, type JsonObject, type JsonValue, objectMap, textForm } from '../../base/json.ts';
+import {
+  intValue,
+  isInteger,
+  type JsonObject,
+  type JsonValue,
+  objectMap,
+  textForm,
+} from '../../base/json.ts';
 import { requestUuid } from '../../base/random.ts';
 import { normalizePhone } from './normalize-phone.ts';
 
@@ -13,6 +20,17 @@ export interface OtpChallenge {
   readonly retryAfter: number;
   readonly expiresAt: number;
   readonly resendAt: number;
+}
+
+/** The code that the shop's answer tells of; it comes to `phone` and can be typed until `expiresAt`. */
+export function issuedChallenge(
+  answer: JsonObject,
+  { id, phone, expiresAt }: Pick<OtpChallenge, 'id' | 'phone' | 'expiresAt'>,
+  now: number,
+): OtpChallenge {
+  const retryAfter = Math.min(300, Math.max(1, intValue(answer.retry_after, 60)));
+  const deliveryStatus = textForm(answer.delivery_status, 'pending');
+  return { id, phone, deliveryStatus, retryAfter, expiresAt, resendAt: now + retryAfter * 1000 };
 }
 
 /** How long the shopper must wait for another message, 0 without a code. */

@@ -2,12 +2,12 @@ import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { latinDigits } from '../../base/digits.ts';
 import { parseInstant } from '../../base/instant.ts';
-import { intValue, type JsonObject, objectMap, textForm } from '../../base/json.ts';
+import { type JsonObject, objectMap, textForm } from '../../base/json.ts';
 import { requestUuid } from '../../base/random.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthController } from './auth-controller.ts';
 import { normalizePhone } from './normalize-phone.ts';
-import { type OtpChallenge, secondsUntilResend } from './otp-request.ts';
+import { issuedChallenge, type OtpChallenge, secondsUntilResend } from './otp-request.ts';
 
 /** What the shopper may do with a phone that belongs to another account. */
 export type PhoneResolutionAction = 'merge_accounts' | 'sign_in_phone' | 'try_another_phone';
@@ -288,13 +288,5 @@ function readChallenge(answer: JsonObject, phone: string, now: number): OtpChall
   if (typeof id !== 'string' || id === '' || expiresAt === undefined || expiresAt <= now) {
     throw new AuthFailure(502, 'پاسخ تأیید شماره معتبر نیست.');
   }
-  const retryAfter = Math.min(300, Math.max(1, intValue(answer.retry_after, 60)));
-  return {
-    id,
-    phone,
-    deliveryStatus: textForm(answer.delivery_status, 'pending'),
-    retryAfter,
-    expiresAt,
-    resendAt: now + retryAfter * 1000,
-  };
+  return issuedChallenge(answer, { id, phone, expiresAt }, now);
 }

@@ -1,13 +1,13 @@
 import { latinDigits } from '../../base/digits.ts';
 import { parseInstant } from '../../base/instant.ts';
-import { intValue, type JsonObject, textForm } from '../../base/json.ts';
+import { type JsonObject, textForm } from '../../base/json.ts';
 import type { RequestOptions } from '../../data/session/account-requests.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthSession } from '../../data/session/auth-session.ts';
 import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
 import { normalizePhone } from './normalize-phone.ts';
 import type { OtpAudit } from './otp-audit.ts';
-import type { OtpChallenge, OtpRequest } from './otp-request.ts';
+import { issuedChallenge, type OtpChallenge, type OtpRequest } from './otp-request.ts';
 import type { RegistrationFlow } from './registration-flow.ts';
 import type { SignInSteps } from './sign-in-steps.ts';
 import type { UnadoptedLogins } from './unadopted-logins.ts';
@@ -235,16 +235,9 @@ function readChallenge(
   if (typeof id !== 'string' || id === '' || (resent && id !== resent.id)) {
     throw new AuthFailure(502, 'پاسخ ورود معتبر نیست.');
   }
-  const retryAfter = Math.min(300, Math.max(1, intValue(answer.retry_after, 60)));
   const stated = parseInstant(textForm(answer.expires_at)) ?? now;
   // A code that has just come is good, also on a phone whose clock is ahead of the shop's.
   const expiresAt = stated > now ? stated : now + 300_000;
-  return {
-    id,
-    phone,
-    deliveryStatus: textForm(answer.delivery_status, 'pending'),
-    retryAfter,
-    expiresAt: Math.min(expiresAt, resent?.expiresAt ?? expiresAt),
-    resendAt: now + retryAfter * 1000,
-  };
+  const end = Math.min(expiresAt, resent?.expiresAt ?? expiresAt);
+  return issuedChallenge(answer, { id, phone, expiresAt: end }, now);
 }
