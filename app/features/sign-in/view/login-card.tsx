@@ -1,0 +1,112 @@
+import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
+import { Switcher } from '../../../design/switcher.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { CodeStep } from './code-step.tsx';
+import { GoogleLinkNotice } from './google-link-notice.tsx';
+import { GoogleMark } from './google-mark.tsx';
+import { LoginBrand, StepLabel } from './login-brand.tsx';
+import styles from './login-card.module.css';
+import type { LoginScreenState } from './login-screen-state.ts';
+import { MessengerIcon } from './messenger-icon.tsx';
+import { PhoneStep } from './phone-step.tsx';
+import { RegistrationStep } from './registration-step.tsx';
+
+/** What the steps hand the focus to. */
+export interface LoginFields {
+  readonly phone: RefObject<HTMLInputElement | null>;
+  readonly code: RefObject<HTMLInputElement | null>;
+}
+
+/** Everything about signing in that the shopper sees: where one is, what to do now, and the other roads. */
+export function LoginCard({ state, fields }: { state: LoginScreenState; fields: LoginFields }) {
+  const { auth, step, busy, phoneAccount, googlePending } = state;
+  const isCodeStep = auth.challenge !== undefined;
+  const steps: Readonly<Record<typeof step, () => ReactNode>> = {
+    phone: () => <PhoneStep state={state} field={fields.phone} />,
+    otp: () => <CodeStep state={state} field={fields.code} />,
+    registration: () => <RegistrationStep state={state} />,
+    completion: () => <CompletionStep state={state} />,
+  };
+  return (
+    <form
+      noValidate
+      className={styles.card}
+      data-key="login-card"
+      onSubmit={(event) => event.preventDefault()}
+    >
+      <LoginBrand verification={isCodeStep} />
+      <ol className={styles.steps}>
+        <StepLabel number="۱" label="شماره همراه" active={!isCodeStep} done={isCodeStep} />
+        <StepLabel number="۲" label="کد تأیید" active={isCodeStep} done={false} />
+      </ol>
+      {googlePending && <GoogleLinkNotice state={state} />}
+      <SmoothHeight of={step}>
+        <Switcher id={step} className={styles.step}>
+          <div className={styles.content}>{steps[step]()}</div>
+        </Switcher>
+      </SmoothHeight>
+      {auth.error && (
+        <p className={styles.error} role="alert">
+          {auth.error}
+        </p>
+      )}
+      {!isCodeStep && !googlePending && !phoneAccount && auth.googleServerClientId !== undefined && (
+        <Button
+          variant="outlined"
+          wide
+          icon={<GoogleMark />}
+          disabled={busy}
+          onClick={() => void state.signInWithGoogle()}
+        >
+          ادامه با Google
+        </Button>
+      )}
+      {!phoneAccount &&
+        [...auth.nativeMessengers].map((messenger) => (
+          <Button
+            key={messenger.name}
+            data-key={`sign-in-${messenger.name}`}
+            variant="outlined"
+            wide
+            icon={<MessengerIcon messenger={messenger} size={22} />}
+            disabled={busy}
+            onClick={() => state.startMessagingLogin(messenger)}
+          >
+            ادامه با {messenger.label}
+          </Button>
+        ))}
+      <p className={styles.footer}>برای گشت‌وگذار در فروشگاه نیازی به ورود نیست.</p>
+    </form>
+  );
+}
+
+function CompletionStep({ state }: { state: LoginScreenState }) {
+  return (
+    <Button wide disabled={state.busy} onClick={() => void state.complete()}>
+      {state.completing ? 'در حال تکمیل ورود…' : 'تکمیل ورود به حساب شماره همراه'}
+    </Button>
+  );
+}
+
+/** Lets what lies below glide when another content takes more or less room. */
+function SmoothHeight({ of, children }: { of: string; children: ReactNode }) {
+  const box = useRef<HTMLDivElement>(null);
+  const shown = useRef({ of, height: 0 });
+  useLayoutEffect(() => {
+    const element = box.current;
+    if (!element) return;
+    const height = element.offsetHeight;
+    const before = shown.current;
+    shown.current = { of, height };
+    if (before.of === of || element.closest('[data-reduced-motion]')) return;
+    element.animate(
+      { blockSize: [`${before.height}px`, `${height}px`] },
+      { duration: 180, easing: 'ease-out' },
+    );
+  });
+  return (
+    <div ref={box} className={styles.room}>
+      {children}
+    </div>
+  );
+}
