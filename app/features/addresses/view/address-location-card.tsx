@@ -19,9 +19,9 @@ export function AddressLocationCard({
       {location ? (
         <>
           <p className={styles.text}>نقطه نشانی انتخاب شده است.</p>
-          <span className={styles.coordinates} dir="ltr">
-            {location.coordinates}
-          </span>
+          <p className={styles.coordinates}>
+            <bdi dir="ltr">{location.coordinates}</bdi>
+          </p>
         </>
       ) : (
         <p className={styles.text}>

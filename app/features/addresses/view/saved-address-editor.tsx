@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
 import { textForm } from '../../../base/json.ts';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
@@ -55,6 +55,11 @@ function Editor({ repository, list, address, addressMap, onClose }: SavedAddress
     void state.open();
     return () => state.dispose();
   }, [state]);
+  // The button that leads here stands at the other end of the form.
+  const top = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (error !== undefined) top.current?.scrollIntoView({ block: 'center' });
+  }, [error]);
 
   const save = async () => {
     const saved = await state.save();
@@ -67,7 +72,9 @@ function Editor({ repository, list, address, addressMap, onClose }: SavedAddress
       <AppBar title={address ? 'ویرایش نشانی' : 'نشانی جدید'} />
       <ZvReadableColumn>
         <div className={styles.content}>
-          {busy && <LinearProgress className={styles.progress ?? ''} label="لطفاً صبر کنید" />}
+          <div ref={top} className={styles.progress}>
+            {busy && <LinearProgress label="لطفاً صبر کنید" />}
+          </div>
           {error !== undefined && (
             <p className={styles.error} role="alert">
               {error}
