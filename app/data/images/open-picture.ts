@@ -1,6 +1,9 @@
 import { FormatError } from '../../base/errors.ts';
 import type { PictureSource } from './decoded-picture.ts';
 
+/** In bytes. */
+const largestWritten = 48_000;
+
 /**
  * A picture that is as the shop sent it. An `<img>` with its address costs the page next to nothing: the browser
  * decodes and shrinks it elsewhere, while it draws.
@@ -10,7 +13,7 @@ export type OpenedPicture = HTMLImageElement & PictureSource;
 /** Fails for bytes that are no picture, or only the beginning of one. */
 export async function openPicture(bytes: Uint8Array): Promise<OpenedPicture> {
   if (isCutShort(bytes)) throw new FormatError('The picture has no end');
-  const address = URL.createObjectURL(new Blob([bytes as Uint8Array<ArrayBuffer>]));
+  const address = addressOf(bytes);
   const image = new Image();
   const close = () => URL.revokeObjectURL(address);
   return new Promise((resolve, reject) => {
@@ -21,6 +24,13 @@ export async function openPicture(bytes: Uint8Array): Promise<OpenedPicture> {
     };
     image.src = address;
   });
+}
+
+/** A small file is its own address: to have the browser keep it takes the page longer than to write it down. */
+function addressOf(bytes: Uint8Array): string {
+  if (bytes.length > largestWritten) return URL.createObjectURL(new Blob([bytes as Uint8Array<ArrayBuffer>]));
+  // The browser looks into the file for what kind of picture it is.
+  return `data:image/webp;base64,${btoa(String.fromCharCode(...bytes))}`;
 }
 
 export function isOpenedPicture(source: PictureSource): source is OpenedPicture {

@@ -90,7 +90,7 @@ function Tile({ of }: { of: ValueNotifier<Product> }) {
 /** The shop draws a picture when it is first asked for, which takes a moment. */
 const patience = { timeout: 10_000 };
 const soon = (check: () => unknown) => vi.waitFor(check, patience);
-const pictures = () => [...document.querySelectorAll<HTMLImageElement>('img[src^="blob:"]')];
+const pictures = () => [...document.querySelectorAll<HTMLImageElement>('img[alt=""]')];
 
 test('a slow photo: what happens is said, nothing moves, the picture never goes blank, each is asked for once', async () => {
   const { find, show, clock, asked } = await openShop();
