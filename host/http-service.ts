@@ -136,6 +136,8 @@ export class HttpService {
       request.removeHeader('connection');
       if (!headers.some(([name]) => name.toLowerCase() === 'host')) request.setHeader('Host', authority);
       for (const [name, value] of headers) request.setHeader(name, value);
+      // Node gives the length of a body only for some methods; without it a deletion would lose its own.
+      if (body !== null) request.useChunkedEncodingByDefault = true;
       request.end(body ?? undefined);
     });
   }

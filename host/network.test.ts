@@ -34,6 +34,14 @@ test('a request reaches the shop as it was given, and its answer comes back as i
   await expect(platform.http.send({ url: 'https://other.example/' })).rejects.toThrow(ConnectionError);
 });
 
+test.each(['POST', 'PATCH', 'DELETE'])('what goes with a %s arrives', async (method) => {
+  const { platform } = await serve((request, response) => void request.pipe(response));
+  for (const body of ['{"a":"ب"}', '']) {
+    const answer = await platform.http.send({ method, url: 'https://zelvora.example/', body });
+    expect(await text(answer.body)).toBe(body);
+  }
+});
+
 test('a kept connection that the shop has just closed is no lost network', async () => {
   const asked: string[] = [];
   const { platform } = await serve((request, response) => {
