@@ -1,4 +1,5 @@
 import { FormatError } from '../../base/errors.ts';
+import { afterFrame } from '../../toolkit/frames.ts';
 import type { PictureSource } from './decoded-picture.ts';
 import { openPicture } from './open-picture.ts';
 import { shrinkPicture } from './shrink-picture.ts';
@@ -32,12 +33,15 @@ const firstPictures = 12;
  * the page one of them would cost several frames; only the first ones are not, since a worker takes longer to start.
  */
 export class WorkerPictureDecoder implements PictureDecoder {
+  /** What the page says in words is to be seen first, and no later for its pictures. */
+  private readonly _firstFrame = new Promise<void>(afterFrame);
   private _shrunkHere = 0;
   private _worker: Worker | undefined;
   private readonly _jobs = new Map<number, Job>();
   private _lastId = 0;
 
   async decode(bytes: Uint8Array, width?: number): Promise<PictureSource> {
+    await this._firstFrame;
     const whole = await openPicture(bytes);
     if (width === undefined || whole.width <= width) return whole;
     whole.close();
