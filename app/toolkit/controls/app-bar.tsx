@@ -1,9 +1,11 @@
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type CSSProperties, type ReactNode, useEffect, useRef } from 'react';
 import { usePageStack, useRoute } from '../pages/page-stack-view.tsx';
 import styles from './app-bar.module.css';
 import { IconButton } from './icon-button.tsx';
+import { widthOfLabel } from './width-of-label.ts';
 
 export interface AppBarProps {
+  /** A text is drawn as large as there is room for, on two lines if need be. */
   readonly title?: ReactNode;
   /** At the start, in place of the back button. */
   readonly leading?: ReactNode;
@@ -22,7 +24,15 @@ export function AppBar({ title, leading, actions, bottom }: AppBarProps) {
     <header ref={bar} className={styles.bar}>
       <div className={styles.row}>
         {leading ?? (canPop && <BackButton />)}
-        <Title className={styles.title}>{title}</Title>
+        <Title className={styles.title}>
+          {typeof title === 'string' ? (
+            <span className={styles.words} style={{ '--width': widthOfLabel(title) } as CSSProperties}>
+              {title}
+            </span>
+          ) : (
+            title
+          )}
+        </Title>
         {actions}
       </div>
       {bottom}

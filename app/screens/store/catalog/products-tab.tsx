@@ -15,7 +15,6 @@ import { CatalogSearchField } from './catalog-search-field.tsx';
 import { CatalogTab } from './catalog-tab.tsx';
 import { viewCatalog } from './catalog-view.ts';
 import { CategoryRail } from './category-rail.tsx';
-import { CategoryTitle } from './category-title.tsx';
 
 /** All products, searched, sorted and filtered. */
 export function ProductsTab() {
@@ -58,7 +57,7 @@ function Header() {
   return (
     <AppBar
       leading={<DrawerButton />}
-      title={category === undefined ? 'جستجوی محصولات' : <CategoryTitle name={category} />}
+      title={category ?? 'جستجوی محصولات'}
       actions={
         <>
           <ConnectionButton />

@@ -1,8 +1,8 @@
 import { type CSSProperties, memo } from 'react';
 import { ZvTomanUnit } from '../../../design/text/money-text.tsx';
 import type { Product } from '../../../domain/product.ts';
+import { widthOfLabel } from '../../../toolkit/controls/width-of-label.ts';
 import styles from './tile-price.module.css';
-import { widthOfLabel } from './width-of-label.ts';
 
 /** What a product costs, in one line of any width. Nothing for one that is sold out. */
 export const TilePrice = memo(function TilePrice({ product }: { product: Product }) {

@@ -10,13 +10,13 @@ import { useProductContext } from '../../../features/product-actions/view/use-pr
 import { classNames } from '../../../toolkit/class-names.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { widthOfLabel } from '../../../toolkit/controls/width-of-label.ts';
 import { useScaledText } from '../../../toolkit/device.tsx';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { watchSize } from '../../../toolkit/watch-size.ts';
 import { tileAction } from './tile-action.ts';
 import styles from './tile-purchase.module.css';
-import { widthOfLabel } from './width-of-label.ts';
 
 export interface TilePurchaseProps {
   readonly product: Product;

@@ -2,8 +2,8 @@ import type { CSSProperties } from 'react';
 import type { Product } from '../../../domain/product.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Checkbox } from '../../../toolkit/controls/checkbox.tsx';
+import { widthOfLabel } from '../../../toolkit/controls/width-of-label.ts';
 import styles from './tile-selection.module.css';
-import { widthOfLabel } from './width-of-label.ts';
 
 /** Ticks a product. */
 export function TileCheckbox({
