@@ -21,7 +21,7 @@ export function botPages(shop: Shop): void {
     }
     const options = persons().map(
       ({ account, name, phone }) =>
-        `<option value="${textForm(account)}">${escapeHtml(textForm(name))} · ${textForm(phone)}</option>`,
+        `<option value="${textForm(account)}">${escapeHtml(textForm(name))} · ${textForm(phone).replace('+98', '0')}</option>`,
     );
     return chat(
       messenger,
