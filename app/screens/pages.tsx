@@ -27,6 +27,9 @@ const LoginScreen = lazyScreen(
 const NetworkScreen = lazyScreen(
   async () => (await import('../features/network/view/network-screen.tsx')).NetworkScreen,
 );
+const PhoneAccountSignIn = lazyScreen(
+  async () => (await import('../features/sign-in/view/phone-account-sign-in.tsx')).PhoneAccountSignIn,
+);
 const SettingsScreen = lazyScreen(
   async () => (await import('../features/settings/view/settings-screen.tsx')).SettingsScreen,
 );
@@ -83,7 +86,7 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   network: () => ({ view: () => <NetworkScreen /> }),
   login: () => ({ name: '/login/', view: () => <LoginScreen /> }),
   phoneVerification: () => ({ view: () => <NotAvailablePage title="تأیید شماره همراه" /> }),
-  phoneAccountSignIn: () => ({ view: () => <NotAvailablePage title="ورود به حساب شماره همراه" /> }),
+  phoneAccountSignIn: (page) => ({ view: () => <PhoneAccountSignIn {...page} /> }),
   profile: () => ({
     name: '/my-account/edit-account/',
     view: () => <NotAvailablePage title="مشخصات من" />,

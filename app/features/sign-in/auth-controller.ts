@@ -421,6 +421,11 @@ export class AuthController extends ChangeNotifier implements Account {
     return this._duties.googleSignIn.run();
   }
 
+  /** Only a hosted mini-app could go on in a browser; this application never does. */
+  async retryBrowserSignIn(): Promise<false> {
+    return false;
+  }
+
   /** A Google account that waits for a phone to be verified with it. */
   get googleContinuation(): PhoneContinuation | undefined {
     return this._duties.google.held;
