@@ -83,6 +83,8 @@ export type Page =
   /** One order as the shop tells it, with the session whose list it comes from. */
   | { readonly kind: 'order'; readonly order: JsonObject; readonly sessionId: string | undefined }
   | { readonly kind: 'checkout' }
+  /** The shop's web page on which an order is paid; `payment` is the order's own. */
+  | { readonly kind: 'payment'; readonly payment: JsonObject }
   /** The account's notifications, one of them marked. */
   | { readonly kind: 'notifications'; readonly eventId?: string | undefined }
   | { readonly kind: 'messages' }

@@ -101,6 +101,7 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   orders: () => ({ name: '/my-account/orders/', view: () => <NotAvailablePage title="سفارش‌های من" /> }),
   order: () => ({ view: () => <NotAvailablePage title="سفارش" /> }),
   checkout: () => ({ name: PwaRoute.checkoutPath, view: () => <NotAvailablePage title="تسویه حساب" /> }),
+  payment: () => ({ view: () => <NotAvailablePage title="پرداخت امن" /> }),
   notifications: () => ({ view: () => <NotAvailablePage title="اعلان‌های حساب" /> }),
   messages: () => ({
     name: PwaRoute.supportPath,

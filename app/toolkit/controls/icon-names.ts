@@ -4,6 +4,8 @@
  * A name that does not exist fails the build.
  */
 export const iconNames = [
+  'account_balance',
+  'account_balance_wallet',
   'add',
   'add_location',
   'add_shopping_cart',
@@ -27,7 +29,9 @@ export const iconNames = [
   'cloud_off',
   'cloud_upload',
   'compare_arrows',
+  'content_copy',
   'content_paste',
+  'credit_card',
   'currency_exchange',
   'delete',
   'developer_board',
@@ -69,6 +73,7 @@ export const iconNames = [
   'more_horiz',
   'more_vert',
   'my_location',
+  'notes',
   'notifications',
   'offline_pin',
   'open_in_new',
@@ -77,6 +82,7 @@ export const iconNames = [
   'outlined/hide_image',
   'outlined/image',
   'palette',
+  'pending_actions',
   'person',
   'person-fill',
   'person_add',
@@ -90,6 +96,7 @@ export const iconNames = [
   'remove',
   'search',
   'search_off',
+  'sell',
   'settings',
   'share',
   'shield_person',

@@ -1,0 +1,50 @@
+import { type JsonObject, textForm } from '../../base/json.ts';
+import { Uri } from '../../base/uri.ts';
+
+/** Which pages may be shown on the way through a payment, as the payment of an order names them. */
+export class PaymentNavigation {
+  readonly url: Uri | undefined;
+  /** Where the payment page leads when it is done. */
+  readonly returnUrl: Uri | undefined;
+  readonly allowedHosts: ReadonlySet<string>;
+
+  constructor({ url, return_url: returnUrl, allowed_hosts: hosts }: Readonly<JsonObject>) {
+    this.url = Uri.parse(textForm(url));
+    this.returnUrl = Uri.parse(textForm(returnUrl));
+    this.allowedHosts = new Set(
+      Array.isArray(hosts) ? hosts.filter((host): host is string => typeof host === 'string') : [],
+    );
+  }
+
+  /** There is a page on which the order can be paid. */
+  get supported(): boolean {
+    return this.allows(this.url);
+  }
+
+  allows(url: Uri | undefined): boolean {
+    return (
+      url?.scheme === 'https' &&
+      url.port === 443 &&
+      url.host !== '' &&
+      !url.userInfo &&
+      this.allowedHosts.has(url.host)
+    );
+  }
+
+  /** The page that is shown now is the one at which the payment ends. */
+  completed(address: string): boolean {
+    const { url, returnUrl } = this;
+    const shown = Uri.parse(address);
+    return (
+      this.allows(returnUrl) &&
+      this.allows(shown) &&
+      written(returnUrl) !== written(url) &&
+      written(returnUrl) === written(shown)
+    );
+  }
+}
+
+/** As a browser writes an address whose Persian letters came as they are. */
+function written(url: Uri | undefined): string {
+  return String(url).replace(/[^\x21-\x7e]+/g, encodeURIComponent);
+}
