@@ -35,6 +35,7 @@ export class AuthScene {
   readonly continuationStorage = new PendingSessionStorage();
   /** What the phone answers, by the name of the method. */
   readonly host = new Map<string, (argument: HostValue) => HostValue | Promise<HostValue>>();
+  readonly platform = { channels: this._channels() } as Platform;
   readonly options: Partial<AuthOptions>;
   auth: OpenAuthController;
 
@@ -46,7 +47,7 @@ export class AuthScene {
 
   restart(): OpenAuthController {
     this.auth = new OpenAuthController(shopOrigin.toString(), new BoundedHttp(this.shop, this.clock), {
-      platform: { channels: this._channels } as Platform,
+      platform: this.platform,
       clock: this.clock,
       storage: this.storage,
       mergeStorage: this.mergeStorage,
@@ -111,13 +112,15 @@ export class AuthScene {
     return text === undefined ? undefined : JSON.parse(text);
   }
 
-  private readonly _channels: Channels = {
-    invoke: async (channel, method, argument = null) => {
-      const answer = this.host.get(method);
-      if (!answer) throw new NoHandlerError(channel, method);
-      return answer(argument);
-    },
-    handle: () => () => undefined,
-    listen: () => () => undefined,
-  };
+  private _channels(): Channels {
+    return {
+      invoke: async (channel, method, argument = null) => {
+        const answer = this.host.get(method);
+        if (!answer) throw new NoHandlerError(channel, method);
+        return answer(argument);
+      },
+      handle: () => () => undefined,
+      listen: () => () => undefined,
+    };
+  }
 }
