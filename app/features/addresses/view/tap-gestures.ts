@@ -45,7 +45,13 @@ export class TapGestures {
     element.addEventListener('pointerup', (event) => this._up(event), options);
     element.addEventListener('pointercancel', () => this._cancel(), options);
     for (const type of ['touchstart', 'mousedown'] as const) {
-      element.addEventListener(type, (event) => this._second && event.stopPropagation(), options);
+      const keep = (event: Event) => {
+        if (!this._second) return;
+        event.stopPropagation();
+        // A double click selects words, also those beside the map.
+        if (type === 'mousedown') event.preventDefault();
+      };
+      element.addEventListener(type, keep, options);
     }
   }
 
