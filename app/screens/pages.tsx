@@ -21,6 +21,18 @@ const AddressLocationPicker = lazyScreen(
 const CompareScreen = lazyScreen(
   async () => (await import('../features/comparison/view/compare-screen.tsx')).CompareScreen,
 );
+const OrderDetailsScreen = lazyScreen(
+  async () => (await import('../features/orders/view/order-details-screen.tsx')).OrderDetailsScreen,
+);
+const OrdersScreen = lazyScreen(
+  async () => (await import('../features/orders/view/orders-screen.tsx')).OrdersScreen,
+);
+const ProfileScreen = lazyScreen(
+  async () => (await import('../features/account/view/profile-screen.tsx')).ProfileScreen,
+);
+const SessionsScreen = lazyScreen(
+  async () => (await import('../features/account/view/sessions-screen.tsx')).SessionsScreen,
+);
 const LoginScreen = lazyScreen(
   async () => (await import('../features/sign-in/view/login-screen.tsx')).LoginScreen,
 );
@@ -79,7 +91,7 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   comparison: () => ({ name: '/compare/', view: () => <CompareScreen /> }),
   rates: () => ({ view: () => <NotAvailablePage title="نرخ ارز فروشگاه" /> }),
   businessInfo: ({ section }) => ({
-    name: section === 'about' ? '/about-us/' : '/contact-us/',
+    name: section === 'about' ? '/about-us/' : '/our-contacts/',
     view: () => <NotAvailablePage title="درباره و تماس با ما" />,
   }),
   settings: () => ({ name: '/settings/', view: () => <SettingsScreen /> }),
@@ -89,17 +101,17 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   phoneAccountSignIn: (page) => ({ view: () => <PhoneAccountSignIn {...page} /> }),
   profile: () => ({
     name: '/my-account/edit-account/',
-    view: () => <NotAvailablePage title="مشخصات من" />,
+    view: () => <ProfileScreen />,
   }),
-  sessions: () => ({ view: () => <NotAvailablePage title="دستگاه‌های متصل" /> }),
+  sessions: () => ({ view: () => <SessionsScreen /> }),
   addresses: (page) => ({ name: '/my-account/edit-address/', view: () => <AccountAddresses {...page} /> }),
   addressChoice: ({ addressMap }) => ({
     view: () => <SavedAddressesScreen addressMap={addressMap} selecting />,
   }),
   addressLocation: (page) => ({ view: () => <AddressLocationPicker {...page} /> }),
   reference: ({ title }) => ({ view: () => <NotAvailablePage title={title} /> }),
-  orders: () => ({ name: '/my-account/orders/', view: () => <NotAvailablePage title="سفارش‌های من" /> }),
-  order: () => ({ view: () => <NotAvailablePage title="سفارش" /> }),
+  orders: () => ({ name: '/my-account/orders/', view: () => <OrdersScreen /> }),
+  order: (page) => ({ view: () => <OrderDetailsScreen {...page} /> }),
   checkout: () => ({ name: PwaRoute.checkoutPath, view: () => <NotAvailablePage title="تسویه حساب" /> }),
   payment: () => ({ view: () => <NotAvailablePage title="پرداخت امن" /> }),
   notifications: () => ({ view: () => <NotAvailablePage title="اعلان‌های حساب" /> }),

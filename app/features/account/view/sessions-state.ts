@@ -1,0 +1,65 @@
+import { ChangeNotifier } from '../../../base/change-notifier.ts';
+import { type JsonObject, textForm } from '../../../base/json.ts';
+import { AuthFailure } from '../../../data/session/auth-failure.ts';
+import type { AuthController } from '../../sign-in/auth-controller.ts';
+
+/** The devices on which the account is open. */
+export class SessionsState extends ChangeNotifier {
+  private readonly _auth: AuthController;
+  private _sessions: readonly JsonObject[] | undefined;
+  private _revoking: string | undefined;
+  private _error: string | undefined;
+
+  constructor(auth: AuthController) {
+    super();
+    this._auth = auth;
+  }
+
+  /** Nothing before the shop has told them. */
+  get sessions(): readonly JsonObject[] | undefined {
+    return this._sessions;
+  }
+
+  /** The one that is being ended. */
+  get revoking(): string | undefined {
+    return this._revoking;
+  }
+
+  get error(): string | undefined {
+    return this._error;
+  }
+
+  async load(): Promise<void> {
+    if (!this._auth.privateContextAllowed) return;
+    this._error = undefined;
+    this.notifyListeners();
+    try {
+      this._sessions = await this._auth.sessions();
+    } catch (error) {
+      this._fail(error, 'دریافت نشست‌ها انجام نشد.');
+    }
+    this.notifyListeners();
+  }
+
+  /** Signs a device out, this one or another; true when that is done. */
+  async revoke(session: JsonObject): Promise<boolean> {
+    if (this._revoking !== undefined) return false;
+    const sessionId = textForm(session.id);
+    this._revoking = sessionId;
+    this.notifyListeners();
+    try {
+      await this._auth.logout({ sessionId });
+      return true;
+    } catch (error) {
+      this._fail(error, 'خروج دستگاه انجام نشد.');
+      return false;
+    } finally {
+      this._revoking = undefined;
+      this.notifyListeners();
+    }
+  }
+
+  private _fail(error: unknown, message: string): void {
+    this._error = error instanceof AuthFailure ? error.message : message;
+  }
+}

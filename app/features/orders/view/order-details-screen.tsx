@@ -1,0 +1,116 @@
+import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
+import { persianDigits } from '../../../base/digits.ts';
+import { intValue, type JsonObject, objectList, objectMap, textForm } from '../../../base/json.ts';
+import { plainText } from '../../../base/plain-text.ts';
+import { ZvReadableColumn, ZvSectionTitle } from '../../../design/layout.tsx';
+import { zvSentence } from '../../../design/text/sentence.tsx';
+import { ZvToast } from '../../../design/toasts/toast.ts';
+import { useViewContext } from '../../../design/use-view-context.tsx';
+import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { Card } from '../../../toolkit/controls/card.tsx';
+import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
+import { BankTransferDetails } from '../../checkout/view/bank-transfer-details.tsx';
+import { sendOrderLineExchange } from '../../line-exchange/view/product-line-exchange.tsx';
+import styles from './order-details-screen.module.css';
+import { OrderAmount, OrderInvoiceNumber, OrderStatusChip, orderTitle } from './order-facts.tsx';
+
+interface OrderDetailsScreenProps {
+  /** As the shop told it; it is not asked again. */
+  readonly order: JsonObject;
+  /** The session of the list from which it was opened. */
+  readonly sessionId: string | undefined;
+}
+
+/** One order with what was bought. */
+export function OrderDetailsScreen(props: OrderDetailsScreenProps) {
+  const { auth } = useAppState();
+  return (
+    <CustomerFeatureGuard auth={auth}>
+      <Details {...props} />
+    </CustomerFeatureGuard>
+  );
+}
+
+function Details({ order, sessionId }: OrderDetailsScreenProps) {
+  const items = objectList(order.line_items);
+  const method = textForm(order.payment_method_title);
+  return (
+    <div className={styles.page}>
+      <AppBar title={orderTitle(order)} />
+      <ZvReadableColumn>
+        <div className={styles.content}>
+          <Card className={styles.facts}>
+            <OrderStatusChip order={order} />
+            <OrderInvoiceNumber order={order} />
+            <OrderAmount amount={order.total} order={order} className={styles.total ?? ''} />
+            {method !== '' && <span className={styles.method}>{zvSentence(method)}</span>}
+          </Card>
+          <BankTransferDetails payment={objectMap(order.payment)} />
+          <ZvSectionTitle title="کالاهای سفارش" />
+          <ItemsExchange items={items} sessionId={sessionId} />
+          {items.map((item, place) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: an order keeps its items in their places
+            <OrderItem key={place} item={item} order={order} />
+          ))}
+        </div>
+      </ZvReadableColumn>
+    </div>
+  );
+}
+
+function ItemsExchange({
+  items,
+  sessionId,
+}: {
+  items: readonly JsonObject[];
+  sessionId: string | undefined;
+}) {
+  const hub = useAppState();
+  const context = useViewContext();
+  const present = useListenable(hub.auth, ({ sessionIdentity }) => sessionIdentity);
+  if (sessionId === undefined || present !== sessionId || items.length === 0) return null;
+  return (
+    <Button
+      variant="outlined"
+      icon="qr_code_2"
+      onClick={() => sendOrderLineExchange(context, hub, items, sessionId)}
+    >
+      انتقال فهرست اقلام با QR
+    </Button>
+  );
+}
+
+function OrderItem({ item, order }: { item: JsonObject; order: JsonObject }) {
+  const hub = useAppState();
+  const pages = usePages();
+  const context = useViewContext();
+  const open = async () => {
+    const model = intValue(item.variation_id);
+    const id = model >= 1 ? model : intValue(item.product_id);
+    if (id < 1) return;
+    try {
+      const product = await hub.loadProduct(id);
+      if (context.isCurrent) pages.open({ kind: 'product', products: [product] });
+    } catch {
+      ZvToast.show(context, 'این محصول در حال حاضر قابل نمایش نیست.', { kind: 'warning' });
+    }
+  };
+  return (
+    <Card>
+      <ListTile
+        title={zvSentence(plainText(item.name))}
+        subtitle={
+          <>
+            {persianDigits(textForm(item.quantity))} عدد · <OrderAmount amount={item.total} order={order} />
+          </>
+        }
+        trailing={<Icon name="chevron_right" />}
+        onPress={() => void open()}
+      />
+    </Card>
+  );
+}

@@ -1,0 +1,112 @@
+import { useEffect, useState } from 'react';
+import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
+import { persianDigits } from '../../../base/digits.ts';
+import { type JsonObject, objectList, textForm } from '../../../base/json.ts';
+import { ZvEmpty } from '../../../design/empty.tsx';
+import { ZvReadableColumn } from '../../../design/layout.tsx';
+import { ZvSpinner } from '../../../design/loading.tsx';
+import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { ListPosition } from '../../../toolkit/lists/list-position.ts';
+import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
+import { OrderAmount, OrderInvoiceNumber, OrderStatusChip, orderTitle } from './order-facts.tsx';
+import styles from './orders-screen.module.css';
+import { OrdersState } from './orders-state.ts';
+
+/** Everything that the signed-in shopper has ordered. */
+export function OrdersScreen() {
+  const { auth } = useAppState();
+  return (
+    <CustomerFeatureGuard auth={auth}>
+      <Orders />
+    </CustomerFeatureGuard>
+  );
+}
+
+function Orders() {
+  const { auth } = useAppState();
+  const [position] = useState(() => new ListPosition());
+  const [state] = useState(() => new OrdersState(auth));
+  useEffect(() => {
+    void state.start();
+    return () => state.dispose();
+  }, [state]);
+  return (
+    <div className={styles.page}>
+      <AppBar title="سفارش‌های من" />
+      <PullToRefresh position={position} onRefresh={() => state.load()} className={styles.list ?? ''}>
+        <LazyScroller position={position}>
+          <ZvReadableColumn>
+            <OrderList state={state} />
+          </ZvReadableColumn>
+        </LazyScroller>
+      </PullToRefresh>
+    </div>
+  );
+}
+
+function OrderList({ state }: { state: OrdersState }) {
+  const { orders, loading, error, listSession } = useListenable(state);
+  const pages = usePages();
+  if (loading) {
+    return (
+      <div className={styles.loading}>
+        <ZvSpinner size={40} label="در حال دریافت سفارش‌ها" />
+      </div>
+    );
+  }
+  if (orders.length === 0) {
+    return error === undefined ? (
+      <ZvEmpty icon="receipt_long" title="هنوز سفارشی ثبت نکرده‌اید" />
+    ) : (
+      <ZvEmpty icon="cloud_off" title={error} actionLabel="تلاش دوباره" onAction={() => void state.load()} />
+    );
+  }
+  return (
+    <div className={styles.orders}>
+      {orders.map((order) => (
+        <OrderCard
+          key={textForm(order.id)}
+          order={order}
+          onPress={() => void pages.open({ kind: 'order', order, sessionId: listSession })}
+        />
+      ))}
+      <ListEnd state={state} />
+    </div>
+  );
+}
+
+function OrderCard({ order, onPress }: { order: JsonObject; onPress: () => void }) {
+  const kinds = objectList(order.line_items).length;
+  return (
+    <button type="button" className={styles.order} onClick={onPress}>
+      <span className={styles.head}>
+        <span className={styles.title}>{orderTitle(order)}</span>
+        <OrderStatusChip order={order} />
+      </span>
+      <OrderInvoiceNumber order={order} />
+      <span className={styles.foot}>
+        <OrderAmount amount={order.total} order={order} />
+        <span className={styles.kinds}>{persianDigits(String(kinds))} نوع کالا</span>
+      </span>
+    </button>
+  );
+}
+
+function ListEnd({ state }: { state: OrdersState }) {
+  const { cached, error, hasMore, loadingMore } = state;
+  return (
+    <div className={styles.end}>
+      {cached && <p>اطلاعات ذخیره‌شده نمایش داده می‌شود.</p>}
+      {error !== undefined && <p role="alert">{error}</p>}
+      {hasMore && (
+        <Button variant="outlined" disabled={loadingMore} onClick={() => void state.load({ next: true })}>
+          {loadingMore ? 'در حال دریافت…' : 'سفارش‌های بیشتر'}
+        </Button>
+      )}
+    </div>
+  );
+}
