@@ -123,7 +123,7 @@ export class AuthDuties {
   /** The phone may have slept through the end of something. */
   checkTimes(): void {
     this.session.scheduleExpiry();
-    this.registration.scheduleExpiry();
+    this.registration.checkExpiry();
     this.google.scheduleExpiry();
   }
 

@@ -65,7 +65,7 @@ export class RegistrationFlow {
     if (this.grant && this.grant.registration_token !== grant.registration_token) this.reset();
     this.grant = grant;
     this.requestId ??= requestUuid();
-    this.scheduleExpiry();
+    this._scheduleExpiry();
     return true;
   }
 
@@ -142,18 +142,12 @@ export class RegistrationFlow {
       }
       this.submission = body;
     }
-    this.scheduleExpiry();
+    this._scheduleExpiry();
   }
 
-  scheduleExpiry(): void {
-    this._expiryTimer?.cancel();
-    const expiresAt = this._expiresAt;
-    if (expiresAt === undefined) return;
-    const { clock } = this._session;
-    this._expiryTimer = clock.after(expiresAt - clock.now(), () => {
-      this.reset({ keepGrant: true });
-      this._onExpired();
-    });
+  /** The phone may have slept through the end. */
+  checkExpiry(): void {
+    if (this._expiryTimer?.active) this._scheduleExpiry();
   }
 
   dispose(): void {
@@ -162,6 +156,17 @@ export class RegistrationFlow {
 
   private get _expiresAt(): number | undefined {
     return this.grant && parseInstant(textForm(this.grant.expires_at));
+  }
+
+  private _scheduleExpiry(): void {
+    this._expiryTimer?.cancel();
+    const expiresAt = this._expiresAt;
+    if (expiresAt === undefined) return;
+    const { clock } = this._session;
+    this._expiryTimer = clock.after(expiresAt - clock.now(), () => {
+      this.reset({ keepGrant: true });
+      this._onExpired();
+    });
   }
 
   private _readGrant(source: JsonObject): JsonObject | undefined {

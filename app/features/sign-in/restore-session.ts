@@ -38,7 +38,7 @@ export async function restoreSession(parts: {
     return;
   }
   session.scheduleExpiry();
-  if (google.held || registration.grant) await google.cancel();
+  if (google.held || google.expired || registration.grant) await google.cancel();
   session.changed();
   if (!merges.unfinished) await data.refreshProfile();
 }
