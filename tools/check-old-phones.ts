@@ -1,6 +1,7 @@
 /**
  * Keeps the page running on Chromium 111, as far as the types of `app/` can't: they know the language by its
- * age, but not the web's interfaces and styles. What is only an improvement where it exists is not listed.
+ * age, but not the web's interfaces and styles. What is only an improvement where it exists is not listed, or
+ * stands in an `@supports` of its own.
  */
 import { readdirSync, readFileSync } from 'node:fs';
 import { join, relative, resolve } from 'node:path';
@@ -30,12 +31,15 @@ const newer: Readonly<Record<'code' | 'styles', readonly (readonly [RegExp, numb
   ],
 };
 
+const comments = /\/\*[\s\S]*?\*\//g;
+const supported = /@supports[^{]*\{(?:[^{}]|\{[^{}]*\})*\}/g;
+
 const root = resolve(import.meta.dirname, '..');
 const faults: string[] = [];
 for (const entry of readdirSync(join(root, 'app'), { recursive: true, withFileTypes: true })) {
   const file = join(entry.parentPath, entry.name);
   if (!entry.isFile() || !/\.(?:tsx?|css)$/.test(file) || /\.test\.tsx?$/.test(file)) continue;
-  const text = readFileSync(file, 'utf8').replace(/\/\*[\s\S]*?\*\//g, '');
+  const text = readFileSync(file, 'utf8').replace(comments, '').replace(supported, '');
   for (const [pattern, version] of newer[file.endsWith('.css') ? 'styles' : 'code']) {
     const found = pattern.exec(text)?.[0].trim();
     if (found) faults.push(`${relative(root, file)}: "${found}" came with Chromium ${version}`);
