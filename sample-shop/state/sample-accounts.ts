@@ -17,6 +17,16 @@ export interface SampleAccount {
   readonly suspension?: JsonObject;
 }
 
+/** Where the first shopper lives. */
+export const home: JsonObject = {
+  country: 'IR',
+  state: 'THR',
+  city: 'تهران',
+  address_1: 'خیابان گلستان، کوچه نسترن، پلاک ۱۲',
+  address_2: 'طبقه ۳، واحد ۵',
+  postcode: '1457893210',
+};
+
 /** The shoppers that every new shop knows. Any other phone is a new shopper, who can open an account. */
 export const sampleAccounts: readonly SampleAccount[] = [
   {
@@ -25,14 +35,7 @@ export const sampleAccounts: readonly SampleAccount[] = [
     firstName: 'سارا',
     lastName: 'احمدی',
     email: 'sara@mail.example',
-    address: {
-      country: 'IR',
-      state: 'THR',
-      city: 'تهران',
-      address_1: 'خیابان گلستان، کوچه نسترن، پلاک ۱۲',
-      address_2: 'طبقه ۳، واحد ۵',
-      postcode: '1457893210',
-    },
+    address: home,
   },
   {
     id: 102,

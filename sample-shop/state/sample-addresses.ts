@@ -1,4 +1,5 @@
 import type { JsonObject } from '../../app/base/json.ts';
+import { home } from './sample-accounts.ts';
 
 /** The address books that a new shop begins with, by account. */
 export const sampleAddresses: ReadonlyMap<number, readonly JsonObject[]> = new Map<
@@ -9,13 +10,8 @@ export const sampleAddresses: ReadonlyMap<number, readonly JsonObject[]> = new M
     101,
     [
       {
+        ...home,
         label: 'خانه',
-        country: 'IR',
-        state: 'THR',
-        city: 'تهران',
-        address_1: 'خیابان گلستان، کوچه نسترن، پلاک ۱۲',
-        address_2: 'طبقه ۳، واحد ۵',
-        postcode: '1457893210',
         location: { lat: 35.7012, lon: 51.4013 },
       },
       {

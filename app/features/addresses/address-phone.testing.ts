@@ -12,6 +12,17 @@ import { AuthController } from '../sign-in/auth-controller.ts';
 let shop: Shop | undefined;
 let shoppers = 0;
 
+/** An address that the shop takes. */
+export const homeAddress = {
+  label: 'خانه',
+  country: 'IR',
+  state: 'THR',
+  city: 'تهران',
+  address_1: 'خیابان گلستان',
+  address_2: '',
+  postcode: '1457893210',
+};
+
 interface SentRequest {
   /** Such as "GET /account/addresses". */
   readonly name: string;

@@ -2,21 +2,12 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { ConnectionError } from '../../base/errors.ts';
 import type { JsonObject } from '../../base/json.ts';
 import type { HttpResponse } from '../../platform/platform.ts';
-import { AddressPhone } from './address-phone.testing.ts';
+import { AddressPhone, homeAddress } from './address-phone.testing.ts';
 import { SavedAddress } from './saved-address.ts';
 import { SavedAddressList } from './saved-address-list.ts';
 import { SavedAddressRepository } from './saved-address-repository.ts';
 
-const home: JsonObject = {
-  label: 'خانه',
-  country: 'IR',
-  state: 'THR',
-  city: 'تهران',
-  address_1: 'خیابان گلستان',
-  address_2: '',
-  postcode: '1457893210',
-  location: null,
-};
+const home: JsonObject = { ...homeAddress, location: null };
 const stored: JsonObject = { ...home, id: 'a'.repeat(32), revision: 1 };
 
 test.each<[string, JsonObject]>([

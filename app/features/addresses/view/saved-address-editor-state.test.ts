@@ -2,21 +2,12 @@ import { beforeEach, expect, test } from 'vitest';
 import { ConnectionError } from '../../../base/errors.ts';
 import type { HttpResponse } from '../../../platform/platform.ts';
 import { AddressLocation } from '../address-location.ts';
-import { AddressPhone } from '../address-phone.testing.ts';
+import { AddressPhone, homeAddress } from '../address-phone.testing.ts';
 import type { SavedAddress } from '../saved-address.ts';
 import { SavedAddressRepository } from '../saved-address-repository.ts';
 import { SavedAddressEditorState } from './saved-address-editor-state.ts';
 import { SavedAddressesState } from './saved-addresses-state.ts';
 
-const home = {
-  label: 'خانه',
-  country: 'IR',
-  state: 'THR',
-  city: 'تهران',
-  address_1: 'خیابان گلستان',
-  address_2: '',
-  postcode: '1457893210',
-};
 const refusal = 'ذخیره انجام نشد. فهرست نشانی‌ها را به‌روز کنید.';
 const offline = 'ارتباط با فروشگاه برقرار نشد. دوباره تلاش کنید.';
 
@@ -28,7 +19,7 @@ beforeEach(async () => {
   repository = new SavedAddressRepository(phone.auth, phone.secureStore);
   const other = await new AddressPhone(phone.account).signIn();
   tablet = new SavedAddressRepository(other.auth, other.secureStore);
-  await tablet.save(await tablet.list(), undefined, home);
+  await tablet.save(await tablet.list(), undefined, homeAddress);
 });
 
 async function edit(): Promise<{ editor: SavedAddressEditorState; address: SavedAddress }> {
@@ -103,7 +94,7 @@ test('an address that is gone is added again, and a new one stands on the new bo
   expect((await editor.save())?.address).toMatchObject({ label: 'خانه' });
   const other = new SavedAddressEditorState(repository, list, undefined);
   await other.open();
-  for (const [key, text] of Object.entries(home)) other.change(key, text);
+  for (const [key, text] of Object.entries(homeAddress)) other.change(key, text);
   expect(await other.save()).toBeUndefined();
   expect((await other.save())?.address).toMatchObject({ label: 'خانه' });
 });
@@ -132,7 +123,7 @@ test('a refused change of the book is told, and the next one stands on the new b
   const { list } = book;
   const [address] = list?.items ?? [];
   if (!list || !address) throw new Error('The book is empty');
-  await tablet.save(await tablet.list(), undefined, { ...home, label: 'کار' });
+  await tablet.save(await tablet.list(), undefined, { ...homeAddress, label: 'کار' });
   await book.run(() => repository.setDefault(list, address, 'billing'));
   expect([book.error, book.list?.items.length]).toEqual([refusal, 2]);
   phone.storeIsFull = false;
