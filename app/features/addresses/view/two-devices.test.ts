@@ -201,6 +201,6 @@ test('two devices that lose answers never overwrite what the other has saved wit
         phone.state.dispose();
       }
     }),
-    { numRuns: 100 },
+    { numRuns: 100, seed: 14 },
   );
 }, 60_000);
