@@ -27,6 +27,10 @@ const OrderDetailsScreen = lazyScreen(
 const OrdersScreen = lazyScreen(
   async () => (await import('../features/orders/view/orders-screen.tsx')).OrdersScreen,
 );
+const PhoneVerificationScreen = lazyScreen(
+  async () =>
+    (await import('../features/sign-in/view/phone-verification-screen.tsx')).PhoneVerificationScreen,
+);
 const ProfileScreen = lazyScreen(
   async () => (await import('../features/account/view/profile-screen.tsx')).ProfileScreen,
 );
@@ -97,7 +101,7 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   settings: () => ({ name: '/settings/', view: () => <SettingsScreen /> }),
   network: () => ({ view: () => <NetworkScreen /> }),
   login: () => ({ name: '/login/', view: () => <LoginScreen /> }),
-  phoneVerification: () => ({ view: () => <NotAvailablePage title="تأیید شماره همراه" /> }),
+  phoneVerification: (page) => ({ view: () => <PhoneVerificationScreen {...page} /> }),
   phoneAccountSignIn: (page) => ({ view: () => <PhoneAccountSignIn {...page} /> }),
   profile: () => ({
     name: '/my-account/edit-account/',

@@ -48,6 +48,7 @@ export const iconNames = [
   'filter_list_off',
   'forum',
   'grid_view',
+  'group',
   'history',
   'home',
   'home-fill',

@@ -2,6 +2,7 @@ import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useMemo
 import type { ValueNotifier } from '../../../base/change-notifier.ts';
 import { persianDigits } from '../../../base/digits.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import palette from './login-palette.module.css';
 import { emptyCell, OtpCells, otpLength } from './otp-cells.ts';
 import styles from './otp-fields.module.css';
 
@@ -63,7 +64,7 @@ export function OtpFields({
   };
 
   return (
-    <div>
+    <div className={palette.colors}>
       <div dir="ltr" className={styles.row} data-invalid={errorText !== undefined || undefined}>
         {slots.map((digit, cell) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a cell is known by its place alone
