@@ -1,0 +1,26 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { answerHostWindow } from './host-window.ts';
+
+const question = { title: 'کدام؟', options: [{ value: 'a', label: 'اولی', note: 'the first' }] };
+afterEach(() => answerHostWindow('close', null));
+
+test('a question of the host is answered by a tap, or not at all', async () => {
+  const answer = answerHostWindow('choose', question);
+  await page.getByRole('button', { name: /اولی/ }).click();
+  expect(await answer).toBe('a');
+
+  const pressed = vi.fn();
+  window.addEventListener('keydown', pressed);
+  const refused = answerHostWindow('choose', question);
+  await userEvent.keyboard('{Escape}');
+  expect(await refused).toBeNull();
+  expect(pressed).not.toHaveBeenCalled();
+  window.removeEventListener('keydown', pressed);
+
+  const older = answerHostWindow('choose', question);
+  const newer = answerHostWindow('choose', question);
+  expect(await older).toBeNull();
+  await answerHostWindow('close', null);
+  expect(await newer).toBeNull();
+});
