@@ -7,7 +7,10 @@ import { PublicImages } from '../../data/images/public-images.ts';
 import { StoreRepository } from '../../data/store-repository.ts';
 import { ZvPhotoScope } from '../../design/photos/photo-scope.tsx';
 import { ZvToastHost } from '../../design/toasts/toast-host.tsx';
-import { createBrowserTestPlatform } from '../../platform/browser-test-platform.testing.ts';
+import {
+  type BrowserTestPlatformOptions,
+  createBrowserTestPlatform,
+} from '../../platform/browser-test-platform.testing.ts';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { StoreScreen } from './store-screen.tsx';
@@ -17,8 +20,8 @@ import '../../design/theme/theme.css';
 export const busyMachine = 60_000;
 
 /** The whole store with the sample shop behind it, as a shopper finds it at the start. */
-export async function openStore() {
-  const { platform, host, dispose } = await createBrowserTestPlatform({ shop: true });
+export async function openStore(options: BrowserTestPlatformOptions = {}) {
+  const { platform, host, dispose } = await createBrowserTestPlatform({ shop: true, ...options });
   const images = new PublicImages(platform, new WorkerPictureDecoder());
   const state = new AppState(new StoreRepository(platform), { platform });
   onTestFinished(() => {

@@ -47,17 +47,18 @@ export function CartLineSwipe({ gap, children, ...parts }: CartLineSwipeProps) {
     >
       <div className={styles.content}>
         {isAside && (
-          <button
-            type="button"
-            className={styles.behind}
-            data-key={`cart-swipe-remove-${productId}`}
-            onClick={swipe.act}
-          >
-            <span ref={swipe.attachAction} className={styles.action}>
+          <div className={styles.behind}>
+            <button
+              ref={swipe.attachAction}
+              type="button"
+              className={styles.action}
+              data-key={`cart-swipe-remove-${productId}`}
+              onClick={swipe.act}
+            >
               <Icon name="delete" />
               حذف از سبد
-            </span>
-          </button>
+            </button>
+          </div>
         )}
         <div ref={swipe.attachCard} className={styles.card}>
           {exit ? shown.current : children}

@@ -69,7 +69,7 @@ export class LineSwipe extends ChangeNotifier {
     return this._slide.attach(card);
   };
 
-  readonly attachAction = (action: HTMLElement) => {
+  readonly attachAction = (action: HTMLButtonElement) => {
     this._action = action;
     this._showAction();
     return () => {

@@ -1,33 +1,19 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { shopNames } from '../../../../host/shop-names.ts';
-import { createTestPlatform, type TestPlatform } from '../../../../host/test-platform.testing.ts';
 import { type SampleShop, startSampleShop } from '../../../../sample-shop/server.ts';
-import { AppState } from '../../../app-state/app-state.ts';
-import { Pages } from '../../../app-state/pages.ts';
+import type { AppState } from '../../../app-state/app-state.ts';
 import { FakeClock } from '../../../base/fake-clock.testing.ts';
-import { StoreRepository } from '../../../data/store-repository.ts';
-import { ZvNativeFeedback } from '../../../design/native-feedback.ts';
-import { ToastPresenter } from '../../../design/toasts/toast-presenter.ts';
+import type { ToastPresenter } from '../../../design/toasts/toast-presenter.ts';
 import type { Product } from '../../../domain/product.ts';
-import { routeOfPage } from '../../../screens/pages.tsx';
-import { PageStackController } from '../../../toolkit/pages/page-stack.ts';
+import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
 import { addProductsToCart } from './add-products-to-cart.ts';
 import { compareProduct } from './compare-product.ts';
 import type { ProductContext } from './product-context.ts';
 import { setProductsFavorite, toggleProductFavorite } from './set-products-favorite.ts';
+import { ShopperScene, shoppers } from './shopper-scene.testing.ts';
 
-const shoppers = ['+989120000001', '+989120000003'] as const;
-const look = {
-  brightness: 'light',
-  surface: 0,
-  onSurface: 0,
-  primary: 0,
-  onPrimary: 0,
-  reducedMotion: false,
-};
 const clock = new FakeClock();
 let sample: SampleShop;
-let phone: TestPlatform;
+let scene: ShopperScene;
 let state: AppState;
 let stack: PageStackController;
 let toasts: ToastPresenter;
@@ -39,44 +25,18 @@ beforeAll(async () => {
 afterAll(() => sample.close());
 
 beforeEach(async () => {
-  phone = createTestPlatform({ names: shopNames(sample.port) });
-  state = new AppState(new StoreRepository(phone.platform, clock), { platform: phone.platform, clock });
-  await state.initialize();
-  stack = new PageStackController({ name: '/', view: () => 'store' });
-  toasts = new ToastPresenter(new ZvNativeFeedback(undefined, () => look as never), undefined, clock);
-  const page = { mounted: true, isCurrent: true, stack, toasts, device: undefined };
-  const pages = new Pages(stack, routeOfPage);
-  const root: ProductContext = { ...page, pages, root: undefined as never };
-  context = { ...page, pages, root: Object.assign(root, { root }) };
+  scene = await ShopperScene.open(sample, clock);
+  ({ state, stack, toasts, context } = scene);
 });
-afterEach(async () => {
-  sample.shop.faults.clear();
-  state.repository.dispose();
-  await phone.dispose();
-});
+afterEach(() => scene.close());
 
-async function signIn(shopper: string = shoppers[0]): Promise<void> {
-  expect(await state.auth.requestOtp(shopper, false)).toBe(true);
-  expect(await state.auth.verifyOtp(sample.shop.textMessages.last.get(shopper)?.code ?? '')).toBe(true);
-}
-
-/** Lets the application live until something is so. */
-async function until(isSo: () => boolean): Promise<void> {
-  for (let turn = 0; turn < 200 && !isSo(); turn++) await clock.advance(50);
-  expect(isSo()).toBe(true);
-}
-
-const told = () => toasts.card && [toasts.card.kind, toasts.card.text, toasts.card.action?.label];
-const isTold = () => toasts.card !== undefined && toasts.card.kind !== 'loading';
-/** The shopper presses the button of the message. */
-const press = () => toasts.card && toasts.act(toasts.card);
-const quantity = ({ id }: Product) => state.cartLines.get(id)?.quantity;
-
-function buyable(count: number): Product[] {
-  const products = state.products.filter((product) => product.purchasable).slice(0, count);
-  expect(products).toHaveLength(count);
-  return products;
-}
+const signIn = (shopper?: string) => scene.signIn(shopper);
+const until = (isSo: () => boolean) => scene.until(isSo);
+const told = () => scene.told;
+const isTold = () => scene.isTold;
+const press = () => scene.press();
+const quantity = (product: Product) => scene.quantity(product);
+const buyable = (count: number) => scene.buyable(count);
 
 test('a product counts as added only when the shop has it', async () => {
   const products = buyable(2);
@@ -112,7 +72,7 @@ test('a refused product is never passed over: not among others, not alone, not w
   }
   toasts.dismiss(toasts.card?.id ?? 0);
 
-  phone.host.network.online = false;
+  scene.phone.host.network.online = false;
   await addProductsToCart(context, state, buyable(2));
   await until(isTold);
   expect(told()?.[0]).toBe('info');

@@ -1,0 +1,201 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type SampleShop, startSampleShop } from '../../../../sample-shop/server.ts';
+import { StoreTab } from '../../../app-state/store-tab.ts';
+import { ValueNotifier } from '../../../base/change-notifier.ts';
+import { FakeClock } from '../../../base/fake-clock.testing.ts';
+import { afterFrame } from '../../../toolkit/frames.ts';
+import { checkoutJournalKey } from '../../checkout/journaled-order.ts';
+import { ShopperScene, shoppers } from '../../product-actions/view/shopper-scene.testing.ts';
+import { CartScreenState } from './cart-screen-state.ts';
+
+const refusedRemoval = 'حذف انجام نشد. وضعیت سبد را بررسی کنید.';
+const refusedUndo = 'بازگردانی انجام نشد. وضعیت سبد یا موجودی کالا را بررسی کنید.';
+const clock = new FakeClock();
+let sample: SampleShop;
+let scene: ShopperScene;
+let screen: CartScreenState;
+let opened: string[];
+let dialogRequest: ValueNotifier<string | undefined>;
+
+beforeAll(async () => {
+  sample = await startSampleShop({ products: 60, clock });
+});
+afterAll(() => sample.close());
+beforeEach(async () => {
+  scene = await ShopperScene.open(sample, clock);
+  opened = [];
+  dialogRequest = new ValueNotifier<string | undefined>(undefined);
+  screen = new CartScreenState({
+    hub: scene.state,
+    context: scene.context,
+    clock,
+    dialogRequest,
+    onOpenProduct: ({ id }) => opened.push(`product ${id}`),
+    onCheckout: () => opened.push('checkout'),
+    openStatus: () => opened.push('status'),
+  });
+  screen.attach();
+  screen.show();
+});
+afterEach(() => scene.close());
+
+/** Puts products in the cart and gives their ids. */
+function fill(count: number): number[] {
+  const products = scene.buyable(count);
+  for (const product of products) scene.state.setQuantity(product, 1);
+  return products.map(({ id }) => id);
+}
+const shown = () =>
+  screen.rows.shown.map(({ line, exit }) => (exit ? `(${line.product.id})` : `${line.product.id}`));
+function remove(id: number | undefined): void {
+  const row = screen.rows.shown.find(({ line }) => line.product.id === id);
+  if (row) screen.removeRow(row);
+}
+const text = () => scene.told?.[1];
+
+test('the shopper settles what the shop has refused, and the cart reaches the shop again', async () => {
+  const { state, phone } = scene;
+  const [scarce, other] = scene.buyable(2);
+  if (!scarce || !other) throw new Error();
+  phone.host.network.online = false;
+  state.setQuantity(scarce, 1);
+  sample.shop.catalog.change(scarce.id, { stock: 0 });
+  phone.host.network.online = true;
+  await scene.until(() => state.cartConflicts.length > 0);
+
+  remove(scarce.id);
+  await scene.until(() => text() === refusedRemoval);
+  expect(shown()).toEqual([`${scarce.id}`]);
+  // Whoever insists is refused once more; the words of the account end it.
+  await screen.resolve(true);
+  await scene.until(() => state.cartConflicts.length > 0);
+  await Promise.all([screen.resolve(false), screen.resolve(true)]);
+  expect([state.cartConflicts, shown()]).toEqual([[], []]);
+  state.setQuantity(other, 2);
+  await scene.until(() => !state.cartSyncPending);
+  expect([scene.quantity(other), state.cartSyncMessage]).toEqual([2, undefined]);
+  sample.shop.catalog.change(scarce.id, { stock: 50 });
+});
+
+test('a removed row leaves among the others, and an undo brings it back at once', async () => {
+  const [first, second, third] = fill(3);
+  remove(second);
+  expect(shown()).toEqual([`${first}`, `(${second})`, `${third}`]);
+  await scene.until(() => text() === 'کالا از سبد این دستگاه حذف شد.');
+  scene.press();
+  expect(shown()).toEqual([`${first}`, `${second}`, `${third}`]);
+
+  screen.select(first ?? 0);
+  screen.toggle(third ?? 0);
+  screen.removeSelected();
+  expect([shown(), screen.selected.size]).toEqual([[`(${first})`, `${second}`, `(${third})`], 0]);
+  await clock.advance(320);
+  expect(shown()).toEqual([`${second}`]);
+  expect(text()).toBe('کالاهای انتخاب‌شده از سبد این دستگاه حذف شدند.');
+
+  await scene.state.setPreference('accessibility.reduced_motion', true);
+  remove(second);
+  expect(shown()).toEqual([]);
+});
+
+test('a row removes only what it shows', () => {
+  const [product] = scene.buyable(1);
+  if (!product) throw new Error();
+  scene.state.setQuantity(product, 1);
+  const [row] = screen.rows.shown;
+  scene.state.setQuantity(product, 2);
+  screen.openRow.value = product.id;
+  if (row) screen.removeRow(row);
+  expect([scene.quantity(product), screen.openRow.value, scene.toasts.card]).toEqual([
+    2,
+    undefined,
+    undefined,
+  ]);
+});
+
+test("another shopper's cart begins without the ticks, exits and undos of the one before", async () => {
+  await scene.signIn();
+  await scene.state.syncCart();
+  const [first, second] = fill(2);
+  screen.select(first ?? 0);
+  remove(second);
+  await scene.until(() => scene.isTold);
+  await scene.state.auth.logout();
+  await scene.signIn(shoppers[1]);
+  expect([screen.selected.size, shown()]).toEqual([0, []]);
+  scene.press();
+  await scene.until(() => text() === refusedUndo);
+  expect(shown()).toEqual([]);
+});
+
+test('the way to the order leads through the sign-in, and waits until the shop knows the cart', async () => {
+  const { state, stack } = scene;
+  const [first] = fill(1);
+  const leave = stack.attach();
+  const declined = screen.checkout();
+  await scene.until(() => stack.canPop);
+  expect([screen.checkingOut, stack.top.name]).toEqual([true, '/login/']);
+  remove(first);
+  await scene.until(() => text() === refusedRemoval);
+  expect(shown()).toEqual([`${first}`]);
+  stack.pop();
+  leave();
+  await declined;
+  expect([screen.checkingOut, opened]).toEqual([false, []]);
+
+  const accepted = screen.checkout();
+  await scene.signIn();
+  stack.pop();
+  await accepted;
+  expect([state.cartSyncPending, opened]).toEqual([false, ['checkout']]);
+
+  scene.phone.host.network.online = false;
+  fill(2);
+  await screen.checkout();
+  await scene.until(() => text() === 'تغییرات سبد پس از اتصال هماهنگ می‌شوند.');
+  expect(opened).toEqual(['checkout']);
+});
+
+test('where nobody can sign in, the shopper reads why there is no way on', async () => {
+  fill(1);
+  const { state } = scene;
+  state.capability = () => false;
+  await screen.checkout();
+  await scene.until(() => text() === 'برای ادامه خرید، ورود به حساب لازم است.');
+  expect(opened).toEqual([]);
+});
+
+test('an order on its way is found in the journal of the account, and with nobody else', async () => {
+  const { state, phone } = scene;
+  await scene.signIn();
+  const journal = { billing: {}, operation: { operation_id: 'one' } };
+  const key = checkoutJournalKey(state.auth.accountId);
+  const look = async (text: string) => {
+    await phone.platform.secureStore.write(key, text);
+    await screen.lookForOrder();
+    return screen.hasOrder;
+  };
+  expect([await look('{}'), await look('not JSON'), await look(JSON.stringify(journal))]).toEqual([
+    false,
+    false,
+    true,
+  ]);
+  await state.auth.logout();
+  expect(screen.hasOrder).toBe(false);
+});
+
+test('the wish to see how the cart stands is heard once, and only in the cart', async () => {
+  const wish = async (tab: StoreTab) => {
+    scene.state.selectTab(tab);
+    dialogRequest.value = 'cart-status';
+    await new Promise<void>((resolve) => afterFrame(resolve));
+    return opened.splice(0);
+  };
+  expect([await wish(StoreTab.home), await wish(StoreTab.cart), dialogRequest.value]).toEqual([
+    [],
+    ['status'],
+    undefined,
+  ]);
+  dialogRequest.value = 'filters';
+  expect(dialogRequest.value).toBe('filters');
+});

@@ -1,0 +1,114 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { AppState } from '../../../app-state/app-state.ts';
+import { StoreRepository } from '../../../data/store-repository.ts';
+import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
+import { busyMachine, openStore } from '../../../screens/store/store-scene.testing.tsx';
+import { rest, TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
+
+/** Opens the cart with some products in it. */
+async function openCart(count: number) {
+  const store = await openStore();
+  await store.goTo('سبد خرید');
+  const products = store.state.products.filter((product) => product.purchasable).slice(0, count);
+  for (const product of products) store.state.setQuantity(product, 1);
+  const list = store.screen.getByRole('list', { name: 'سبد خرید' });
+  const rows = list.getByRole('listitem');
+  await expect.element(rows.first()).toBeVisible();
+  return { ...store, products, rows };
+}
+
+const idsIn = (state: AppState) => [...state.cartLines.keys()];
+
+test('a finger pushes a row aside and closes it again, or sweeps the line away, and it comes back', {
+  timeout: busyMachine,
+}, async () => {
+  const { screen, state, products, rows } = await openCart(3);
+  const ids = products.map(({ id }) => id);
+  const card = rows.first().element().querySelector('[data-product]');
+  const box = () => card?.getBoundingClientRect() ?? new DOMRect();
+  const { x, y } = box();
+  const finger = new TestFinger();
+  const push = async (way: number) => {
+    await finger.down(x + 60, y + 40);
+    await finger.move(way, 0);
+    await rest(150); // lifted at rest, not flung
+    await finger.up();
+  };
+  await push(90);
+  const behind = screen.getByRole('button', { name: 'حذف از سبد' }).filter({ hasText: 'حذف از سبد' });
+  await expect.poll(() => Math.round(box().x - x)).toBe(122);
+  await expect.element(behind).toBeVisible();
+  // The card is no card now but the way back.
+  await finger.down(x + 200, y + 40);
+  await finger.up();
+  await expect.poll(() => box().x).toBe(x);
+  await expect.element(behind).not.toBeInTheDocument();
+  expect(idsIn(state)).toEqual(ids);
+
+  await push(270);
+  await expect.poll(() => idsIn(state)).toEqual(ids.slice(1));
+  await expect.poll(() => rows.elements().length).toBe(2);
+  await screen.getByRole('button', { name: 'بازگردانی' }).click();
+  expect(idsIn(state)).toEqual(ids);
+  await expect.poll(() => rows.elements().length).toBe(3);
+
+  await push(90);
+  await behind.click();
+  await expect.poll(() => idsIn(state)).toEqual(ids.slice(1));
+});
+
+test('ticked lines are removed together; without any line the way leads back to the products', {
+  timeout: busyMachine,
+}, async () => {
+  const { screen, state, rows } = await openCart(2);
+  await rows.first().click({ button: 'right' });
+  const boxes = rows.getByRole('checkbox');
+  await expect.element(boxes.first()).toBeChecked();
+  await rows.nth(1).click({ position: { x: 100, y: 30 } });
+  await expect.element(boxes.nth(1)).toBeChecked();
+  await expect
+    .element(screen.getByRole('button', { name: 'انتقال فهرست سبد با QR' }))
+    .not.toBeInTheDocument();
+  await screen.getByRole('button', { name: 'حذف انتخاب‌ها' }).click();
+  await expect.element(screen.getByText('سبد خرید شما خالی است')).toBeVisible();
+  await screen.getByRole('button', { name: 'دیدن محصولات' }).click();
+  expect([state.tab, state.cartCount]).toEqual([1, 0]);
+});
+
+test('what two devices of an account disagree on is settled in the dialog', {
+  timeout: busyMachine,
+}, async () => {
+  const { screen, state, host, goTo } = await openStore({ account: 'new' });
+  const product = state.products.find(
+    ({ purchasable, stockQuantity = 0 }) => purchasable && stockQuantity > 5,
+  );
+  if (!product) throw new Error('The sample shop has too little of everything');
+  await goTo('سبد خرید');
+  state.setQuantity(product, 1);
+  await expect.poll(() => state.cartSyncPending).toBe(false);
+
+  await host.network.setOnline(false);
+  state.setQuantity(product, 2);
+  await expect
+    .element(screen.getByRole('button', { name: 'تغییرات سبد پس از اتصال هماهنگ می‌شوند.' }))
+    .toBeVisible();
+  const second = await createBrowserTestPlatform({ account: state.auth.accountId });
+  const other = new AppState(new StoreRepository(second.platform), second);
+  onTestFinished(() => {
+    other.repository.dispose();
+    second.dispose();
+  });
+  await other.initialize();
+  await expect.poll(() => other.cartCount).toBe(1);
+  other.setQuantity(product, 5);
+  await expect.poll(() => other.cartSyncPending).toBe(false);
+  await host.network.setOnline(true);
+  void state.syncCart();
+
+  await screen.getByRole('button', { name: 'تعداد بعضی کالاها نیاز به بازبینی دارد.' }).click();
+  const dialog = screen.getByRole('dialog', { name: 'وضعیت سبد خرید' });
+  await expect.element(dialog.getByText('این دستگاه: 2 · حساب: 5')).toBeVisible();
+  await dialog.getByRole('button', { name: 'تعدادهای این دستگاه' }).click();
+  await expect.element(dialog.getByText('سبد خرید به‌روز است.')).toBeVisible();
+  expect([state.cartLines.get(product.id)?.quantity, state.cartSyncPending]).toEqual([2, false]);
+});
