@@ -29,28 +29,30 @@ test('a name is laid out by its first letter, at the side where all names begin'
   expect(ends[0]).toBe(ends[1]);
 });
 
-test('a code goes to the next line as a whole; one that is longer than a line is broken at its hyphens', async () => {
+test('a code goes to the next line as a whole; one that is longer than a line is broken', async () => {
   const code = 'ESP32-DEVKIT-V1';
   const { screen } = await renderPage(
     <div data-testid="names">
-      {[200, 80].map((width) => (
+      {[200, 80, 40].map((width) => (
         <div key={width} style={{ inlineSize: width, font: '14px / 20px sans-serif' }}>
           <ZvProductName text={`برد توسعه مدل ${code}`} />
         </div>
       ))}
     </div>,
   );
-  const lines = [...screen.getByTestId('names').element().children].map((name) => {
+  const names = [...screen.getByTestId('names').element().children];
+  const lines = names.map((name) => {
     const words = document.createTreeWalker(name, NodeFilter.SHOW_TEXT);
     while (words.nextNode()?.textContent !== code);
     const range = document.createRange();
     range.selectNodeContents(words.currentNode);
     return new Set([...range.getClientRects()].map(({ top }) => top)).size;
   });
-  expect(lines).toEqual([1, 2]);
+  // At its hyphens, as long as its pieces fit.
+  expect(lines.slice(0, 2)).toEqual([1, 2]);
+  expect(names.map((name) => name.scrollWidth)).toEqual([200, 80, 40]);
   // Each line is as high as the others.
-  const heights = [...screen.getByTestId('names').element().children].map((name) => name.clientHeight % 20);
-  expect(heights).toEqual([0, 0]);
+  expect(names.map((name) => name.clientHeight % 20)).toEqual([0, 0, 0]);
 });
 
 test.each([
