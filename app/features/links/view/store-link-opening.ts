@@ -8,6 +8,7 @@ import { intValue, isJsonObject } from '../../../base/json.ts';
 import { CatalogQuery } from '../../../domain/catalog-query.ts';
 import type { Product } from '../../../domain/product.ts';
 import { StoreLink, type StoreLinkKind } from '../../../domain/store-link.ts';
+import { hasJournaledOrder } from '../../checkout/journaled-order.ts';
 import { resolveProductCode } from './resolve-product-code.ts';
 
 type TabKind = 'home' | 'shop' | 'favorites' | 'cart' | 'account' | 'category';
@@ -196,10 +197,17 @@ export class StoreLinkOpening extends ChangeNotifier {
     if (!isCurrent()) return undefined;
     const isSameSession = hub.auth.hasAccount && hub.auth.sessionIdentity === session;
     if (!isSameSession) throw new StateError('Checkout session changed');
-    if (hub.cartCheckoutReady) return { kind: 'checkout' };
+    if (hub.cartCheckoutReady || (await this._hasOrder())) return { kind: 'checkout' };
+    if (!isCurrent()) return undefined;
     hub.selectTab(StoreTab.cart);
     page.openCart?.();
     return undefined;
+  }
+
+  /** The checkout has an order to finish, whatever the cart holds. Where the phone can't tell, the cart shows it. */
+  private _hasOrder(): Promise<boolean> {
+    const { platform, auth } = this._hub;
+    return hasJournaledOrder(platform.secureStore, auth.accountId).catch(() => false);
   }
 
   private _show(state: OpeningState): void {
