@@ -18,6 +18,7 @@ import { ZvAppearanceScope } from '../theme/appearance-scope.tsx';
 import { ZvImage, type ZvImageProps } from './image.tsx';
 import { ZvPhotoScope } from './photo-scope.tsx';
 import { ZvProductCardImage } from './product-card-image.tsx';
+import { ScriptedPhotoServer, TextPictureDecoder } from './scripted-photo-server.testing.ts';
 import '../theme/theme.css';
 
 const ends: (() => void)[] = [];
@@ -126,12 +127,17 @@ test('a slow photo: what happens is said, nothing moves, the picture never goes 
 });
 
 test('a small photo has no room for words while it is on its way', async () => {
-  const { find, show, images } = await openShop();
-  const url = (await find('slowPhoto')).images[0]?.renditionUrls.find((address) =>
-    /\/300\.webp$/.test(address),
+  const clock = new FakeClock();
+  const server = new ScriptedPhotoServer(clock);
+  const url = 'https://media.zelvora.example/slow.webp';
+  const headers = { 'x-zelvora-media-state': 'generating', 'x-zelvora-media-event': 'preview.generating' };
+  server.answer(url, { status: 202, headers });
+  const images = new PublicImages(server.platform, new TextPictureDecoder(), clock);
+  const { screen } = await renderPage(
+    <ZvPhotoScope images={images} channels={{ invoke: async () => null }} clock={clock}>
+      <ZvImage url={url} width={76} height={76} compactFeedback />
+    </ZvPhotoScope>,
   );
-  if (url === undefined) throw new Error('The shop has no such size');
-  const { screen } = await show(<ZvImage url={url} width={76} height={76} compactFeedback />);
   await soon(() => expect(images.transfers.state(url)?.phase).toBe('preparing'));
   await new Promise(requestAnimationFrame);
   expect(screen.getByRole('status').elements()).toHaveLength(0);

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { FakeClock } from '../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { ProductCondition } from '../../domain/product-condition.ts';
 import { sampleProduct } from '../../gallery/sample-products.ts';
@@ -91,7 +92,7 @@ test('a touch on a code copies it and says so, or does what the page wants inste
   const { screen } = await renderPage(
     <ZvProductMetadata product={product} compact codes={['A1', 'B2', 'C3']} onCopy={() => copied++} />,
     device,
-    (pages) => <ZvToastHost>{pages}</ZvToastHost>,
+    (pages) => <ZvToastHost clock={new FakeClock()}>{pages}</ZvToastHost>,
   );
   await screen.getByRole('button', { name: 'کد کالا A1' }).click();
   expect([copied, device.clipboard]).toEqual([1, undefined]);
