@@ -88,8 +88,12 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
     await settle();
     await shoot(picture);
   }
+  await signIn(page);
+  await shoot('signed-in');
+  await addresses(page, host, shoot);
+
   await seen('button', 'منوی فروشگاه').tap();
-  await seen('button', 'تنظیمات').tap();
+  await page.getByRole('button', { name: 'تنظیمات', exact: true }).filter({ visible: true }).tap();
   await settle();
   await shoot('settings');
   await host.device.back();
@@ -100,6 +104,12 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
   await page.locator('input[type=search]:not([readonly])').filter({ visible: true }).fill('esp32');
   await settle(3500);
   await shoot('without-network');
+  await tab('سبد خرید');
+  await seen('button', 'افزایش تعداد').first().tap();
+  await seen('button', 'تغییرات سبد پس از اتصال هماهنگ می‌شوند.').tap();
+  await settle();
+  await shoot('cart-status');
+  await host.device.back();
   host.network.online = true;
 
   const newer = await page.context().newPage();
@@ -110,4 +120,32 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
   await shoot('moved-to-another-window');
   await back.tap();
   await page.getByRole('navigation').waitFor();
+}
+
+/** From the account tab. The code comes in a message that the phone reads by itself. */
+async function signIn(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'ورود به حساب کاربری' }).tap();
+  await page.getByLabel('شماره همراه').fill('09120000001');
+  await page.getByRole('button', { name: 'دریافت کد ورود' }).tap();
+  await page.getByText('سلام، سارا احمدی').waitFor();
+  await page.waitForTimeout(5000); // until the message has gone
+}
+
+/** From the account tab of somebody who is signed in, and back. */
+async function addresses(page: Page, host: Host, shoot: Shoot): Promise<void> {
+  const press = async (name: string | RegExp, ms = 1200) => {
+    await page.getByRole('button', { name }).filter({ visible: true }).first().tap();
+    await page.waitForTimeout(ms);
+  };
+  await press(/^مشخصات من/);
+  await press('نشانی‌های من');
+  await shoot('addresses');
+  await press(/^خانه تهران/);
+  await shoot('address');
+  await press('تغییر نقطه', 2500);
+  await shoot('address-on-the-map');
+  for (const _ of ['map', 'address', 'addresses', 'profile']) {
+    await host.device.back();
+    await page.waitForTimeout(500);
+  }
 }
