@@ -58,6 +58,15 @@ test('what was changed is saved, and nothing else is sent', async () => {
   expect(state.values).toMatchObject({ country: 'TR', state: '' });
 });
 
+test('a field with a choice begins afresh only when somebody else has changed it', async () => {
+  const identity = () => state.fields.find(({ record }) => record.key === 'country')?.identity;
+  const before = identity();
+  state.change('country', 'TR');
+  expect([identity(), state.values.country]).toEqual([before, 'TR']);
+  await state.discard();
+  expect(identity()).not.toBe(before);
+});
+
 test('without a connection one goes on from what is known, and nothing is sent unseen', async () => {
   state.change('city', 'کرج');
   state.dispose();

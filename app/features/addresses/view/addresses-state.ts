@@ -72,6 +72,8 @@ export class AddressesState extends ChangeNotifier {
   private readonly _session: string | undefined;
   private readonly _drafts = new Map<AddressSection, AddressDraftController>();
   private readonly _controllers = new Map<string, ValueNotifier<string>>();
+  /** What the shopper sees in the fields with a choice, and how often it was changed by somebody else. */
+  private readonly _choices = new Map<string, { readonly shown: string; readonly edition: number }>();
   private _section: AddressSection;
   private _schema: JsonObject = {};
   private _map: AddressMapConfig | undefined;
@@ -167,10 +169,11 @@ export class AddressesState extends ChangeNotifier {
     const country = textForm(values.country);
     return orderedAddressFields(this._schema[section], country).map((record) => {
       const key = textForm(record.key);
-      const value = textForm(values[key]);
       const place = `address.${section}.${key}`;
       if (new AddressField(record, values).options.length > 0) {
-        return { record, identity: `${place}.options.${country}.${value}`, controller: undefined };
+        const edition = this._editionOf(`${section}.${key}`, textForm(values[key]));
+        const owner = key === 'country' ? '' : country;
+        return { record, identity: `${place}.options.${owner}.${edition}`, controller: undefined };
       }
       const identity = key === 'state' ? `${place}.${country}` : place;
       return { record, identity, controller: this._controllerOf(section, key, values[key]) };
@@ -232,6 +235,9 @@ export class AddressesState extends ChangeNotifier {
 
   change(key: string, text: string): void {
     const { draft } = this;
+    const name = `${this._section}.${key}`;
+    const choice = this._choices.get(name);
+    if (choice) this._choices.set(name, { ...choice, shown: text });
     // A province belongs to its country.
     if (key === 'country' && text !== textForm(this.values.country)) draft?.edit('state', '');
     draft?.edit(key, text);
@@ -310,6 +316,14 @@ export class AddressesState extends ChangeNotifier {
     }
     this.notifyListeners();
   };
+
+  /** Rises when the field must be drawn anew to show its value. */
+  private _editionOf(name: string, value: string): number {
+    const known = this._choices.get(name) ?? { shown: value, edition: 0 };
+    const choice = known.shown === value ? known : { shown: value, edition: known.edition + 1 };
+    this._choices.set(name, choice);
+    return choice.edition;
+  }
 
   private _controllerOf(
     section: AddressSection,
