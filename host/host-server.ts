@@ -10,6 +10,7 @@ import type { Host } from './host.ts';
 import { readKey } from './key-file.ts';
 import { LongBodies } from './long-bodies.ts';
 import { keyNotice, movedNotice } from './notices.ts';
+import { WebFrames } from './web-frames.ts';
 
 const portPath = '/host-port';
 /** For a page that works beside the one that the shopper sees. */
@@ -33,6 +34,7 @@ export class HostServer {
   readonly server: Server;
   private readonly _host: Host;
   private readonly _longBodies = new LongBodies();
+  private readonly _frames = new WebFrames();
   private readonly _sockets = new WebSocketServer({
     noServer: true,
     perMessageDeflate: false,
@@ -45,8 +47,10 @@ export class HostServer {
     this._host = host;
     this.door = new Door(readKey(host.folder, 'page.key'));
     this.server = createServer((request, response) => {
-      // No other page may show this one inside itself and borrow the shopper's taps.
-      response.setHeader('Content-Security-Policy', "frame-ancestors 'self'");
+      // No other page may show this one inside itself and borrow the shopper's taps. What it shows itself comes
+      // through the host.
+      const rules = "frame-ancestors 'self'; frame-src 'self' http://*.localhost:*";
+      response.setHeader('Content-Security-Policy', rules);
       response.setHeader('X-Content-Type-Options', 'nosniff');
       if (!this.door.knows(request)) refuse(response);
       else if (this._longBodies.answer(request, response)) return;
@@ -89,6 +93,7 @@ export class HostServer {
 
   async close(): Promise<void> {
     for (const socket of this._sockets.clients) socket.terminate();
+    this._frames.close();
     if (!this.server.listening) return;
     this.server.closeAllConnections();
     await new Promise((resolve) => this.server.close(resolve));
@@ -144,7 +149,10 @@ export class HostServer {
     this._sockets.handleUpgrade(request, socket, head, (client) => {
       // Two pages would each store the cart as they know it.
       if (isShopper) this._leaveShopper();
-      const page = this._host.connect(new SocketWire(client as unknown as WebSocket), this._longBodies);
+      const page = this._host.connect(new SocketWire(client as unknown as WebSocket), {
+        longBodies: this._longBodies,
+        frames: this._frames,
+      });
       if (!isShopper) return;
       this._leaveShopper = () => {
         client.close(takenOver);

@@ -13,6 +13,8 @@ import { type NameTable, Network } from './network.ts';
 import { SocketsService } from './sockets-service.ts';
 import { standIns } from './stand-ins.ts';
 import { Stores } from './stores.ts';
+import type { WebFrames } from './web-frames.ts';
+import { WebViewsService } from './web-views-service.ts';
 
 export interface HostOptions {
   /** Where everything is kept. */
@@ -82,12 +84,16 @@ export class Host {
     };
   }
 
-  /** Serves the page at the other end until the connection closes; long bodies may take the side door. */
-  connect(wire: Wire, longBodies?: LongBodies): Page {
+  /**
+   * Serves the page at the other end until the connection closes. A browser window has side doors: one for long
+   * bodies, one for the pages of others.
+   */
+  connect(wire: Wire, { longBodies, frames }: { longBodies?: LongBodies; frames?: WebFrames } = {}): Page {
     const page: Page = new Port(wire, pageCallNames);
     const http = new HttpService(this.network, this.folder, page.remote.http, longBodies);
     const sockets = new SocketsService(this.network);
     const databases = new DatabasesService(this.folder);
+    const webViews = new WebViewsService(this.network, page.remote.webViews, frames);
     const calls: HostCalls = {
       channels: this.channels.open(page),
       http: http.calls,
@@ -97,11 +103,12 @@ export class Host {
       secureStore: this.stores.secureStoreService(),
       databases: databases.calls,
       device: this.device.open(page),
+      webViews: webViews.calls,
     };
     this._pages.add(page);
     void page.closed.then(() => {
       this._pages.delete(page);
-      for (const service of [http, sockets, databases]) service.close();
+      for (const service of [http, sockets, databases, webViews]) service.close();
     });
     page.serve(calls, hostCallNames);
     return page;

@@ -182,7 +182,11 @@ export class HttpService {
 }
 
 /** The body as the caller wants it: decompressed, unless she asked for `identity`. */
-function decoded(answer: IncomingMessage, method: string, headers: TransferRequest['headers']): Readable {
+export function decoded(
+  answer: IncomingMessage,
+  method: string,
+  headers: TransferRequest['headers'],
+): Readable {
   const accepted = headers
     .find(([name]) => name.toLowerCase() === 'accept-encoding')?.[1]
     .trim()

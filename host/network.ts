@@ -6,8 +6,14 @@ import { ConnectionError } from '../app/base/errors.ts';
 import { Uri } from '../app/base/uri.ts';
 import { HostError } from '../app/platform/platform.ts';
 
-/** Host names that lead to a port of this machine, where their servers speak without TLS. */
-export type NameTable = Readonly<Record<string, number>>;
+/**
+ * Host names that lead to a port of this machine, where their servers speak without TLS. One of them may stand for
+ * a server whose certificate nobody trusts.
+ */
+export type NameTable = Readonly<Record<string, number | 'untrusted'>>;
+
+/** The server could not prove whose it is. */
+export class UntrustedServer extends ConnectionError {}
 
 export interface Target {
   readonly uri: Uri;
@@ -21,7 +27,7 @@ export interface Target {
 
 /** Every connection that the application makes leaves through here. */
 export class Network {
-  private readonly _names: ReadonlyMap<string, number>;
+  private readonly _names: ReadonlyMap<string, number | 'untrusted'>;
   private readonly _outside: boolean;
   private readonly _open = new Set<Duplex>();
   private _proxy: { host: string; port: number } | undefined;
@@ -86,11 +92,14 @@ export class Network {
     const known = local !== undefined || plain;
     const unreachable = new ConnectionError(`${host} cannot be reached`);
     if (!this._online || !(known || this._outside)) throw unreachable;
+    if (local === 'untrusted') throw new UntrustedServer(`${host} has no valid certificate`);
     const [address, number] = local === undefined ? [host, port] : ['127.0.0.1', local];
     let socket = await (this._proxy && !plain ? tunnel(this._proxy, address, number) : dial(address, number));
     if (!known) {
       const secure = connectTls({ socket, servername: host, ALPNProtocols: ['http/1.1'] });
-      await established(secure, 'secureConnect');
+      await established(secure, 'secureConnect').catch((error: Error) => {
+        throw secure.authorizationError ? new UntrustedServer(error.message) : error;
+      });
       socket = secure;
     }
     if (!this._online) {

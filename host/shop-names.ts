@@ -1,11 +1,13 @@
 import { buildSettings } from '../app/base/build-settings.ts';
 import { NativeMessenger } from '../app/features/sign-in/native-messenger.ts';
+import { paymentHost, untrustedPaymentHost } from '../sample-shop/payment-hosts.ts';
 import type { NameTable } from './network.ts';
 
-/** All of the shop's own names lead to one server, which tells them apart by the "Host" header. */
+/** All names of the shop and its bank lead to one server, which tells them apart by the "Host" header. */
 export function shopNames(port: number): NameTable {
   const { storeHost, secondStoreHost, mediaHost, webAppHost } = buildSettings;
-  return Object.fromEntries([storeHost, secondStoreHost, mediaHost, webAppHost].map((name) => [name, port]));
+  const names = [storeHost, secondStoreHost, mediaHost, webAppHost, paymentHost];
+  return { ...Object.fromEntries(names.map((name) => [name, port])), [untrustedPaymentHost]: 'untrusted' };
 }
 
 /** Where a browser on this machine, which knows none of these names, finds the shop's pages and its bots. */

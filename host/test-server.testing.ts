@@ -20,12 +20,14 @@ import type { SampleShop } from '../sample-shop/server.ts';
 import { Host } from './host.ts';
 import type { NameTable } from './network.ts';
 import { shopNames } from './shop-names.ts';
+import { WebFrames } from './web-frames.ts';
 
 /** Runs beside the browser while view tests do, and makes a host for each test that asks for one. */
 export default async function setUp(project: TestProject): Promise<() => Promise<void>> {
   const folder = mkdtempSync(join(tmpdir(), 'zelvora-views-'));
   const token = randomBytes(32).toString('hex');
   const hosts = new Map<string, Host>();
+  const frames = new WebFrames();
   let shop: Promise<SampleShop> | undefined;
   let made = 0;
   let shoppers = 0;
@@ -40,7 +42,7 @@ export default async function setUp(project: TestProject): Promise<() => Promise
   });
   server.on('connection', (socket, { url = '' }) => {
     if (url === '/control') control(socket);
-    else hosts.get(url)?.connect(wireOf(socket));
+    else hosts.get(url)?.connect(wireOf(socket), { frames });
   });
   await once(server, 'listening');
   project.provide('testHost', { port: (server.address() as AddressInfo).port, token });
@@ -48,6 +50,7 @@ export default async function setUp(project: TestProject): Promise<() => Promise
   return async () => {
     for (const socket of server.clients) socket.terminate();
     server.close();
+    frames.close();
     await Promise.all([...hosts.values()].map((host) => host.close()));
     await (await shop)?.close();
     rmSync(folder, { recursive: true, force: true });

@@ -7,12 +7,14 @@ import type { SpecialCaseName } from './catalog/special-cases.ts';
 import { type Answer, emptyAnswer, refusal } from './http/answer.ts';
 import { compressed } from './http/compressed.ts';
 import { BadRequest, type ShopHost, ShopRequest } from './http/shop-request.ts';
+import { paymentHost } from './payment-hosts.ts';
 import { accountRoutes } from './routes/account.ts';
 import { accountEventRoutes } from './routes/account-events.ts';
 import { addressRoutes } from './routes/addresses.ts';
 import { bootstrapRoutes } from './routes/bootstrap.ts';
 import { cartRoutes } from './routes/cart.ts';
 import { catalogSocket } from './routes/catalog-socket.ts';
+import { checkoutRoutes } from './routes/checkout.ts';
 import { controlRoutes } from './routes/control.ts';
 import { favoriteRoutes } from './routes/favorites.ts';
 import { fileRoutes } from './routes/files.ts';
@@ -23,6 +25,7 @@ import { mapRoutes } from './routes/map.ts';
 import { mediaRoutes } from './routes/media.ts';
 import { messengerSignInRoutes } from './routes/messenger-sign-in.ts';
 import { orderRoutes } from './routes/orders.ts';
+import { paymentRoutes } from './routes/payments.ts';
 import { phoneLinkRoutes } from './routes/phone-link.ts';
 import { photoRequestRoutes } from './routes/photo-requests.ts';
 import { productRoutes } from './routes/products.ts';
@@ -66,6 +69,8 @@ const features: readonly ((shop: Shop) => void)[] = [
   favoriteRoutes,
   recentlyViewedRoutes,
   cartRoutes,
+  checkoutRoutes,
+  paymentRoutes,
   controlRoutes,
   sitePages,
 ];
@@ -97,6 +102,7 @@ const hostNames: Readonly<Record<string, ShopHost>> = {
   [buildSettings.secondStoreHost]: 'store',
   [buildSettings.mediaHost]: 'media',
   [buildSettings.webAppHost]: 'web-app',
+  [paymentHost]: 'payments',
   // For a person with a browser on this machine.
   localhost: 'store',
   '127.0.0.1': 'store',
@@ -142,6 +148,7 @@ export async function startSampleShop(options: SampleShopOptions = {}): Promise<
       buildSettings.secondStoreHost,
       buildSettings.mediaHost,
       buildSettings.webAppHost,
+      paymentHost,
     ],
     examples: shop.catalog.examples,
     shop,

@@ -118,7 +118,8 @@ export class BrowserDevice extends PortDevice {
       else if (!event.defaultPrevented && !event.isComposing && !event.repeat) this.goBack();
     });
     window.addEventListener('popstate', () => {
-      if (this.goBack()) arm();
+      // Steps in a frame of this page may have left entries of the same kind behind.
+      if (this.goBack()) history.pushState('spare', '');
     });
   }
 }

@@ -52,7 +52,9 @@ export async function createBrowserTestPlatform(
     device: options.device ?? {},
     answers,
   });
-  const { platform, port } = createPortPlatform(openWire(path), start);
+  const { platform, port } = createPortPlatform(openWire(path), start, {
+    loadWebView: async () => (await import('./browser-web-view.ts')).BrowserWebView,
+  });
   return {
     platform,
     host,

@@ -6,6 +6,7 @@ import type {
   SharedFile,
   SqlRow,
   SqlStatement,
+  WebViewEvent,
 } from './platform.ts';
 
 /**
@@ -161,6 +162,32 @@ interface HostDeviceCalls {
   clickSound: Call;
 }
 
+/** Numbered by the page, like transfers. */
+export type WebViewId = number;
+
+/** In points from the window's upper left corner. */
+export interface WebViewBounds {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+interface WebViewCalls {
+  /** Makes an empty page that has no rights; see `WebView`. */
+  open: Call<{ readonly view: WebViewId; readonly scripts: boolean }>;
+  /** Loads a document. A phone draws it itself; a browser window is told where it finds the document. */
+  load: Call<{ readonly view: WebViewId; readonly url: string }, string | null>;
+  /** Where a phone draws the page; without a place it is hidden. */
+  place: Call<{ readonly view: WebViewId; readonly bounds: WebViewBounds | null }>;
+  /** A browser window has drawn the document that it has found last. */
+  drawn: Call<WebViewId>;
+  canGoBack: Call<WebViewId, boolean>;
+  goBack: Call<WebViewId>;
+  /** Stops the page's scripts, puts an empty document in its place and removes it. */
+  close: Call<WebViewId>;
+}
+
 /** What the host answers. */
 export interface HostCalls {
   readonly channels: HostChannelCalls;
@@ -171,6 +198,7 @@ export interface HostCalls {
   readonly secureStore: SecureStoreCalls;
   readonly databases: DatabaseCalls;
   readonly device: HostDeviceCalls;
+  readonly webViews: WebViewCalls;
 }
 
 /** The device as the host sees it; text sizes as points of a curve, because a function cannot travel. */
@@ -194,6 +222,11 @@ export interface PageCalls {
     changed: Call<DeviceReport>;
     /** The system's back; true when the page used it up. */
     back: Call<void, boolean>;
+  };
+  readonly webViews: {
+    /** Asked before each document of such a page, also after a redirect; nothing is sent until the answer is true. */
+    mayNavigate: Call<{ readonly view: WebViewId; readonly url: string }, boolean>;
+    tell: Call<{ readonly view: WebViewId; readonly event: WebViewEvent }>;
   };
 }
 
@@ -253,10 +286,20 @@ export const hostCallNames: CallNames<HostCalls> = {
     haptic: true,
     clickSound: true,
   },
+  webViews: {
+    open: true,
+    load: true,
+    place: true,
+    drawn: true,
+    canGoBack: true,
+    goBack: true,
+    close: true,
+  },
 };
 
 export const pageCallNames: CallNames<PageCalls> = {
   channels: { invoke: true, event: true },
   http: { progress: true },
   device: { changed: true, back: true },
+  webViews: { mayNavigate: true, tell: true },
 };

@@ -39,6 +39,7 @@ export function createPagePlatform({ background = false } = {}): Platform {
         readText,
         createChannels: (host) => new BrowserChannels(host),
         createDevice: (host, report) => new BrowserDevice(host, report),
+        loadWebView: async () => (await import('./browser-web-view.ts')).BrowserWebView,
       })
     : createPortPlatform(new MessagePortWire(receiveMessagePort()), start, { readText });
   setTimeout(

@@ -13,6 +13,7 @@ export interface Platform {
   readonly secureStore: SecureStore;
   readonly databases: Databases;
   readonly device: Device;
+  readonly webViews: WebViews;
 }
 
 // Named channels
@@ -299,4 +300,44 @@ export interface Device extends Listenable {
   openExternally(url: string): Promise<boolean>;
   haptic(strength: 'selection' | 'light' | 'medium' | 'heavy'): void;
   clickSound(): void;
+}
+
+// Web pages of others
+
+export type WebViewEvent =
+  /** A document has begun to come. After a redirect it is another than the one that was asked for. */
+  | { readonly kind: 'started'; readonly url: string }
+  | { readonly kind: 'finished'; readonly url: string }
+  /** How far the document has come, from 0 to 100. */
+  | { readonly kind: 'progress'; readonly percent: number }
+  /** The document could not be loaded. What fails inside a document is no news. */
+  | { readonly kind: 'failed' }
+  /** A server could not prove whose it is: nothing was sent to it. */
+  | { readonly kind: 'untrusted' };
+
+export interface WebViewOptions {
+  /** Whether the page's scripts run. */
+  readonly scripts: boolean;
+  /** Judges every document before it is loaded, whoever asks for it; false leaves the page as it is. */
+  readonly mayNavigate: (url: string) => boolean;
+  readonly onEvent: (event: WebViewEvent) => void;
+}
+
+/**
+ * A web page of somebody else, who is given nothing: neither camera nor microphone nor place, no file, no password,
+ * no cookie for third parties, nothing over http, no look into the application.
+ */
+export interface WebView {
+  load(url: string): Promise<void>;
+  /** Draws the page in the place of an element. Gives the way to take it away. */
+  show(element: HTMLElement): () => void;
+  canGoBack(): Promise<boolean>;
+  goBack(): Promise<void>;
+  /** Ends the page with all that it does. */
+  close(): void;
+}
+
+export interface WebViews {
+  /** Makes an empty page; a `NoHandlerError` where the phone can't show any. */
+  open(options: WebViewOptions): Promise<WebView>;
 }

@@ -14,11 +14,14 @@ import { PortDevice } from './port-device.ts';
 import { PortHttp } from './port-http.ts';
 import { PortSockets } from './port-sockets.ts';
 import { PortFiles, PortPreferences, PortSecureStore, type TextReader } from './port-stores.ts';
+import { PortWebViews, type WebViewClass } from './port-web-views.ts';
 import type { Wire } from './wire.ts';
 
 export interface PortPlatformOptions {
   readonly createChannels?: (host: HostCalls['channels']) => PortChannels;
   readonly createDevice?: (host: HostCalls['device'], report: DeviceReport) => PortDevice;
+  /** How pages of others are drawn; without it, the phone draws them. */
+  readonly loadWebView?: () => Promise<WebViewClass>;
   /** Needed where the start leaves long texts out. */
   readonly readText?: TextReader;
 }
@@ -40,7 +43,14 @@ export function createPortPlatform(
     start.preferences,
     options.readText ?? (() => undefined),
   );
-  const answers: PageCalls = { channels: channels.calls, http: http.calls, device: device.calls };
+  const { loadWebView = async () => (await import('./phone-web-view.ts')).PhoneWebView } = options;
+  const webViews = new PortWebViews(host.webViews, loadWebView);
+  const answers: PageCalls = {
+    channels: channels.calls,
+    http: http.calls,
+    device: device.calls,
+    webViews: webViews.calls,
+  };
   port.serve(answers, pageCallNames);
   const platform: Platform = {
     channels,
@@ -51,6 +61,7 @@ export function createPortPlatform(
     secureStore: new PortSecureStore(host.secureStore),
     databases: new PortDatabases(host.databases),
     device,
+    webViews,
   };
   return { platform, port, preferences };
 }

@@ -2,8 +2,8 @@ import type { IncomingHttpHeaders } from 'node:http';
 import { decodeUtf8, isJsonObject, type JsonObject, parseJson } from '../../app/base/json.ts';
 import { type Answer, refusal } from './answer.ts';
 
-/** Which of the shop's names was asked: its pages and API, its pictures, or its web application. */
-export type ShopHost = 'store' | 'media' | 'web-app';
+/** Which name was asked: the shop's pages and API, its pictures, its web application, or the bank. */
+export type ShopHost = 'store' | 'media' | 'web-app' | 'payments';
 
 /** A request that cannot be served as it came. */
 export class BadRequest extends Error {

@@ -125,6 +125,16 @@ export class Carts {
     });
   }
 
+  /** Takes out what has been ordered. What was put in since the order was made stays. */
+  take(cart: Cart, ordered: ReadonlyMap<number, number>): void {
+    const before = this.quantities(cart);
+    const left = [...ordered].map(([id, quantity]): [number, number] => [
+      id,
+      Math.max(0, (before.get(id) ?? 0) - quantity),
+    ]);
+    this._write(cart, new Map(left));
+  }
+
   private _open(account: number | undefined): Cart {
     const token = randomBytes(24).toString('base64url');
     const { lastId } = this._database.run(

@@ -46,6 +46,12 @@ export class Orders {
     return row && read(row);
   }
 
+  /** The order that is paid on this page of the bank, whosever it is. */
+  findByPayment(url: string): JsonObject | undefined {
+    const row = this._database.one("SELECT * FROM orders WHERE content ->> '$.payment.url' = ?", url);
+    return row && read(row);
+  }
+
   /** The newest first; pages count from 1. */
   page(account: number, page: number): { readonly items: JsonObject[]; readonly hasMore: boolean } {
     const rows = this._database.all(

@@ -1,0 +1,52 @@
+import { PhoneWebView } from './phone-web-view.ts';
+import type { WebView } from './platform.ts';
+import { ignoreLostHost } from './port-channels.ts';
+import type { WebViewParts } from './port-web-views.ts';
+
+/** A page in a frame of this window. All of its documents come through the host, which asks about each of them. */
+export class BrowserWebView extends PhoneWebView implements WebView {
+  private readonly _frame = document.createElement('iframe');
+  private readonly _entriesBefore = history.length;
+
+  constructor(parts: WebViewParts) {
+    super(parts);
+    const { _frame: frame } = this;
+    frame.sandbox.add('allow-forms', 'allow-same-origin');
+    if (parts.options.scripts) frame.sandbox.add('allow-scripts');
+    frame.style.cssText = 'display: block; inline-size: 100%; block-size: 100%; border: 0; background: white';
+    document.addEventListener('securitypolicyviolation', this._judgeEscape);
+  }
+
+  override async load(url: string): Promise<void> {
+    const { host, id } = this.parts;
+    const address = await host.load({ view: id, url });
+    this._frame.onload = () => ignoreLostHost(host.drawn(id));
+    this._frame.src = address ?? 'about:blank';
+  }
+
+  override show(element: HTMLElement): () => void {
+    this._frame.title = element.getAttribute('aria-label') ?? '';
+    element.append(this._frame);
+    return () => this._frame.remove();
+  }
+
+  override async goBack(): Promise<void> {
+    history.back();
+  }
+
+  override close(): void {
+    super.close();
+    document.removeEventListener('securitypolicyviolation', this._judgeEscape);
+    this._frame.remove();
+    // The steps that were made in the frame stay in the window's history, where back would do nothing with them.
+    if (history.length > this._entriesBefore) history.pushState('spare', '');
+  }
+
+  /** The window itself keeps the frame from going past the host. */
+  private readonly _judgeEscape = ({
+    effectiveDirective,
+    blockedURI,
+  }: SecurityPolicyViolationEvent): void => {
+    if (effectiveDirective === 'frame-src') this.parts.options.mayNavigate(blockedURI);
+  };
+}

@@ -1,0 +1,39 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { readFrameAddress } from './frame-address.ts';
+import { FramedPage, type FramedPageParts } from './framed-page.ts';
+
+/** The place where browser windows find the pages of others, each by its key. */
+export class WebFrames {
+  private readonly _pages = new Map<string, FramedPage>();
+  private readonly _server: Server;
+  private _listening: Promise<void> | undefined;
+
+  constructor() {
+    this._server = createServer((request, response) => this._answer(request, response));
+  }
+
+  async open(parts: FramedPageParts): Promise<FramedPage> {
+    this._listening ??= new Promise((resolve) => this._server.listen(0, '127.0.0.1', resolve));
+    await this._listening;
+    const page = new FramedPage(parts, (this._server.address() as AddressInfo).port);
+    this._pages.set(page.key, page);
+    return page;
+  }
+
+  remove({ key }: FramedPage): void {
+    this._pages.delete(key);
+  }
+
+  close(): void {
+    this._server.close();
+    this._server.closeAllConnections();
+  }
+
+  private _answer(request: IncomingMessage, response: ServerResponse): void {
+    const target = readFrameAddress(`http://${request.headers.host}${request.url}`);
+    const page = target && this._pages.get(target.key);
+    if (page) void page.answer(target, request, response);
+    else response.writeHead(404).end();
+  }
+}
