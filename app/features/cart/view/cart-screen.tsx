@@ -2,6 +2,7 @@ import { useCallback, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import type { ValueNotifier } from '../../../base/change-notifier.ts';
 import { StoreCollectionEmpty, StoreCollectionHeader } from '../../../design/collection.tsx';
+import { ZvSpinner } from '../../../design/loading.tsx';
 import type { Product } from '../../../domain/product.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
@@ -33,6 +34,8 @@ export function CartScreen(props: CartScreenProps) {
   const screen = useCartScreenState(context, props);
   const rows = useListenable(screen.rows, ({ shown }) => shown);
   const isEmpty = useHub((hub) => hub.cartLines.size === 0);
+  // Whoever has just signed in to order sees no empty cart while her lines move into the account.
+  const isOnItsWay = useListenable(screen, ({ checkingOut }) => checkingOut);
   return (
     <div className={styles.page}>
       <StoreCollectionHeader title="سبد خرید" actions={<Actions screen={screen} context={context} />} />
@@ -40,6 +43,10 @@ export function CartScreen(props: CartScreenProps) {
       <div className={styles.body}>
         {rows.length > 0 ? (
           <Lines screen={screen} rows={rows} />
+        ) : isOnItsWay ? (
+          <div className={styles.wait}>
+            <ZvSpinner size={36} label="در حال بررسی…" />
+          </div>
         ) : (
           <StoreCollectionEmpty
             icon="shopping_bag"
