@@ -531,5 +531,9 @@ describe('the way to the checkout', () => {
       status: 409,
       message: 'ابتدا تغییرات سبد را هماهنگ کنید.',
     });
+    // What has become of an order can be asked all the same.
+    await expect(phone.cart.checkoutRequest('GET', '/checkout/operations/none')).rejects.toMatchObject({
+      status: 404,
+    });
   });
 });

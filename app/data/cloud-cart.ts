@@ -207,11 +207,15 @@ export class CloudCart {
     return this._removals.removeWithUndo(productIds, canRestore);
   }
 
-  /** A request of the checkout, which must see exactly the cart that the shopper sees. */
+  /**
+   * A request of the checkout, which must see exactly the cart that the shopper sees. Only what has become of an
+   * order can be asked at any time.
+   */
   async checkoutRequest(method: string, path: string, body?: JsonValue): Promise<JsonObject> {
     if (!this._auth.hasAccount) throw new AuthFailure(401, 'برای ادامه خرید وارد حساب شوید.');
-    const { owner } = this._cart;
-    if (!this.checkoutReady || owner === guest) {
+    const isOutcome = method === 'GET' && path.startsWith('/checkout/operations/');
+    const owner = isOutcome ? this._accountOwner : this._cart.owner;
+    if (!isOutcome && (!this.checkoutReady || owner === guest)) {
       throw new AuthFailure(409, 'ابتدا تغییرات سبد را هماهنگ کنید.');
     }
     return (await this._exchange.call(owner, method, path, body)).body;

@@ -1,0 +1,87 @@
+import { type JsonObject, type JsonValue, objectList, textForm } from '../../base/json.ts';
+import { isFilled } from './order-operation.ts';
+
+/** What a shopper chooses on the way to an order. */
+export interface CheckoutChoices {
+  /** The fields of the addresses by their keys. Those of the person stay in use when the address is a saved one. */
+  readonly billing: JsonObject;
+  readonly shipping: JsonObject;
+  /** The point on the map by role; null for one that was taken away. */
+  readonly addressLocations: JsonObject;
+  /** Which address of the book was chosen for a role, and in which state it was seen. */
+  readonly addressSelection: JsonObject;
+  /** The chosen rate by package. */
+  readonly shippingMethods: ReadonlyMap<string, string>;
+  readonly coupons: readonly string[];
+  readonly paymentMethod: string;
+  readonly customerNote: string;
+  readonly differentAddress: boolean;
+  /** Points belong to the order at all. */
+  readonly addressLocationsEnabled: boolean;
+}
+
+const personKeys: readonly string[] = ['first_name', 'last_name', 'company', 'phone', 'email'];
+
+/** What the shop is asked, for its offer. */
+export function quoteRequest(choices: CheckoutChoices, revision: JsonValue | undefined): JsonObject {
+  const { addressSelection, addressLocations } = choices;
+  const isSaved = (role: string) => Object.hasOwn(addressSelection, role);
+  const points = pick(addressLocations, (role) => !isSaved(role));
+  const fieldsOf = (role: 'billing' | 'shipping') =>
+    pick(choices[role], (key) => !isSaved(role) || personKeys.includes(key));
+  return {
+    cart_revision: revision ?? null,
+    billing: fieldsOf('billing'),
+    shipping: fieldsOf('shipping'),
+    ...(isFilled(addressSelection) && { address_selection: addressSelection }),
+    ...(choices.addressLocationsEnabled && isFilled(points) && { address_locations: points }),
+    ship_to_different_address: choices.differentAddress,
+    shipping_methods: Object.fromEntries(choices.shippingMethods),
+    payment_method: choices.paymentMethod,
+    coupons: [...choices.coupons],
+    customer_note: choices.customerNote,
+  };
+}
+
+/** What the phone keeps of the choices for the next run. */
+export function choicesRecord(choices: CheckoutChoices): JsonObject {
+  const { billing, shipping, addressSelection, addressLocations, differentAddress } = choices;
+  const hasPoints = choices.addressLocationsEnabled && isFilled(addressLocations);
+  return {
+    billing,
+    shipping,
+    ...(isFilled(addressSelection) && { address_selection: addressSelection }),
+    ...(hasPoints && { address_locations: addressLocations }),
+    different_address: differentAddress,
+  };
+}
+
+/** The codes that the shop applies now, with what the shopper has changed since it applied those `before`. */
+export function mergedCoupons(
+  applied: ReadonlySet<string>,
+  before: ReadonlySet<string>,
+  chosen: readonly string[],
+): string[] {
+  const kept = [...applied].filter((code) => chosen.includes(code) || !before.has(code));
+  return [...new Set([...kept, ...chosen.filter((code) => !before.has(code))])];
+}
+
+/** The chosen rates that are still offered; where nothing was chosen, the shop's own proposal. */
+export function offeredRates(
+  snapshot: JsonObject,
+  chosen: ReadonlyMap<string, string>,
+): ReadonlyMap<string, string> {
+  return new Map(
+    objectList(snapshot.shipping_packages).flatMap(
+      ({ package_id: id, rates, selected_rate_id: proposed }) => {
+        const wanted = chosen.get(textForm(id)) ?? textForm(proposed);
+        const isOffered = objectList(rates).some((rate) => textForm(rate.id) === wanted);
+        return isOffered ? [[textForm(id), wanted] as const] : [];
+      },
+    ),
+  );
+}
+
+function pick(fields: JsonObject, isWanted: (key: string) => boolean): JsonObject {
+  return Object.fromEntries(Object.entries(fields).filter(([key]) => isWanted(key)));
+}

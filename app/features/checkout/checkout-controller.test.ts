@@ -1,0 +1,362 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { ConnectionError } from '../../base/errors.ts';
+import { FakeClock } from '../../base/fake-clock.testing.ts';
+import type { JsonObject } from '../../base/json.ts';
+import { AuthFailure } from '../../data/session/auth-failure.ts';
+import type { HttpResponse } from '../../platform/platform.ts';
+import { CheckoutController } from './checkout-controller.ts';
+import { CheckoutPhone } from './checkout-phone.testing.ts';
+import { hasJournaledOrder } from './journaled-order.ts';
+
+const loadFailed = 'دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.';
+const unanswered = 'پاسخ ثبت سفارش دریافت نشد. نتیجه همین درخواست را بررسی کنید.';
+
+describe('at the sample shop', () => {
+  let phone: CheckoutPhone;
+  beforeEach(async () => {
+    phone = await CheckoutPhone.open();
+  });
+  const isOrder = (name: string) => name === 'POST /checkout';
+  const loseAnswer = async (name: string, ask: () => Promise<HttpResponse>) => {
+    const answer = await ask();
+    if (isOrder(name)) throw new ConnectionError('Answer lost');
+    return answer;
+  };
+  const loseRequest = async (name: string, ask: () => Promise<HttpResponse>) => {
+    if (isOrder(name)) throw new ConnectionError('Offline');
+    return ask();
+  };
+
+  test('a cart becomes an order, and the next checkout begins from scratch', async () => {
+    const checkout = await phone.openReview();
+    expect(checkout).toMatchObject({ canSubmit: true, message: undefined, busy: false });
+    expect(checkout.reviewItems).toMatchObject([{ quantity: 2, total: '200000' }]);
+    const submitted = checkout.submit();
+    expect(checkout.busy).toBe(true);
+    await submitted;
+    expect(checkout.receipt).toMatchObject({ order: { status: 'pending' }, payment: { status: 'pending' } });
+    expect(phone.orders).toHaveLength(1);
+    expect(await hasJournaledOrder(phone.secureStore, phone.account)).toBe(true);
+    await checkout.finishReceipt();
+    expect([checkout.operation, phone.texts.get(`zelvora.checkout.${phone.account}`)]).toEqual([
+      undefined,
+      '{}',
+    ]);
+    expect(checkout.receipt).toBeDefined();
+  });
+
+  test.each([
+    ['the shop has it, and nobody heard', loseAnswer],
+    ['it never left', loseRequest],
+  ])('an order without an answer is never doubled: %s', async (_, onRequest) => {
+    const checkout = await phone.openReview();
+    phone.onRequest = onRequest;
+    await checkout.submit();
+    expect(checkout).toMatchObject({ hasOpenOperation: true, canSubmit: false, message: unanswered });
+    checkout.dispose();
+    phone.takeNames();
+
+    // The application was ended meanwhile.
+    phone.onRequest = (_, ask) => ask();
+    const next = phone.openCheckout();
+    await next.initialize();
+    const id = String(next.operation?.operation_id);
+    expect(phone.takeNames()).toEqual([`GET /checkout/operations/${id}`]);
+    if (!next.receipt) await next.retrySubmission();
+    expect(next.receipt).toMatchObject({ operation_id: id });
+    expect(phone.orders).toHaveLength(1);
+  });
+
+  test('what the shop refuses stays refused over a restart, until the shopper begins anew', async () => {
+    const checkout = await phone.openReview();
+    phone.shop.catalog.change(phone.product, { stock: 1 });
+    await checkout.submit();
+    expect(checkout).toMatchObject({
+      canRevise: true,
+      rejection: { code: 'stock_changed', issues: [{ message: expect.stringContaining('۱ عدد') }] },
+      message: 'موجودی بعضی کالاها تغییر کرده است.',
+    });
+    const next = phone.openCheckout();
+    await next.initialize();
+    expect(next.rejection).toEqual(checkout.rejection);
+    phone.fillCart(1);
+    phone.takeNames();
+    expect(await next.reviseRejected()).toBe(true);
+    expect(phone.takeNames()).toEqual(['GET /checkout']);
+    expect(next).toMatchObject({ operation: undefined, rejection: undefined, quoteValid: false });
+    expect(next.reviewItems).toMatchObject([{ quantity: 1 }]);
+    expect(phone.journal).toMatchObject({ billing: { state: 'THR' } });
+    expect(phone.journal).not.toHaveProperty('operation');
+    expect(phone.orders).toEqual([]);
+  });
+
+  test('a cart that has changed elsewhere is looked at again, with the terms to be accepted anew', async () => {
+    const checkout = await phone.openReview();
+    phone.fillCart(3);
+    expect(await checkout.quote()).toBe(false);
+    expect(checkout).toMatchObject({ termsAccepted: false, quoteValid: false });
+    expect(checkout.message).toBe('سبد خرید به‌روز شد. مبلغ و تعدادها را بررسی کنید و دوباره ادامه دهید.');
+    expect(checkout.reviewItems).toMatchObject([{ quantity: 3 }]);
+    expect(await checkout.quote()).toBe(true);
+  });
+
+  test('an offer ends when its time is over', async () => {
+    const checkout = await phone.openReview();
+    const left = Number(checkout.quoteExpiresAt) - phone.clock.now();
+    await phone.clock.advance(left - 1);
+    expect(checkout.canSubmit).toBe(true);
+    await phone.clock.advance(1);
+    expect(checkout).toMatchObject({ canSubmit: false, quoteId: undefined, termsAccepted: false });
+    expect(checkout.message).toContain('مهلت بررسی قیمت تمام شد');
+    phone.takeNames();
+    await checkout.submit();
+    expect(phone.takeNames()).toEqual([]);
+  });
+
+  test('a full phone sends nothing that it would not remember', async () => {
+    const checkout = await phone.openReview();
+    phone.takeNames();
+    phone.storeIsFull = true;
+    await checkout.submit();
+    expect(phone.takeNames()).toEqual([]);
+    phone.storeIsFull = false;
+    await checkout.retrySubmission();
+    expect(phone.orders).toHaveLength(1);
+    phone.storeIsFull = true;
+    await expect(checkout.finishReceipt()).rejects.toThrow();
+    expect(checkout.operation).toBeDefined();
+  });
+
+  test('who leaves the receipt for good is not called back by an answer that comes late', async () => {
+    const checkout = await phone.openReview();
+    await checkout.submit();
+    let answer = () => undefined as unknown;
+    phone.onRequest = async (_, ask) => {
+      await new Promise((resolve) => (answer = () => resolve(undefined)));
+      return ask();
+    };
+    const update = checkout.recover();
+    const finished = checkout.finishReceipt();
+    answer();
+    await Promise.all([update, finished]);
+    expect(phone.journal).toEqual({});
+  });
+});
+
+/** A checkout whose shop says what the test wants. */
+function open(answers: Readonly<Record<string, JsonObject | Error>>, journal: JsonObject | string = {}) {
+  const asked: string[] = [];
+  const bodies: JsonObject[] = [];
+  const store = { text: typeof journal === 'string' ? journal : JSON.stringify(journal), isBroken: false };
+  const shop = { ...answers };
+  const checkout = new CheckoutController({
+    addressLocationsEnabled: true,
+    savedAddressesEnabled: true,
+    clock: new FakeClock(),
+    request: async (method, path, { body = {} } = {}) => {
+      asked.push(`${method} ${path}`);
+      bodies.push(body as JsonObject);
+      const answer = shop[`${method} ${path}`] ?? new ConnectionError('Offline');
+      if (answer instanceof Error) throw answer;
+      return answer;
+    },
+    vault: {
+      read: async () => {
+        if (store.isBroken) throw new Error('Locked');
+        return store.text;
+      },
+      write: async (text) => {
+        store.text = text;
+      },
+    },
+  });
+  return { checkout, asked, bodies, store, shop };
+}
+
+const id = 'a'.repeat(36);
+const outcome = `GET /checkout/operations/${id}`;
+const operation = { operation_id: id, quote_id: 'q', terms_accepted: true };
+
+test.each<[string, JsonObject, JsonObject | Error | undefined, JsonObject]>([
+  ['an order', {}, { operation_id: id, order: { id: 5 } }, { receipt: { order: { id: 5 } } }],
+  [
+    'still working',
+    {},
+    { operation_id: id, order: {} },
+    { message: 'ثبت سفارش در حال بررسی است. نتیجه را دوباره بررسی کنید.' },
+  ],
+  [
+    'another operation',
+    {},
+    { operation_id: 'b', order: { id: 5 } },
+    { message: 'پاسخ ثبت سفارش معتبر نیست. نتیجه را بررسی کنید.' },
+  ],
+  [
+    'refused without a reason',
+    {},
+    { operation_id: id, operation_status: 'rejected' },
+    { canRevise: true, message: 'این درخواست به سفارش تبدیل نشد. اطلاعات خرید را بازبینی کنید.' },
+  ],
+  [
+    'refused as a failure',
+    {},
+    new AuthFailure(422, 'دیر شد', { operation_id: id, operation_status: 'rejected', message: 'x' }),
+    { canRevise: true, message: 'دیر شد' },
+  ],
+  [
+    'no connection, refused before',
+    { rejection: { operation_id: id, operation_status: 'rejected' } },
+    undefined,
+    { canRevise: true, message: loadFailed },
+  ],
+  [
+    'no connection, and a refusal of something else',
+    { rejection: { operation_id: 'b', operation_status: 'rejected' } },
+    undefined,
+    { canRevise: false, message: loadFailed },
+  ],
+])('the outcome of an order is asked for first: %s', async (_, journal, answer, state) => {
+  const { checkout, asked } = open(answer ? { [outcome]: answer } : {}, { operation, ...journal });
+  await checkout.initialize();
+  expect(asked).toEqual([outcome]);
+  expect(checkout).toMatchObject({ operation, busy: false, ...state });
+});
+
+test.each(['A'.repeat(36), 'a'.repeat(35)])('an order under the id %s is not asked for', async (id) => {
+  const { checkout, asked } = open({}, { operation: { operation_id: id } });
+  await checkout.initialize();
+  expect([asked, checkout.message]).toEqual([[], 'شناسه پیگیری سفارش معتبر نیست.']);
+});
+
+test('a journal that no one can read is none; one that can not be read now is never written over', async () => {
+  const broken = open({ 'GET /checkout': { profile: { billing: { city: 'تهران' } } } }, '{"operation":');
+  await broken.checkout.initialize();
+  expect(broken.checkout).toMatchObject({ operation: undefined, billing: { city: 'تهران' } });
+
+  const locked = open({ 'POST /checkout/quote': {} }, { operation });
+  locked.store.isBroken = true;
+  await locked.checkout.initialize();
+  expect(locked.checkout.message).toBe(loadFailed);
+  expect(await locked.checkout.quote()).toBe(false);
+  locked.store.isBroken = false;
+  expect(await locked.checkout.quote()).toBe(false);
+  expect(locked.asked).toEqual([]);
+  expect(locked.checkout.hasOpenOperation).toBe(true);
+  expect(JSON.parse(locked.store.text)).toEqual({ operation });
+});
+
+test('what the shop knows of the shopper gives way to what she has written', async () => {
+  const profile = {
+    billing: { city: 'تهران', phone: '1' },
+    address_locations: { billing: { lat: 1, lon: 2 } },
+  };
+  const { checkout } = open(
+    { 'GET /checkout': { profile } },
+    { billing: { city: 'شیراز' }, different_address: 1 },
+  );
+  await checkout.initialize();
+  expect(checkout).toMatchObject({
+    billing: { city: 'شیراز', phone: '1' },
+    addressLocations: { billing: { lat: 1, lon: 2 } },
+    differentAddress: false,
+  });
+});
+
+test('an offer that comes after an edit counts no more', async () => {
+  const { checkout, shop } = open({ 'GET /checkout': {} });
+  await checkout.initialize();
+  shop['POST /checkout/quote'] = { quote_id: 'q', expires_at: '2027-01-01T00:00:00Z' };
+  const quoted = checkout.quote();
+  checkout.changed();
+  expect(await quoted).toBe(false);
+  expect(checkout).toMatchObject({ quoteId: undefined, busy: false });
+  expect(await checkout.quote()).toBe(true);
+  shop['POST /checkout/quote'] = { quote_id: 5, items: [] };
+  expect(await checkout.quote()).toBe(false);
+  expect(checkout).toMatchObject({ message: loadFailed, snapshot: { quote_id: 5 } });
+  shop['POST /checkout/quote'] = { quote_id: 'q', expires_at: 'soon' };
+  expect(await checkout.quote()).toBe(true);
+  expect(checkout.quoteValid).toBe(false);
+});
+
+test('coupons: the shop has the last word, edits made since stay, and none stands twice', async () => {
+  const { checkout, shop } = open({ 'GET /checkout': { coupons: ['A', 'B'] } });
+  await checkout.initialize();
+  checkout.coupons = ['A', 'C', 'C'];
+  shop['POST /checkout/quote'] = new AuthFailure(409, 'x', { code: 'cart_changed' });
+  shop['GET /checkout'] = { coupons: ['A', 'B', 'D'] };
+  await checkout.quote();
+  expect(checkout.coupons).toEqual(['A', 'D', 'C']);
+  shop['GET /checkout'] = { coupons: ['A', 'C'] };
+  await checkout.quote();
+  expect(checkout.coupons).toEqual(['A', 'C']);
+});
+
+test('a choice lasts as long as it is offered; a package without one takes what the shop proposes', async () => {
+  const rates = (...ids: (string | number)[]) => ids.map((id) => ({ id }));
+  const { checkout, shop } = open({
+    'GET /checkout': {
+      shipping_packages: [
+        { package_id: 0, rates: rates('a', 5), selected_rate_id: 'a' },
+        { package_id: 1, rates: rates('a'), selected_rate_id: 'gone' },
+      ],
+      payment_methods: [{ id: 7 }],
+    },
+  });
+  await checkout.initialize();
+  expect([...checkout.shippingMethods]).toEqual([['0', 'a']]);
+  checkout.shippingMethods = new Map([['0', '5']]);
+  checkout.paymentMethod = '7';
+  shop['POST /checkout/quote'] = {
+    shipping_packages: [{ package_id: '0', rates: rates('5', 'a'), selected_rate_id: 'a' }],
+    payment_methods: [{ id: '7' }],
+  };
+  await checkout.quote();
+  expect([[...checkout.shippingMethods], checkout.paymentMethod]).toEqual([[['0', '5']], '7']);
+  shop['POST /checkout/quote'] = { shipping_packages: [{ package_id: '0', rates: rates('a') }] };
+  await checkout.quote();
+  expect([[...checkout.shippingMethods], checkout.paymentMethod]).toEqual([[], '']);
+});
+
+test('of a saved address only the person goes with the question, and no point of another one', async () => {
+  const { checkout, bodies, store } = open({
+    'GET /checkout': { cart_revision: 'r1' },
+    'POST /checkout/quote': {},
+  });
+  await checkout.initialize();
+  checkout.billing = { phone: '1', city: 'تهران' };
+  checkout.shipping = { company: 'ز', city: 'شیراز', address_1: 'x' };
+  checkout.addressSelection = { shipping: { id: 'b', revision: 3 } };
+  checkout.addressLocations = { billing: null, shipping: { lat: 1, lon: 2 } };
+  await checkout.quote();
+  expect(bodies.at(-1)).toEqual({
+    cart_revision: 'r1',
+    billing: { phone: '1', city: 'تهران' },
+    shipping: { company: 'ز' },
+    address_selection: { shipping: { id: 'b', revision: 3 } },
+    address_locations: { billing: null },
+    ship_to_different_address: false,
+    shipping_methods: {},
+    payment_method: '',
+    coupons: [],
+    customer_note: '',
+  });
+  expect(JSON.parse(store.text)).toMatchObject({ shipping: { city: 'شیراز' }, different_address: false });
+});
+
+test('a closed checkout neither changes nor tells anything', async () => {
+  const { checkout, shop } = open({ 'GET /checkout': {} });
+  await checkout.initialize();
+  let notices = 0;
+  checkout.addListener(() => notices++);
+  shop['POST /checkout/quote'] = { quote_id: 'late', expires_at: '2027-01-01T00:00:00Z' };
+  const quoted = checkout.quote();
+  checkout.dispose();
+  const before = notices;
+  expect(await quoted).toBe(false);
+  expect([notices, checkout.quoteId, checkoutJournalKey(7)]).toEqual([
+    before,
+    undefined,
+    'zelvora.checkout.7',
+  ]);
+});

@@ -1,0 +1,426 @@
+import { ChangeNotifier } from '../../base/change-notifier.ts';
+import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
+import { FormatError } from '../../base/errors.ts';
+import { parseInstant } from '../../base/instant.ts';
+import {
+  type JsonObject,
+  type JsonValue,
+  objectList,
+  objectMap,
+  parseObject,
+  textForm,
+} from '../../base/json.ts';
+import { requestUuid } from '../../base/random.ts';
+import { AuthFailure } from '../../data/session/auth-failure.ts';
+import {
+  type CheckoutChoices,
+  choicesRecord,
+  mergedCoupons,
+  offeredRates,
+  quoteRequest,
+} from './checkout-choices.ts';
+import { CheckoutItem } from './checkout-item.ts';
+import { isFilled, isRejection, type OrderOperation, rejectionRecord } from './order-operation.ts';
+import type { CheckoutVault } from './secure-checkout-vault.ts';
+
+export interface CheckoutControllerOptions {
+  /** The points of the addresses on the map belong to the order. */
+  readonly addressLocationsEnabled: boolean;
+  /** Addresses are chosen from the account's book. */
+  readonly savedAddressesEnabled: boolean;
+  /** The account's way to the checkout of the shop. */
+  readonly request: (method: string, path: string, options?: { body?: JsonValue }) => Promise<JsonObject>;
+  readonly vault: CheckoutVault;
+  readonly clock?: Clock;
+}
+
+const notLoaded = 'دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.';
+const unanswered = 'پاسخ ثبت سفارش دریافت نشد. نتیجه همین درخواست را بررسی کنید.';
+
+/**
+ * One checkout of the signed-in account, from the first look at the sums to the receipt. An order is recorded on
+ * the phone before it is sent: if its answer gets lost, the shop is asked what has become of it, and nothing is
+ * ordered twice.
+ */
+export class CheckoutController extends ChangeNotifier implements CheckoutChoices {
+  readonly addressLocationsEnabled: boolean;
+  readonly savedAddressesEnabled: boolean;
+  readonly request: CheckoutControllerOptions['request'];
+  readonly vault: CheckoutVault;
+
+  // What the shopper chooses. Views write it and call `changed` after each edit, but not for the terms.
+  billing: JsonObject = {};
+  shipping: JsonObject = {};
+  addressLocations: JsonObject = {};
+  addressSelection: JsonObject = {};
+  shippingMethods: ReadonlyMap<string, string> = new Map();
+  coupons: readonly string[] = [];
+  paymentMethod = '';
+  customerNote = '';
+  differentAddress = false;
+  termsAccepted = false;
+
+  // How the checkout stands. Views read it.
+  /** The goods, the sums and all that can be chosen, as the shop has told last. */
+  snapshot: JsonObject = {};
+  busy = false;
+  message: string | undefined;
+  quoteId: string | undefined;
+  /** Milliseconds since 1970. */
+  quoteExpiresAt: number | undefined;
+  operation: OrderOperation | undefined;
+  /** The answer with the order; the phone itself does not keep it. */
+  receipt: JsonObject | undefined;
+  rejection: OrderOperation | undefined;
+  /** Rises when what was asked before no longer fits. */
+  generation = 0;
+
+  private readonly _clock: Clock;
+  private _quoteTimer: Timer | undefined;
+  private _cartRefreshNeeded = false;
+  private _serverCoupons: ReadonlySet<string> = new Set();
+  /** Until then nothing may be written over the journal: it could hold an order on its way. */
+  private _journalRead = false;
+  private _finishing = false;
+
+  constructor(options: CheckoutControllerOptions) {
+    super();
+    this.addressLocationsEnabled = options.addressLocationsEnabled;
+    this.savedAddressesEnabled = options.savedAddressesEnabled;
+    this.request = options.request;
+    this.vault = options.vault;
+    this._clock = options.clock ?? systemClock;
+  }
+
+  get quoteValid(): boolean {
+    const { quoteId, quoteExpiresAt } = this;
+    return quoteId !== undefined && quoteExpiresAt !== undefined && quoteExpiresAt > this._clock.now();
+  }
+
+  get reviewItems(): readonly CheckoutItem[] | undefined {
+    return CheckoutItem.parseSnapshot(this.snapshot.items);
+  }
+
+  get hasReviewItems(): boolean {
+    return this.reviewItems !== undefined;
+  }
+
+  get canSubmit(): boolean {
+    return (
+      !this.busy &&
+      !this.hasOpenOperation &&
+      this.quoteValid &&
+      this.hasReviewItems &&
+      objectList(this.snapshot.issues).length === 0 &&
+      (objectMap(this.snapshot.terms).required !== true || this.termsAccepted)
+    );
+  }
+
+  get canRevise(): boolean {
+    return !this.busy && this.hasOpenOperation && this.rejection !== undefined;
+  }
+
+  /** An order was sent, or was to be sent, and there is no receipt yet. */
+  get hasOpenOperation(): boolean {
+    return this.operation !== undefined && this.receipt === undefined;
+  }
+
+  /** Takes up what an earlier run has left: first of all an order whose outcome is open. */
+  async initialize(): Promise<void> {
+    if (this.busy) return;
+    await this._run(false, async () => {
+      const journal = await this._readJournal();
+      if (this.disposed) return;
+      this.billing = objectMap(journal.billing);
+      this.shipping = objectMap(journal.shipping);
+      this.addressSelection = this.savedAddressesEnabled ? objectMap(journal.address_selection) : {};
+      this.addressLocations = this.addressLocationsEnabled ? objectMap(journal.address_locations) : {};
+      this.differentAddress = journal.different_address === true;
+      if (this.operation) await this._readOutcome(this.operation);
+      else await this._load();
+    });
+  }
+
+  /** Asks what the order would cost with all choices. True when the shop has made an offer that still fits them. */
+  async quote(): Promise<boolean> {
+    if (this.busy || this.hasOpenOperation) return false;
+    this._dropQuote();
+    const { generation } = this;
+    const isStale = () => generation !== this.generation;
+    let hasQuote = false;
+    await this._run(false, async () => {
+      if (!this._journalRead) await this._readJournal();
+      if (this.hasOpenOperation) return;
+      try {
+        if (this._cartRefreshNeeded) await this._refreshCart(isStale);
+        if (isStale()) return;
+        await this._save();
+        const reply = await this.request('POST', '/checkout/quote', {
+          body: quoteRequest(this, this.snapshot.cart_revision),
+        });
+        if (isStale()) return;
+        this._takeQuote(reply);
+        hasQuote = true;
+      } catch (error) {
+        const isCartChange =
+          error instanceof AuthFailure && error.status === 409 && error.body.code === 'cart_changed';
+        if (!isCartChange || isStale()) throw error;
+        this._cartRefreshNeeded = true;
+        this.termsAccepted = false;
+        await this._refreshCart(isStale);
+        if (isStale()) return;
+        this.message = 'سبد خرید به‌روز شد. مبلغ و تعدادها را بررسی کنید و دوباره ادامه دهید.';
+      }
+    });
+    return hasQuote;
+  }
+
+  /** Orders what the shopper has reviewed, or says why that can't be done. */
+  async submit(): Promise<void> {
+    if (!this.canSubmit) {
+      this._explainRefusal();
+      return;
+    }
+    this._quoteTimer?.cancel();
+    await this._run(true, async () => {
+      this.operation = Object.freeze({
+        operation_id: requestUuid(),
+        quote_id: this.quoteId ?? null,
+        terms_accepted: this.termsAccepted,
+      });
+      await this._send(this.operation);
+    });
+  }
+
+  /** Asks the shop what has become of the order. */
+  async recover(): Promise<void> {
+    const { operation } = this;
+    if (this.busy || !operation) return;
+    await this._run(true, () => this._readOutcome(operation));
+  }
+
+  /** Sends the same order again, under its id. */
+  async retrySubmission(): Promise<void> {
+    const { operation } = this;
+    if (this.busy || !operation || this.receipt || this.rejection) return;
+    await this._run(true, () => this._send(operation));
+  }
+
+  /** Lets go of an order that the shop has refused and begins anew. False when the phone could not forget it. */
+  async reviseRejected(): Promise<boolean> {
+    if (!this.canRevise || this.disposed) return false;
+    let isRevised = false;
+    await this._run(false, async () => {
+      await this._save(false);
+      isRevised = true;
+      this._dropQuote();
+      this.operation = undefined;
+      this.rejection = undefined;
+      this.termsAccepted = false;
+      this.generation++;
+      this.snapshot = {};
+      if (this.disposed) return;
+      const reply = await this.request('GET', '/checkout');
+      if (!this.disposed) this._takeSnapshot(reply, true);
+    });
+    return isRevised;
+  }
+
+  /** The shopper has seen the receipt: the next checkout begins from scratch. Fails when the phone can't forget. */
+  async finishReceipt(): Promise<void> {
+    if (!this.receipt) return;
+    this._finishing = true;
+    try {
+      await this.vault.write('{}');
+      this.operation = undefined;
+    } finally {
+      this._finishing = false;
+    }
+  }
+
+  /** Something was chosen anew: what the shop has offered holds no longer. */
+  changed(): void {
+    if (this.hasOpenOperation || this.disposed) return;
+    this.generation++;
+    this._dropQuote();
+    this.termsAccepted = false;
+    this.message = undefined;
+    this.notifyListeners();
+  }
+
+  override dispose(): void {
+    this.generation++;
+    this._quoteTimer?.cancel();
+    super.dispose();
+  }
+
+  /** One thing at a time. `uncertain` work may have reached the shop when it fails. */
+  private async _run(uncertain: boolean, work: () => Promise<void>): Promise<void> {
+    this.busy = true;
+    this.message = undefined;
+    this.notifyListeners();
+    try {
+      await work().catch((error: unknown) => this._failed(error, uncertain));
+    } finally {
+      this.busy = false;
+      this.notifyListeners();
+    }
+  }
+
+  private async _failed(error: unknown, uncertain: boolean): Promise<void> {
+    if (this.disposed) return;
+    const isRefusal = error instanceof AuthFailure && [400, 409, 422].includes(error.status);
+    if (isRefusal && this._isRejected(error.body)) {
+      const record = this._recordRejection({ ...error.body, message: error.message });
+      await record.catch((failure: unknown) => this._explain(failure, true));
+    } else this._explain(error, uncertain);
+  }
+
+  private _explain(error: unknown, uncertain: boolean): void {
+    if (this.disposed) return;
+    this.message = error instanceof AuthFailure ? error.message : uncertain ? unanswered : notLoaded;
+  }
+
+  private _explainRefusal(): void {
+    if (this.busy || this.hasOpenOperation) return;
+    if (!this.quoteValid) this._expire();
+    if (this.hasReviewItems) return;
+    this.message = 'اطلاعات کالاهای سفارش کامل نیست. مبلغ و موجودی را دوباره بررسی کنید.';
+    this.notifyListeners();
+  }
+
+  // The journal
+
+  private async _readJournal(): Promise<JsonObject> {
+    // A text that is no JSON will never heal: it counts as none.
+    const journal = parseObject(await this.vault.read());
+    if (this.disposed) return journal;
+    this._journalRead = true;
+    const { operation, rejection } = journal;
+    this.operation = isFilled(operation) ? Object.freeze({ ...operation }) : undefined;
+    this.rejection = this._isRejected(rejection) ? Object.freeze(objectMap(rejection)) : undefined;
+    return journal;
+  }
+
+  private _save(withOperation = true): Promise<void> {
+    const { operation, rejection } = this;
+    const journal: JsonObject = {
+      ...choicesRecord(this),
+      ...(withOperation && operation && { operation: { ...operation } }),
+      ...(withOperation && rejection && { rejection: { ...rejection } }),
+    };
+    return this.vault.write(JSON.stringify(journal));
+  }
+
+  // The order
+
+  /** Nothing leaves the phone before the phone would remember it. */
+  private async _send(operation: OrderOperation): Promise<void> {
+    await this._save();
+    const reply = await this.request('POST', '/checkout', { body: { ...operation } });
+    if (!this.disposed) await this._accept(reply);
+  }
+
+  private async _readOutcome({ operation_id: written }: OrderOperation): Promise<void> {
+    const id = textForm(written);
+    if (!/^[a-f0-9-]{36}$/.test(id)) throw new AuthFailure(400, 'شناسه پیگیری سفارش معتبر نیست.');
+    const reply = await this.request('GET', `/checkout/operations/${id}`);
+    if (!this.disposed) await this._accept(reply);
+  }
+
+  private async _accept(reply: JsonObject): Promise<void> {
+    if (!this.operation || reply.operation_id !== this.operation.operation_id) {
+      throw new AuthFailure(502, 'پاسخ ثبت سفارش معتبر نیست. نتیجه را بررسی کنید.');
+    }
+    if (this._isRejected(reply)) await this._recordRejection(reply);
+    else if (isFilled(reply.order)) {
+      this.receipt = reply;
+      this.rejection = undefined;
+      // Whoever is just leaving the receipt for good has the last word.
+      if (!this._finishing) await this._save();
+    } else this.message = 'ثبت سفارش در حال بررسی است. نتیجه را دوباره بررسی کنید.';
+  }
+
+  private _isRejected(answer: unknown): boolean {
+    const { operation } = this;
+    return operation !== undefined && this.hasOpenOperation && isRejection(operation, answer);
+  }
+
+  private async _recordRejection(answer: JsonObject): Promise<void> {
+    const { operation, rejection: before } = this;
+    if (this.disposed || !operation) return;
+    this.rejection = rejectionRecord(operation, answer);
+    try {
+      await this._save();
+    } catch (error) {
+      this.rejection = before;
+      throw error;
+    }
+    this.message =
+      textForm(this.rejection.message) || 'این درخواست به سفارش تبدیل نشد. اطلاعات خرید را بازبینی کنید.';
+  }
+
+  // Snapshots and quotes
+
+  private async _load(): Promise<void> {
+    const reply = await this.request('GET', '/checkout');
+    if (this.disposed) return;
+    const profile = objectMap(reply.profile);
+    this.billing = { ...objectMap(profile.billing), ...this.billing };
+    this.shipping = { ...objectMap(profile.shipping), ...this.shipping };
+    if (this.addressLocationsEnabled) {
+      const points = reply.address_locations ?? profile.address_locations;
+      this.addressLocations = { ...objectMap(points), ...this.addressLocations };
+    }
+    this._takeSnapshot(reply, false);
+  }
+
+  private async _refreshCart(isStale: () => boolean): Promise<void> {
+    const reply = await this.request('GET', '/checkout');
+    if (isStale()) return;
+    this._takeSnapshot(reply, true);
+    this._cartRefreshNeeded = false;
+  }
+
+  /** Keeps of the choices what is still offered, and the edits of the coupons if they are newer. */
+  private _takeSnapshot(reply: JsonObject, keepsCoupons: boolean): void {
+    this.snapshot = reply;
+    if (Array.isArray(reply.coupons)) {
+      const applied = new Set(reply.coupons.filter((code) => typeof code === 'string'));
+      this.coupons = keepsCoupons ? mergedCoupons(applied, this._serverCoupons, this.coupons) : [...applied];
+      this._serverCoupons = applied;
+    }
+    this.shippingMethods = offeredRates(reply, this.shippingMethods);
+    const isOffered = objectList(reply.payment_methods).some(({ id }) => textForm(id) === this.paymentMethod);
+    if (!isOffered) this.paymentMethod = '';
+  }
+
+  private _takeQuote(reply: JsonObject): void {
+    this.snapshot = reply;
+    const { quote_id: id = null, expires_at: end } = reply;
+    if (id !== null && typeof id !== 'string') throw new FormatError('Invalid quote id');
+    this.quoteId = id ?? undefined;
+    this.quoteExpiresAt = parseInstant(textForm(end));
+    this._takeSnapshot(reply, false);
+    this._quoteTimer?.cancel();
+    if (this.quoteId === undefined || this.quoteExpiresAt === undefined) return;
+    const left = this.quoteExpiresAt - this._clock.now();
+    if (left > 0) this._quoteTimer = this._clock.after(left, () => this._expire());
+    else this._expire();
+  }
+
+  private _expire(): void {
+    if (this.disposed || this.hasOpenOperation) return;
+    this.quoteId = undefined;
+    this.quoteExpiresAt = undefined;
+    this.termsAccepted = false;
+    this.message = 'مهلت بررسی قیمت تمام شد. مبلغ و موجودی را دوباره بررسی کنید.';
+    this.notifyListeners();
+  }
+
+  private _dropQuote(): void {
+    this._quoteTimer?.cancel();
+    this.quoteId = undefined;
+    this.quoteExpiresAt = undefined;
+  }
+}

@@ -1,0 +1,30 @@
+import { isJsonObject, type JsonObject, objectList } from '../../base/json.ts';
+
+/** One wish to order, sent under its own id until the shop has told its outcome. */
+export type OrderOperation = Readonly<JsonObject>;
+
+export function isFilled(value: unknown): value is JsonObject {
+  return isJsonObject(value) && Object.keys(value).length > 0;
+}
+
+/** Whether an answer says that this operation will never become an order. */
+export function isRejection(operation: OrderOperation, answer: unknown): boolean {
+  return (
+    isJsonObject(answer) &&
+    answer.operation_id === operation.operation_id &&
+    answer.operation_status === 'rejected' &&
+    !isFilled(answer.order)
+  );
+}
+
+/** What is kept of a rejection. */
+export function rejectionRecord({ operation_id: id }: OrderOperation, answer: JsonObject): OrderOperation {
+  const { code, message, issues } = answer;
+  return Object.freeze({
+    operation_id: id ?? null,
+    operation_status: 'rejected',
+    ...(typeof code === 'string' && { code }),
+    ...(typeof message === 'string' && { message }),
+    ...(Array.isArray(issues) && { issues: objectList(issues) }),
+  });
+}
