@@ -257,6 +257,8 @@ export class ListPosition extends ScrollPosition {
 
   /** Remembers what the view shows. */
   private _note(): void {
+    // Before the list is measured nobody knows what stands there.
+    if (this._height === 0) return;
     this._atEnd = this.fromEnd && this.remaining < 1;
     const edge = this.offset + this._inset;
     this._place = undefined;
