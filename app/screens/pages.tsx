@@ -9,6 +9,9 @@ import type { RouteOptions } from '../toolkit/pages/stack-route.ts';
 
 // The code of each page is fetched when it is first opened.
 const ProductScreen = lazyScreen(async () => (await import('./product/product-screen.tsx')).ProductScreen);
+const ProductGallery = lazyScreen(
+  async () => (await import('../features/gallery/view/product-gallery.tsx')).ProductGallery,
+);
 const AccountAddresses = lazyScreen(
   async () => (await import('../features/addresses/view/account-addresses.tsx')).AccountAddresses,
 );
@@ -17,6 +20,12 @@ const SavedAddressesScreen = lazyScreen(
 );
 const AddressLocationPicker = lazyScreen(
   async () => (await import('../features/addresses/view/address-location-picker.tsx')).AddressLocationPicker,
+);
+const CheckoutScreen = lazyScreen(
+  async () => (await import('../features/checkout/view/checkout-screen.tsx')).CheckoutScreen,
+);
+const PaymentScreen = lazyScreen(
+  async () => (await import('../features/checkout/view/payment-screen.tsx')).PaymentScreen,
 );
 const CompareScreen = lazyScreen(
   async () => (await import('../features/comparison/view/compare-screen.tsx')).CompareScreen,
@@ -52,6 +61,9 @@ const SettingsScreen = lazyScreen(
 const StoreLinkScreen = lazyScreen(
   async () => (await import('../features/links/view/store-link-screen.tsx')).StoreLinkScreen,
 );
+const TransfersScreen = lazyScreen(
+  async () => (await import('../features/transfers/view/transfers-screen.tsx')).TransfersScreen,
+);
 const StoryViewer = lazyScreen(
   async () => (await import('../features/stories/view/story-viewer.tsx')).StoryViewer,
 );
@@ -70,6 +82,13 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
     const product = products[initialIndex];
     return { name: product && PwaRoute.productPath(product), view: () => <ProductScreen {...page} /> };
   },
+  gallery: (page) =>
+    dialogRoute({
+      name: '#gallery',
+      fullScreen: true,
+      label: 'تصاویر محصول',
+      view: () => <ProductGallery {...page} />,
+    }),
   storeLink: (page) => ({
     ...(page.link.kind === 'checkout' && { name: PwaRoute.checkoutPath }),
     view: () => <StoreLinkScreen {...page} />,
@@ -116,8 +135,8 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   reference: ({ title }) => ({ view: () => <NotAvailablePage title={title} /> }),
   orders: () => ({ name: '/my-account/orders/', view: () => <OrdersScreen /> }),
   order: (page) => ({ view: () => <OrderDetailsScreen {...page} /> }),
-  checkout: () => ({ name: PwaRoute.checkoutPath, view: () => <NotAvailablePage title="تسویه حساب" /> }),
-  payment: () => ({ view: () => <NotAvailablePage title="پرداخت امن" /> }),
+  checkout: () => ({ name: PwaRoute.checkoutPath, view: () => <CheckoutScreen /> }),
+  payment: ({ payment }) => ({ view: () => <PaymentScreen payment={payment} /> }),
   notifications: () => ({ view: () => <NotAvailablePage title="اعلان‌های حساب" /> }),
   messages: () => ({
     name: PwaRoute.supportPath,
@@ -128,7 +147,7 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
     view: () => <NotAvailablePage title="ثبت درخواست" />,
   }),
   requestHistory: () => ({ view: () => <NotAvailablePage title="درخواست‌های من" /> }),
-  transfers: () => ({ view: () => <NotAvailablePage title="دانلودها" /> }),
+  transfers: () => ({ view: () => <TransfersScreen /> }),
   update: (page) => ({ view: () => <UpdateScreen {...page} /> }),
 };
 

@@ -3,57 +3,88 @@ import { ZvBuyButton } from '../../design/product/buy-button.tsx';
 import { ZvCartActionTransition } from '../../design/product/cart-action-transition.tsx';
 import { ZvPrice } from '../../design/product/price.tsx';
 import { ZvQuantity } from '../../design/product/quantity.tsx';
+import { ZvStockBadge } from '../../design/product/stock-badge.tsx';
 import type { Product } from '../../domain/product.ts';
 import { addProductsToCart } from '../../features/product-actions/view/add-products-to-cart.ts';
 import { useProductContext } from '../../features/product-actions/view/use-product-context.tsx';
+import { useDeviceSettings } from '../../toolkit/device.tsx';
+import { measureText } from './measure-text.ts';
 import styles from './product-buy-bar.module.css';
+import type { ProductLayout } from './product-layout.ts';
+import { priceSize, purchaseLayout } from './purchase-layout.ts';
 
-/** At the foot of a product's page: what it costs, and the way into the cart. */
-export function ProductBuyBar({
-  product,
-  onModels,
-}: {
-  product: Product;
-  /** Leads to the models, where there are some. */
-  onModels: (() => void) | undefined;
-}) {
+const buyLabel = 'افزودن به سبد';
+const modelsLabel = 'انتخاب مدل';
+
+interface ProductBuyBarProps {
+  readonly product: Product;
+  /** It has models, of which one must be chosen first. */
+  readonly hasModels: boolean;
+  readonly layout: ProductLayout;
+  /** In points. */
+  readonly width: number;
+  /** Leads to the models. */
+  readonly onModels: () => void;
+}
+
+/** What a product costs, and the one thing to do about it. */
+export function ProductBuyBar({ product, hasModels, layout, width, onModels }: ProductBuyBarProps) {
+  const scaleText = useDeviceSettings((settings) => settings.scaleText);
+  const canAdd = useHub((hub) => hub.canAddToCart) && product.purchasable;
+  const hasAction = canAdd || hasModels;
+  const { stacked, buttonWidth } = purchaseLayout(product, canAdd ? buyLabel : modelsLabel, {
+    ...layout,
+    width,
+    scaleText,
+    measure: (text, points, weight) => measureText(text, scaleText(points), weight),
+  });
+  return (
+    <div className={styles.bar} data-stacked={stacked || undefined} data-tablet={layout.tablet || undefined}>
+      <div className={styles.price}>
+        {product.inStock ? (
+          <ZvPrice product={product} large fontSize={priceSize(layout)} />
+        ) : (
+          <ZvStockBadge product={product} compact={false} />
+        )}
+      </div>
+      {hasAction && (
+        <div className={styles.action} style={stacked ? undefined : { inlineSize: buttonWidth }}>
+          {canAdd ? (
+            <CartAction product={product} />
+          ) : (
+            <ZvBuyButton label={modelsLabel} icon="tune" onPressed={onModels} />
+          )}
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** Puts the product into the cart, or says how many of it are there. */
+function CartAction({ product }: { product: Product }) {
   const hub = useAppState();
   const context = useProductContext();
   const { id } = product;
-  const { canAdd, quantity, saveState } = useHub((state) => ({
-    canAdd: state.canAddToCart,
-    quantity: state.cartLines.get(id)?.quantity ?? 0,
+  const { quantity, saveState } = useHub((state) => ({
+    quantity: state.cartLines.get(id)?.quantity,
     saveState: state.cartSaveState(id),
   }));
   return (
-    <div className={styles.bar}>
-      <ZvPrice product={product} large />
-      {canAdd && product.purchasable ? (
-        <div className={styles.action}>
-          <ZvCartActionTransition productId={id} inCart={quantity > 0} saveState={saveState}>
-            {quantity > 0 ? (
-              <ZvQuantity
-                expand
-                quantity={quantity}
-                max={product.stockQuantity}
-                onChanged={(next) => void hub.setQuantity(product, next)}
-              />
-            ) : (
-              <ZvBuyButton
-                label="افزودن به سبد"
-                icon="add_shopping_cart"
-                onPressed={() => void addProductsToCart(context, hub, [product])}
-              />
-            )}
-          </ZvCartActionTransition>
-        </div>
+    <ZvCartActionTransition productId={id} inCart={quantity !== undefined} saveState={saveState}>
+      {quantity === undefined ? (
+        <ZvBuyButton
+          label={buyLabel}
+          icon="add_shopping_cart"
+          onPressed={() => void addProductsToCart(context, hub, [product])}
+        />
       ) : (
-        onModels && (
-          <div className={styles.action}>
-            <ZvBuyButton label="انتخاب مدل" icon="tune" onPressed={onModels} />
-          </div>
-        )
+        <ZvQuantity
+          expand
+          quantity={quantity}
+          max={product.stockQuantity}
+          onChanged={(next) => void hub.setQuantity(product, next)}
+        />
       )}
-    </div>
+    </ZvCartActionTransition>
   );
 }

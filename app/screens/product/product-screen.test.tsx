@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { persianDigits } from '../../base/digits.ts';
 import { StoreException } from '../../data/store-exception.ts';
 import type { Product } from '../../domain/product.ts';
@@ -18,7 +19,7 @@ test(
     const watched = () => state.watchedPage?.product.id;
     await open(first);
     await open(second);
-    expect(watched()).toBe(second.id);
+    await expect.poll(watched).toBe(second.id);
     const { repository } = state;
     const read = repository.product.bind(repository);
     repository.product = (id) => (id === second.id ? Promise.reject(new StoreException(404)) : read(id));
@@ -28,6 +29,37 @@ test(
     await expect.poll(watched).toBe(first.id);
     stack.pop();
     await expect.poll(watched).toBeUndefined();
+  },
+  busyMachine,
+);
+
+test(
+  'the products of a list are turned by button and by key, and each keeps the model that was chosen',
+  async () => {
+    const { screen, stack, state } = await openStore();
+    const { products } = await state.repository.products(state.query, 1);
+    const family = products.find(({ type, inStock }) => type === 'variable' && inStock);
+    const other = products.find(({ type }) => type === 'simple');
+    if (!family || !other) throw new Error('The sample shop has one sort of products only');
+    const followed: number[] = [];
+    stack.open({
+      view: () => <ProductScreen products={[family, other]} follow={(index) => followed.push(index)} />,
+    });
+    const title = screen.getByRole('heading', { level: 1 }).last();
+    await expect.poll(() => state.modelsReady(family.id)).toBe(true);
+    await screen.getByRole('button', { name: 'مدل مورد نظر' }).click();
+    await screen.getByRole('dialog', { name: 'مدل مورد نظر' }).getByRole('button').first().click();
+    await expect.element(title).not.toHaveTextContent(family.name);
+    const model = title.element().textContent ?? '';
+
+    await expect.element(screen.getByText('1 از 2 محصول')).toBeVisible();
+    await expect.element(screen.getByRole('button', { name: 'محصول قبلی' })).toBeDisabled();
+    await screen.getByRole('button', { name: 'محصول بعدی' }).click();
+    await expect.element(title).toHaveTextContent(other.name);
+    await expect.element(screen.getByText('2 از 2 محصول')).toBeVisible();
+    await userEvent.keyboard('{PageDown}{PageUp}');
+    await expect.element(title).toHaveTextContent(model);
+    expect(followed).toEqual([1, 0]);
   },
   busyMachine,
 );

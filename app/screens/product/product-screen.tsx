@@ -1,134 +1,151 @@
-import { useEffect, useRef, useState } from 'react';
+import { type ReactNode, use, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
-import { ZvNoticePage } from '../../design/notice-page.tsx';
-import { ZvProductMetadata } from '../../design/product/product-metadata.tsx';
 import { ZvProductName } from '../../design/product/product-name.tsx';
-import { zvSentence } from '../../design/text/sentence.tsx';
-import { textDirection } from '../../design/text/text-direction.ts';
-import type { Product } from '../../domain/product.ts';
+import { ProductKeyboardScope } from '../../features/keyboard/view/product-keyboard-scope.tsx';
 import { ProductFavoriteButton } from '../../features/product-actions/view/product-favorite-button.tsx';
-import { ProductModelPicker } from '../../features/product-models/view/product-model-picker.tsx';
+import { useProductContext } from '../../features/product-actions/view/use-product-context.tsx';
+import { ProductExchangeMenu } from '../../features/product-exchange/view/product-exchange-menu.tsx';
 import { AppBar } from '../../toolkit/controls/app-bar.tsx';
-import { Button } from '../../toolkit/controls/button.tsx';
-import { LinearProgress } from '../../toolkit/controls/linear-progress.tsx';
-import { motionless } from '../../toolkit/lists/scroll-position.ts';
-import { usePlace } from '../../toolkit/pages/place.tsx';
+import { IconButton } from '../../toolkit/controls/icon-button.tsx';
+import { Pager } from '../../toolkit/lists/pager.tsx';
+import { PlaceContext } from '../../toolkit/pages/place.tsx';
+import { useListenable } from '../../toolkit/use-listenable.tsx';
+import { watchSize } from '../../toolkit/watch-size.ts';
 import { ProductBuyBar } from './product-buy-bar.tsx';
-import { ProductPhotos } from './product-photos.tsx';
+import { type ProductLayout, productLayout } from './product-layout.ts';
+import { ProductPage } from './product-page.tsx';
 import styles from './product-screen.module.css';
-import { readableLines } from './readable-lines.ts';
+import { type ProductScreenParts, ProductScreenState } from './product-screen-state.ts';
+import { useRoom } from './use-room.tsx';
 
-export interface ProductScreenProps {
-  /** The list from which the product was opened. */
-  readonly products: readonly Product[];
-  readonly initialIndex?: number;
-  /** "models" or "gallery": where the page begins. */
-  readonly initialSection?: string | undefined;
-  /** Told which product of the list the shopper has turned to. */
-  readonly follow?: ((index: number) => void) | undefined;
+export type ProductScreenProps = Omit<ProductScreenParts, 'hub' | 'context'>;
+
+/** The products of a list, one to a page: the one that was asked for, and the others beside it. */
+export function ProductScreen(props: ProductScreenProps) {
+  return props.products.length > 0 ? <Screen {...props} /> : <AppBar />;
 }
 
-/** One product: its photos, models and description, and the way into the cart. */
-export function ProductScreen({ products, initialIndex = 0, initialSection }: ProductScreenProps) {
-  const seed = products[Math.max(0, Math.min(initialIndex, products.length - 1))];
-  return seed ? <ProductPage seed={seed} initialSection={initialSection} /> : <AppBar />;
-}
-
-function ProductPage({
-  seed,
-  initialSection,
-}: Pick<ProductScreenProps, 'initialSection'> & { seed: Product }) {
-  const hub = useAppState();
-  const familyId = seed.parentId || seed.id;
-  const [chosenId, choose] = useState(seed.parentId > 0 ? seed.id : seed.matchedVariationId);
-  const { family, isRead, models, ready, failed, isRemoved } = useHub((state) => ({
-    family: state.productDetail(familyId) ?? state.knownProducts.get(familyId) ?? seed,
-    isRead: state.productDetail(familyId) !== undefined,
-    models: state.modelsFor(familyId),
-    ready: state.modelsReady(familyId),
-    failed: state.modelsFailed(familyId),
-    isRemoved: state.productRemoved(familyId),
+function Screen(props: ProductScreenProps) {
+  const screen = useScreenState(props);
+  const room = useRoom();
+  const layout = useMemo(() => productLayout(room.width, room.height), [room]);
+  const { products } = screen;
+  const { index } = useListenable(screen);
+  const { presented } = screen;
+  const { product, isRemoved, hasModels } = useHub(() => ({
+    product: presented.presentation(index),
+    isRemoved: presented.removed(index),
+    hasModels: presented.parent(index).type === 'variable',
   }));
-  const product = models?.find(({ id }) => id === chosenId) ?? (chosenId === seed.id ? seed : family);
-  useShownToHub(seed, product);
-
-  const picker = useRef<HTMLElement>(null);
-  const showModels = () => {
-    picker.current?.scrollIntoView({ block: 'center', behavior: motionless() ? 'auto' : 'smooth' });
-    picker.current?.querySelector('button')?.focus({ preventScroll: true });
-  };
-  useEffect(() => {
-    if (initialSection === 'models') picker.current?.scrollIntoView({ block: 'center' });
-  }, [initialSection]);
-
-  if (isRemoved) return <ZvNoticePage icon="search_off" title="این کالا دیگر در دسترس نیست." />;
-  const description = readableLines(product.json.description || family.json.description);
+  const hasSeveral = products.length > 1;
+  const side = layout.wide ? 24 : 16;
+  const column = layout.wide ? 1312 : layout.tablet ? 800 : 808;
   return (
-    <div className={styles.page}>
-      <AppBar actions={<ProductFavoriteButton product={product} />} />
-      <div className={styles.content}>
-        <ProductPhotos product={product.images.length > 0 ? product : family} />
-        <div className={styles.texts}>
-          <h1 className={styles.name}>
-            <ZvProductName text={product.name} />
-          </h1>
-          <ZvProductMetadata product={product} compact={false} />
-          {family.type === 'variable' && (
-            <ProductModelPicker
-              ref={picker}
-              product={family}
-              models={models ?? []}
-              selected={chosenId}
-              ready={ready}
-              failed={failed}
-              onChanged={choose}
-              onRetry={() => hub.retryPdp()}
-              reconnections={hub.reconnectRevision}
-            />
-          )}
-          {family.type !== 'variable' && !isRead && (
-            <MissingDetail failed={failed} onRetry={() => hub.retryPdp()} />
-          )}
-          {description.map((line, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place alone
-            <p key={index} className={styles.line} dir={textDirection(line)}>
-              {zvSentence(line)}
-            </p>
-          ))}
-        </div>
+    <ProductKeyboardScope
+      enabled={hasSeveral}
+      onPageUp={screen.canMoveBack ? () => screen.move(-1) : undefined}
+      onPageDown={screen.canMoveOn ? () => screen.move(1) : undefined}
+    >
+      <div className={styles.page}>
+        <AppBar
+          title={<ZvProductName text={product.name} maxLines={1} className={styles.title} />}
+          actions={
+            !isRemoved && (
+              <div className={styles.actions}>
+                <ProductFavoriteButton product={product} />
+                <ProductExchangeMenu product={product} />
+              </div>
+            )
+          }
+        />
+        <Pages screen={screen} layout={layout} />
+        {(hasSeveral || !isRemoved) && (
+          <footer className={styles.foot} data-tablet={layout.tablet || undefined}>
+            <div
+              className={styles.column}
+              style={{ maxInlineSize: column, marginInline: `max(${side}px, 50% - ${column / 2}px)` }}
+            >
+              {hasSeveral && <Turning screen={screen} />}
+              {!isRemoved && (
+                // biome-ignore lint/a11y/useSemanticElements: a group of a page, without a form around it
+                <div
+                  role="group"
+                  data-key={`product-purchase-${product.id}`}
+                  aria-label={purchaseLabel(product)}
+                >
+                  <ProductBuyBar
+                    product={product}
+                    hasModels={hasModels}
+                    layout={layout}
+                    width={Math.min(room.width - 2 * side, column)}
+                    onModels={screen.showModels}
+                  />
+                </div>
+              )}
+            </div>
+          </footer>
+        )}
       </div>
-      <ProductBuyBar product={product} onModels={family.type === 'variable' ? showModels : undefined} />
-    </div>
+    </ProductKeyboardScope>
   );
 }
 
-/** A list knows little of a product: says that the rest is on its way, or could not be read. */
-function MissingDetail({ failed, onRetry }: { failed: boolean; onRetry: () => void }) {
-  if (!failed) return <LinearProgress label="دریافت مشخصات کالا" />;
-  return (
-    <div className={styles.failure}>
-      دریافت مشخصات کالا انجام نشد.
-      <Button variant="text" icon="refresh" onClick={onRetry}>
-        تلاش دوباره
-      </Button>
-    </div>
-  );
+function purchaseLabel({ name, sku }: { name: string; sku: string }): string {
+  return ['خرید محصول', name, ...(sku === '' ? [] : [`کد کالا ${sku}`])].join('\n');
 }
 
-/**
- * Lets the hub keep what is on the page fresh, and remember that the shopper has seen the product: also when
- * the page is on top again, for what lay over it may have been another product.
- */
-function useShownToHub(seed: Product, shown: Product): void {
+function useScreenState(props: ProductScreenProps): ProductScreenState {
   const hub = useAppState();
-  const [page] = useState(() => ({}));
-  const isCurrent = usePlace((place) => place.isCurrent);
-  const shownId = shown.id;
-  useEffect(() => {
-    if (isCurrent) hub.watchPdp(page, seed, shownId);
-  }, [hub, page, seed, shownId, isCurrent]);
-  useEffect(() => () => hub.unwatchPdp(page), [hub, page]);
-  useEffect(() => {
-    if (isCurrent) hub.recordProductView(seed);
-  }, [hub, seed, isCurrent]);
+  const context = useProductContext();
+  const place = use(PlaceContext);
+  const [screen] = useState(() => new ProductScreenState({ ...props, hub, context }));
+  useEffect(() => screen.attach(place), [screen, place]);
+  return screen;
+}
+
+function Pages({ screen, layout }: { screen: ProductScreenState; layout: ProductLayout }): ReactNode {
+  const body = useRef<HTMLDivElement>(null);
+  const [height, setHeight] = useState<number>();
+  const { wide } = layout;
+  useLayoutEffect(() => {
+    const element = body.current;
+    if (!wide || !element) return;
+    setHeight(element.clientHeight);
+    return watchSize(element, (size) => setHeight(size.height));
+  }, [wide]);
+  const galleryHeight = wide ? Math.max(0, (height ?? 0) - 36) : undefined;
+  return (
+    <div ref={body} className={styles.pages}>
+      <Pager
+        count={screen.products.length}
+        position={screen.controller}
+        onPage={screen.turned}
+        page={(page, isCurrent) => <ProductPage {...{ screen, page, isCurrent, layout, galleryHeight }} />}
+      />
+    </div>
+  );
+}
+
+/** Says which of the products this is, and leads to the ones beside it. */
+function Turning({ screen }: { screen: ProductScreenState }) {
+  const { products, index } = screen;
+  return (
+    <div className={styles.turning}>
+      <IconButton
+        icon="chevron_left"
+        label="محصول قبلی"
+        disabled={!screen.canMoveBack}
+        onClick={() => screen.move(-1)}
+      />
+      <span className={styles.count}>
+        {index + 1} از {products.length} محصول
+      </span>
+      <IconButton
+        icon="chevron_right"
+        label="محصول بعدی"
+        disabled={!screen.canMoveOn}
+        onClick={() => screen.move(1)}
+      />
+    </div>
+  );
 }

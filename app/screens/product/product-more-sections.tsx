@@ -1,0 +1,139 @@
+import { memo } from 'react';
+import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
+import { type JsonObject, textForm } from '../../base/json.ts';
+import { plainText } from '../../base/plain-text.ts';
+import { ZvSectionTitle } from '../../design/layout.tsx';
+import { ZvProductName } from '../../design/product/product-name.tsx';
+import { zvSentence } from '../../design/text/sentence.tsx';
+import { textDirection } from '../../design/text/text-direction.ts';
+import type { Product } from '../../domain/product.ts';
+import { Button } from '../../toolkit/controls/button.tsx';
+import { Card } from '../../toolkit/controls/card.tsx';
+import { Icon } from '../../toolkit/controls/icon.tsx';
+import { LinearProgress } from '../../toolkit/controls/linear-progress.tsx';
+import { ListTile } from '../../toolkit/controls/list-tile.tsx';
+import { useScaledText } from '../../toolkit/device.tsx';
+import { LiveViewers } from './live-viewers.tsx';
+import { ProductContentFeedback } from './product-content-feedback.tsx';
+import styles from './product-more-sections.module.css';
+import type { ProductScreenState } from './product-screen-state.ts';
+import { specificationsOf, specificationValues } from './product-specifications.ts';
+import { readableLines } from './readable-lines.ts';
+
+interface MoreSectionsProps {
+  readonly screen: ProductScreenState;
+  readonly page: number;
+  /** The page is in view. */
+  readonly isCurrent: boolean;
+  readonly product: Product;
+  readonly parent: Product;
+}
+
+/** What a shopper reads who wants to know more: specifications, description, pinout, files, and who else looks. */
+export const ProductMoreSections = memo(function ProductMoreSections(props: MoreSectionsProps) {
+  const { screen, isCurrent, product, parent } = props;
+  const isResolved = product.json.content_presentation_resolved === true;
+  const described = isResolved || product.description !== '' ? product : parent;
+  const resources = product.resources.length > 0 ? product.resources : parent.resources;
+  return (
+    <div className={styles.sections}>
+      <MissingDetail product={parent} />
+      <Specifications product={product} parent={parent} />
+      {described.description !== '' && (
+        <section className={styles.section}>
+          <ZvSectionTitle title="بیشتر بشناس" />
+          {readableLines(described.json.description).map((line, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place alone
+            <p key={index} className={styles.line} dir={textDirection(line)}>
+              {zvSentence(line)}
+            </p>
+          ))}
+        </section>
+      )}
+      {resources.length > 0 && (
+        <Resources resources={resources} onOpen={(url) => void screen.links.openResource(url)} />
+      )}
+      {isCurrent && <ProductContentFeedback product={product} />}
+      <Viewers productId={product.id} />
+    </div>
+  );
+});
+
+function Specifications({ product, parent }: Pick<MoreSectionsProps, 'product' | 'parent'>) {
+  const isLarge = useScaledText(14) > 21;
+  const specifications = specificationsOf(product, parent);
+  if (specifications.length === 0) return null;
+  return (
+    <section className={styles.section}>
+      <ZvSectionTitle title="مشخصات فنی" />
+      <Card>
+        <dl className={styles.specifications}>
+          {specifications.map((specification, index) => (
+            <div
+              // biome-ignore lint/suspicious/noArrayIndexKey: the rows of a product have no other name
+              key={index}
+              className={styles.specification}
+              data-large={isLarge || undefined}
+            >
+              <dt className={styles.term}>{plainText(specification.name)}</dt>
+              <dd className={styles.value}>
+                <ZvProductName text={specificationValues(specification).join('، ')} />
+              </dd>
+            </div>
+          ))}
+        </dl>
+      </Card>
+    </section>
+  );
+}
+
+function Resources({
+  resources,
+  onOpen,
+}: {
+  resources: readonly JsonObject[];
+  onOpen: (url: string) => void;
+}) {
+  return (
+    <section>
+      <ZvSectionTitle title="فایل‌ها و راهنماها" />
+      <div className={styles.resources}>
+        {resources.map(({ title, name, url }, index) => (
+          <ListTile
+            // biome-ignore lint/suspicious/noArrayIndexKey: two files may bear the same name
+            key={index}
+            leading="download"
+            title={zvSentence(plainText(title) || plainText(name) || 'فایل محصول')}
+            trailing={<Icon name="chevron_right" size={18} />}
+            onPress={() => onOpen(textForm(url))}
+          />
+        ))}
+      </div>
+    </section>
+  );
+}
+
+function Viewers({ productId }: { productId: number }) {
+  const counts = useHub((hub) => hub.pdpViewerCounts(productId));
+  return <LiveViewers counts={counts} />;
+}
+
+/** A list knows little of a product: says that the rest is on its way, or could not be read. */
+function MissingDetail({ product }: { product: Product }) {
+  const hub = useAppState();
+  const { isRead, failed } = useHub((state) => ({
+    isRead: state.productDetail(product.id) !== undefined,
+    failed: state.modelsFailed(product.id),
+  }));
+  // A family says it where its models are chosen.
+  if (isRead || product.type === 'variable') return null;
+  if (!failed) return <LinearProgress label="دریافت مشخصات کالا" />;
+  return (
+    <div className={styles.failure}>
+      دریافت مشخصات کالا انجام نشد.
+      <Button variant="text" icon="refresh" onClick={() => hub.retryPdp()}>
+        تلاش دوباره
+      </Button>
+    </div>
+  );
+}

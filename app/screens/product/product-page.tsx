@@ -1,0 +1,173 @@
+import { memo, type ReactNode, useEffect, useState } from 'react';
+import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
+import { copyObjectText } from '../../design/objects/copy-object-text.ts';
+import { ZvConditionBadge } from '../../design/product/condition-badge.tsx';
+import { ZvPartNumber } from '../../design/product/part-number.tsx';
+import { ZvProductMetadata } from '../../design/product/product-metadata.tsx';
+import { ZvProductName } from '../../design/product/product-name.tsx';
+import { ZvToast } from '../../design/toasts/toast.ts';
+import type { Product } from '../../domain/product.ts';
+import { ManagedStoreValue } from '../../features/administration/view/managed-store-value.tsx';
+import { useProductContext } from '../../features/product-actions/view/use-product-context.tsx';
+import { ProductCodeControl } from '../../features/product-models/view/product-code-control.tsx';
+import { ProductModelPicker } from '../../features/product-models/view/product-model-picker.tsx';
+import { afterFrame } from '../../toolkit/frames.ts';
+import { ProductGallery } from './product-gallery.tsx';
+import type { ProductLayout } from './product-layout.ts';
+import { ProductMoreSections } from './product-more-sections.tsx';
+import styles from './product-page.module.css';
+import { ProductPanes } from './product-panes.tsx';
+import { type ProductScreenState, readingList } from './product-screen-state.ts';
+
+interface ProductPageProps {
+  readonly screen: ProductScreenState;
+  /** Its place among the pages. */
+  readonly page: number;
+  /** It is the one in view. */
+  readonly isCurrent: boolean;
+  readonly layout: ProductLayout;
+  /** The height of the photos beside the texts; none where they stand above them. */
+  readonly galleryHeight: number | undefined;
+}
+
+/** One of the products: what it is, what it looks like, and everything that the shop knows of it. */
+export const ProductPage = memo(function ProductPage(props: ProductPageProps) {
+  const { screen, page, isCurrent, layout, galleryHeight } = props;
+  const { presented } = screen;
+  const seed = presented.seed(page);
+  const { isRemoved, product, parent } = useHub(() => ({
+    isRemoved: presented.removed(page),
+    product: presented.presentation(page),
+    parent: presented.parent(page),
+  }));
+  const isWhole = useLaterSections(isCurrent, screen.list(readingList(seed)).offset > 0);
+  if (isRemoved) return <p className={styles.removed}>این کالا دیگر در دسترس نیست.</p>;
+  return (
+    <ProductPanes
+      screen={screen}
+      seed={seed}
+      wide={galleryHeight !== undefined}
+      gallery={<ProductGallery {...props} product={product} parent={parent} />}
+    >
+      <Head screen={screen} page={page} product={product} parent={parent} tablet={layout.tablet} />
+      {isWhole && (
+        <ProductMoreSections
+          screen={screen}
+          page={page}
+          isCurrent={isCurrent}
+          product={product}
+          parent={parent}
+        />
+      )}
+    </ProductPanes>
+  );
+});
+
+/** What lies farther down is built once the page has been in view for a frame, or where it was left scrolled. */
+function useLaterSections(isCurrent: boolean, isScrolled: boolean): boolean {
+  const [isWhole, setWhole] = useState(isScrolled);
+  useEffect(() => {
+    if (isCurrent) return afterFrame(() => setWhole(true));
+  }, [isCurrent]);
+  return isWhole;
+}
+
+interface HeadProps {
+  readonly screen: ProductScreenState;
+  readonly page: number;
+  readonly product: Product;
+  readonly parent: Product;
+  readonly tablet: boolean;
+}
+
+function Head({ screen, page, product, parent, tablet }: HeadProps) {
+  const { condition } = product;
+  const isResolved = product.json.content_presentation_resolved === true;
+  const summary = isResolved ? product.summary : product.summary || parent.summary;
+  return (
+    <>
+      {product.partNumber !== '' && <ZvPartNumber product={product} />}
+      <Metadata screen={screen} product={product} tablet={tablet} />
+      <Name product={product} />
+      {condition && (
+        <div className={styles.condition}>
+          <ZvConditionBadge condition={condition} compact={false} />
+        </div>
+      )}
+      {parent.type === 'variable' && <Models screen={screen} page={page} parent={parent} />}
+      {summary !== '' && (
+        <p className={styles.summary}>
+          <ZvProductName text={summary} />
+        </p>
+      )}
+    </>
+  );
+}
+
+function Metadata({ screen, product, tablet }: Pick<HeadProps, 'screen' | 'product' | 'tablet'>) {
+  const hub = useAppState();
+  const context = useProductContext();
+  const isFamily = product.type === 'variable';
+  const models = useHub((state) =>
+    isFamily && state.modelsReady(product.id) ? state.modelsFor(product.id) : undefined,
+  );
+  const copy = () => {
+    hub.feedback();
+    void copyObjectText(context, product.sku, 'کد کالا کپی شد.');
+  };
+  return (
+    <div className={styles.metadata}>
+      <ZvProductMetadata
+        product={product}
+        compact={false}
+        alignEnd={tablet}
+        codes={product.cardCodes(models ? { models } : {})}
+        codeControl={
+          isFamily && <ProductCodeControl product={product} onOpen={({ id }) => screen.selectModel(id)} />
+        }
+        onCopy={copy}
+      />
+    </div>
+  );
+}
+
+/** The name, which the shop's own people can correct where it stands. */
+function Name({ product }: { product: Product }): ReactNode {
+  const hub = useAppState();
+  const context = useProductContext();
+  const reload = () => {
+    hub.loadProduct(product.id, { allowSummary: false, forceRefresh: true }).catch(() => {
+      ZvToast.show(context, 'نمایش عنوان تازه به دریافت دوبارهٔ کالا نیاز دارد.');
+    });
+  };
+  return (
+    <ManagedStoreValue auth={hub.auth} productId={product.id} onUpdated={reload}>
+      <h2 className={styles.name}>
+        <ZvProductName text={product.name} />
+      </h2>
+    </ManagedStoreValue>
+  );
+}
+
+function Models({ screen, page, parent }: Pick<HeadProps, 'screen' | 'page' | 'parent'>) {
+  const hub = useAppState();
+  const { presented } = screen;
+  const shown = useHub((state) => ({
+    models: presented.models(parent),
+    selected: presented.selected(page),
+    ready: state.modelsReady(parent.id),
+    failed: state.modelsFailed(parent.id),
+  }));
+  return (
+    <div className={styles.models}>
+      <ProductModelPicker
+        ref={(picker) => screen.setPicker(page, picker)}
+        product={parent}
+        {...shown}
+        onChanged={screen.selectModel}
+        onRetry={() => hub.retryPdp()}
+        reconnections={hub.reconnectRevision}
+      />
+    </div>
+  );
+}
