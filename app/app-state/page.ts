@@ -7,6 +7,7 @@ import type { Product } from '../domain/product.ts';
 import type { StoreLink } from '../domain/store-link.ts';
 import type { AddressLocation } from '../features/addresses/address-location.ts';
 import type { AddressMapConfig } from '../features/addresses/address-map-config.ts';
+import type { ProductGalleryInputs } from '../features/gallery/product-gallery-inputs.ts';
 import type { AuthController } from '../features/sign-in/auth-controller.ts';
 import type { PendingPhoneSignIn } from '../features/sign-in/pending-phone-sign-in.ts';
 import type { ProductOpener, ProductStory } from '../features/stories/product-story.ts';
@@ -24,6 +25,8 @@ export type Page =
       /** Told whenever the shopper has turned to another product of the list. */
       readonly follow?: ((index: number) => void) | undefined;
     }
+  /** The photos of a product, as large as the screen; see `showProductGallery`. */
+  | ({ readonly kind: 'gallery' } & ProductGalleryInputs)
   | {
       readonly kind: 'storeLink';
       readonly link: StoreLink;

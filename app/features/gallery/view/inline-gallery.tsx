@@ -1,0 +1,242 @@
+import { type CSSProperties, useLayoutEffect, useMemo, useState } from 'react';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { objectLinkActions, type ZvObjectAction } from '../../../design/objects/object-action.tsx';
+import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
+import { ZvImage } from '../../../design/photos/image.tsx';
+import { ZvMissingPhotoMark } from '../../../design/photos/missing/missing-photo-mark.tsx';
+import { MissingProductPhoto } from '../../../design/photos/missing/missing-product-photo.tsx';
+import { ZvPhotoAvailability } from '../../../design/photos/missing/photo-availability.tsx';
+import { useViewContext } from '../../../design/use-view-context.tsx';
+import { GalleryPhotoTarget } from '../../../domain/gallery-photo-target.ts';
+import type { Product } from '../../../domain/product.ts';
+import type { ProductImage } from '../../../domain/product-image.ts';
+import { Pager } from '../../../toolkit/lists/pager.tsx';
+import { ScrollPosition } from '../../../toolkit/lists/scroll-position.ts';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { photoAdminActions } from '../../administration/view/photo-admin-actions.tsx';
+import { uniquePhotoKeys } from '../unique-photo-keys.ts';
+import styles from './inline-gallery.module.css';
+import { InlineGalleryState, type InlinePhotos } from './inline-gallery-state.ts';
+import { InlineProductPhoto } from './inline-product-photo.tsx';
+
+export interface InlineGalleryProps extends InlinePhotos {
+  /** For larger screens: the photos are shown whole. */
+  readonly tablet: boolean;
+  /** The height of the pane beside the texts; none where the photos stand above them. */
+  readonly height: number | undefined;
+  /** The page is the one in view. */
+  readonly current: boolean;
+  /** A product whose photos may be among these, by its id. */
+  readonly productFor: (id: number) => Product | undefined;
+  /** Reads the photos of a product from the shop, past every cache, and then raises `generation`. */
+  readonly reloadPhotos: (photoProductId: number) => Promise<void>;
+  /** Reads the presented product from the shop, past every cache. */
+  readonly reloadProduct: () => Promise<Product>;
+  /** Shows the photos as large as the screen; `openOptions` opens what can be done with the photo as well. */
+  readonly openGallery: (photos: readonly ProductImage[], index: number, openOptions: boolean) => void;
+}
+
+const highest = 480;
+const thumbnailRow = 70;
+
+/** The photos on the page of a product, or what is known of why there are none. Give it the presented product's id as `key`. */
+export function InlineGallery(props: InlineGalleryProps) {
+  const { product, photoOwner, height, current, reloadProduct } = props;
+  const hub = useAppState();
+  const [state] = useState(() => new InlineGalleryState(props));
+  useLayoutEffect(() => state.attach(), [state]);
+  useLayoutEffect(() => state.update(props));
+  const images = useListenable(state, (shown) => shown.images);
+  const limit =
+    height === undefined ? highest : Math.max(120, height - (images.length >= 2 ? thumbnailRow : 0));
+  if (images.length > 0) return <Photos {...props} state={state} limit={limit} />;
+  const { cardImage } = product;
+  if (cardImage && (cardImage.thumbnailUrl || cardImage.url)) {
+    return (
+      <ZvImage
+        url={cardImage.thumbnailUrl}
+        fullUrl={cardImage.url}
+        height={height === undefined ? 190 : Math.min(limit, highest)}
+        fit="cover"
+        radius={18}
+        retentionKey={cardImage.retentionKey(photoOwner)}
+        gallery
+        active={current}
+        reconnect={hub.reconnectRevision}
+      />
+    );
+  }
+  if (!product.confirmedMissingPhoto) {
+    return (
+      <ZvPhotoAvailability
+        key={product.id}
+        product={product}
+        reload={reloadProduct}
+        reconnect={hub.reconnectRevision}
+        compact={false}
+        enabled={current}
+      />
+    );
+  }
+  return (
+    <>
+      {height !== undefined && (
+        <div className={styles.missing} style={{ blockSize: Math.max(96, Math.min(height * 0.52, 304)) }}>
+          <ZvMissingPhotoMark size={92} />
+        </div>
+      )}
+      <MissingProductPhoto key={photoOwner} productId={photoOwner} requests={hub.photoCaptureRequests} />
+    </>
+  );
+}
+
+interface PhotosProps extends InlineGalleryProps {
+  readonly state: InlineGalleryState;
+  /** How high the photo may become. */
+  readonly limit: number;
+}
+
+function Photos(props: PhotosProps) {
+  const { state, limit, tablet, height, photoOwner, photoStage, openGallery } = props;
+  const hub = useAppState();
+  const { images, index, zoomed } = useListenable(state);
+  const keys = useMemo(() => uniquePhotoKeys(images, photoOwner), [images, photoOwner]);
+  const menuOf = usePhotoMenu(props);
+  // The photo in view may have got another place, which is to be seen in no frame.
+  useLayoutEffect(() => {
+    if (state.pages.nearest !== index) state.pages.jumpToPage(index);
+  }, [state, index]);
+  const open = (at: number) => {
+    hub.feedback('select');
+    openGallery(images, at, false);
+  };
+  return (
+    <div className={styles.gallery}>
+      <div
+        className={styles.frame}
+        data-tablet={tablet || undefined}
+        style={{ '--highest': tablet && height === undefined ? undefined : `${limit}px` } as CSSProperties}
+      >
+        <Pager
+          count={images.length}
+          position={state.pages}
+          keyOf={(at) => keys[at] ?? at}
+          onPage={state.turned}
+          dragBy={zoomed ? 'nobody' : 'finger'}
+          page={(at) => {
+            const image = images[at];
+            return (
+              image && (
+                <ZvObjectRegion
+                  actionsBuilder={() => menuOf(at)}
+                  feedback={hub.feedback}
+                  className={styles.photo}
+                >
+                  <InlineProductPhoto
+                    image={image}
+                    label={`تصویر ${at + 1} از ${images.length}؛ بزرگ‌نمایی`}
+                    onTap={() => open(at)}
+                    onZoomChanged={(isZoomed) => state.photoZoomed(at, isZoomed)}
+                    active={at === index}
+                    showWhole={tablet}
+                    fillBox={tablet}
+                    retentionKey={state.keyOf(image)}
+                    stage={photoStage(image)}
+                    reconnections={hub.reconnectRevision}
+                  />
+                </ZvObjectRegion>
+              )
+            );
+          }}
+        />
+      </div>
+      {images.length >= 2 && <Thumbnails {...props} keys={keys} menuOf={menuOf} />}
+    </div>
+  );
+}
+
+const thumbnail = 58;
+const thumbnailStep = thumbnail + 8;
+
+function Thumbnails({
+  state,
+  keys,
+  photoStage,
+  menuOf,
+}: PhotosProps & { keys: readonly string[]; menuOf: (at: number) => readonly ZvObjectAction[] }) {
+  const hub = useAppState();
+  const { images, index } = useListenable(state);
+  const [row] = useState(() => new ScrollPosition('horizontal'));
+  useLayoutEffect(() => {
+    const start = thumbnailStep * index;
+    const hidden = start + thumbnail - row.viewport;
+    if (start < row.offset) void row.animateTo(start, 180);
+    else if (hidden > row.offset) void row.animateTo(hidden, 180);
+  }, [row, index]);
+  return (
+    <div ref={(element) => (element ? row.attach(element) : undefined)} className={styles.thumbnails}>
+      {images.map((image, at) => (
+        <ZvObjectRegion
+          key={keys[at]}
+          actionsBuilder={() => menuOf(at)}
+          feedback={hub.feedback}
+          className={styles.place}
+        >
+          <button
+            type="button"
+            className={styles.thumbnail}
+            aria-label={`تصویر ${at + 1}`}
+            aria-current={at === index || undefined}
+            onClick={() => {
+              hub.feedback('select');
+              void state.pages.animateToPage(at, 180);
+            }}
+          >
+            <ZvImage
+              url={image.thumbnailUrl}
+              extraUrls={[image.url, ...image.renditionUrls]}
+              height="fill"
+              radius={8}
+              retentionKey={state.keyOf(image)}
+              photoStage={photoStage(image)}
+              compactStatus
+              compactFeedback
+              gallery
+              reconnect={hub.reconnectRevision}
+            />
+          </button>
+        </ZvObjectRegion>
+      ))}
+    </div>
+  );
+}
+
+/** What can be done with a photo, as it is at the moment when somebody asks. */
+function usePhotoMenu({ state, photoOwner, product, productFor, reloadPhotos, openGallery }: PhotosProps) {
+  const hub = useAppState();
+  const context = useViewContext();
+  return (at: number): readonly ZvObjectAction[] => {
+    const image = state.images[at];
+    if (!image) return [];
+    const key = state.keyOf(image);
+    const isStill = () => state.isStill(at, key);
+    if (!isStill()) return [];
+    const target = GalleryPhotoTarget.resolve(image, photoOwner);
+    const show = (openOptions: boolean) => () => {
+      if (isStill()) openGallery(state.images, at, openOptions);
+    };
+    return [
+      { label: 'نمایش تصویر', icon: 'fullscreen', onSelected: show(false) },
+      { label: 'گزینه‌های تصویر', icon: 'tune', onSelected: show(true) },
+      ...photoAdminActions(
+        hub.auth,
+        context,
+        isStill,
+        (id) => void reloadPhotos(id),
+        target && productFor(target.productId),
+        target,
+      ),
+      ...(target ? objectLinkActions(context, target.shareUrl.toString(), image.alt || product.name) : []),
+    ];
+  };
+}
