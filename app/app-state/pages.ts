@@ -19,9 +19,10 @@ export class Pages {
     return this._stack.open({ ...this._routeOf(page), ...options });
   }
 
-  /** Opens a page in place of the topmost one, whose name it takes over. */
-  replace(page: Page): void {
+  /** Opens a page in place of the topmost one, whose name it takes over unless it shall be known under its own. */
+  replace(page: Page, { underOwnName = false } = {}): void {
     const { name } = this._stack.top;
-    void this._stack.replace({ ...this._routeOf(page), ...(name !== undefined && { name }) });
+    const keepsName = !underOwnName && name !== undefined;
+    void this._stack.replace({ ...this._routeOf(page), ...(keepsName && { name }) });
   }
 }

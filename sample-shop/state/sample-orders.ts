@@ -17,7 +17,7 @@ interface Kind {
 export const bankTransfer: JsonObject = {
   status: 'awaiting_bank_transfer',
   instructions:
-    '<p>مبلغ سفارش را به یکی از حساب‌های زیر واریز کنید و <strong>شماره سفارش</strong> را در شرح واریز بنویسید.</p><p>پس از تأیید واریز، سفارش آماده و ارسال می‌شود.</p>',
+    '<p>مبلغ سفارش را به یکی از حساب‌های زیر واریز کنید و <strong>شماره سفارش</strong> را در شرح واریز بنویسید.</p>\n<p>پس از تأیید واریز، سفارش آماده و ارسال می‌شود.</p>',
   bank_accounts: [
     {
       bank_name: 'بانک نمونه',

@@ -354,9 +354,5 @@ test('a closed checkout neither changes nor tells anything', async () => {
   checkout.dispose();
   const before = notices;
   expect(await quoted).toBe(false);
-  expect([notices, checkout.quoteId, checkoutJournalKey(7)]).toEqual([
-    before,
-    undefined,
-    'zelvora.checkout.7',
-  ]);
+  expect([notices, checkout.quoteId]).toEqual([before, undefined]);
 });

@@ -1,0 +1,154 @@
+import { type JsonObject, objectList, objectMap, textForm } from '../../../base/json.ts';
+import { persianPhoneDisplay } from '../../../design/text/phone-numbers.ts';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { Card } from '../../../toolkit/controls/card.tsx';
+import { Form } from '../../../toolkit/controls/form.tsx';
+import type { FormChecks } from '../../../toolkit/controls/form-checks.ts';
+import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { ListTile, SwitchTile } from '../../../toolkit/controls/list-tile.tsx';
+import { orderedAddressFields } from '../../addresses/ordered-address-fields.ts';
+import { AddressFormField } from '../../addresses/view/address-form-field.tsx';
+import { AddressLocationCard } from '../../addresses/view/address-location-card.tsx';
+import styles from './address-step.module.css';
+import { CheckoutHeading } from './checkout-heading.tsx';
+import type { AddressRole, CheckoutScreenState } from './checkout-screen-state.ts';
+
+const contactKeys: readonly unknown[] = ['first_name', 'last_name', 'phone', 'email'];
+
+interface StepProps {
+  readonly state: CheckoutScreenState;
+}
+
+interface AddressProps extends StepProps {
+  readonly of: AddressRole;
+}
+
+/** Where the order goes, and whom to call about it. */
+export function AddressStep({ state, checks }: StepProps & { checks: FormChecks }) {
+  const { differentAddress, busy } = state.checkout;
+  return (
+    <Form checks={checks} className={styles.form}>
+      <CheckoutHeading title="نشانی صورت‌حساب" icon="location_on" />
+      <Address state={state} of="billing" />
+      <Card>
+        <SwitchTile
+          title="ارسال به نشانی دیگر"
+          checked={differentAddress}
+          disabled={busy}
+          onChange={(isDifferent) => state.setDifferentAddress(isDifferent)}
+        />
+      </Card>
+      {differentAddress && (
+        <>
+          <CheckoutHeading title="نشانی تحویل" icon="location_on" />
+          <Address state={state} of="shipping" />
+        </>
+      )}
+      <Contact state={state} />
+    </Form>
+  );
+}
+
+function Address({ state, of: role }: AddressProps) {
+  if (state.savedAddressesEnabled) return <SavedAddressCard state={state} of={role} />;
+  return (
+    <>
+      <Fields state={state} of={role} />
+      {state.addressLocationsEnabled && <Location state={state} of={role} />}
+    </>
+  );
+}
+
+function SavedAddressCard({ state, of: role }: AddressProps) {
+  const address = state.selectedAddresses.get(role);
+  return (
+    <Card>
+      <ListTile
+        leading="location_on"
+        title={address?.label ?? 'انتخاب یا افزودن نشانی'}
+        subtitle={address?.summary}
+        trailing={<Icon name="chevron_right" />}
+        disabled={state.checkout.busy}
+        onPress={() => void state.chooseAddress(role)}
+      />
+    </Card>
+  );
+}
+
+/** The fields of an address; with `isContact` those that describe the person. */
+function Fields({ state, of: role, isContact = false }: AddressProps & { isContact?: boolean }) {
+  const { checkout } = state;
+  const values = checkout[role];
+  const country = textForm(values.country);
+  const fields = orderedAddressFields(objectMap(checkout.snapshot.schema)[role], country).filter(
+    ({ key }) => contactKeys.includes(key) === isContact,
+  );
+  return fields.map((field) => {
+    const key = textForm(field.key);
+    return (
+      <AddressFormField
+        key={key === 'state' ? `${role}.state.${country}` : `${role}.${key}`}
+        field={field}
+        values={values}
+        enabled={!checkout.busy}
+        markRequired
+        onChanged={(text) =>
+          isContact ? state.changeContact(key, text) : state.changeField(role, key, text)
+        }
+      />
+    );
+  });
+}
+
+function Location({ state, of: role }: AddressProps) {
+  const { busy } = state.checkout;
+  return (
+    <AddressLocationCard
+      location={state.locationOf(role)}
+      onPick={busy ? undefined : () => void state.pickLocation(role)}
+      onClear={busy ? undefined : () => state.clearLocation(role)}
+    />
+  );
+}
+
+function Contact({ state }: StepProps) {
+  const { billing, snapshot, busy } = state.checkout;
+  const entries = objectList(objectMap(snapshot.schema).billing).filter(({ key }) =>
+    contactKeys.includes(key),
+  );
+  if (entries.length === 0) return null;
+  const isMissing = entries.some(
+    ({ key, required }) => required === true && textForm(billing[textForm(key)]).trim() === '',
+  );
+  return (
+    <>
+      <CheckoutHeading title="اطلاعات تماس" icon="person" />
+      {state.editContact || isMissing ? (
+        <Fields state={state} of="billing" isContact />
+      ) : (
+        <Card className={styles.contact}>
+          <Person billing={billing} />
+          <Button variant="text" icon="edit" disabled={busy} onClick={() => state.showContactFields()}>
+            ویرایش اطلاعات تماس
+          </Button>
+        </Card>
+      )}
+    </>
+  );
+}
+
+function Person({ billing }: { billing: JsonObject }) {
+  const { first_name: first, last_name: last, phone, email } = billing;
+  const name = [first, last].filter(isFilled).join(' ');
+  return (
+    <>
+      {name !== '' && <strong>{name}</strong>}
+      {isFilled(phone) && <bdi dir="ltr">{persianPhoneDisplay(phone)}</bdi>}
+      {isFilled(email) && <bdi dir="ltr">{email}</bdi>}
+    </>
+  );
+}
+
+function isFilled(value: unknown): value is string {
+  return typeof value === 'string' && value.trim() !== '';
+}

@@ -1,0 +1,365 @@
+import type { AppState } from '../../../app-state/app-state.ts';
+import { StoreTab } from '../../../app-state/store-tab.ts';
+import { ChangeNotifier } from '../../../base/change-notifier.ts';
+import { type JsonObject, objectList, objectMap, textForm } from '../../../base/json.ts';
+import { ZvToast } from '../../../design/toasts/toast.ts';
+import { needsPhone } from '../../account/view/needs-phone.ts';
+import { AddressLocation } from '../../addresses/address-location.ts';
+import { AddressMapConfig } from '../../addresses/address-map-config.ts';
+import type { SavedAddress } from '../../addresses/saved-address.ts';
+import { SavedAddressRepository } from '../../addresses/saved-address-repository.ts';
+import { chooseSavedAddress } from '../../addresses/view/choose-saved-address.ts';
+import { pickAddressLocation } from '../../addresses/view/pick-address-location.ts';
+import type { ProductContext } from '../../product-actions/view/product-context.ts';
+import { CheckoutController } from '../checkout-controller.ts';
+import { checkoutJournalKey } from '../journaled-order.ts';
+import { SecureCheckoutVault } from '../secure-checkout-vault.ts';
+
+export const addressRoles = ['billing', 'shipping'] as const;
+export type AddressRole = (typeof addressRoles)[number];
+
+export type CheckoutStep = 0 | 1 | 2;
+const lastStep = 2;
+
+export interface CheckoutPage {
+  readonly hub: AppState;
+  readonly context: ProductContext;
+  /** Checks the address form and shows what is wrong; false also when there is none. */
+  validate(): boolean;
+  /** The shopper has finished writing. */
+  blur(): void;
+  close(): void;
+}
+
+/** What belongs to the checkout's page. Everything that counts for the order is in its `checkout`. */
+export class CheckoutScreenState extends ChangeNotifier {
+  readonly checkout: CheckoutController;
+  private readonly _page: CheckoutPage;
+  private readonly _hub: AppState;
+  private _step: CheckoutStep = 0;
+  private _selectedAddresses: ReadonlyMap<AddressRole, SavedAddress> = new Map();
+  private _editContact = false;
+  private _couponText = '';
+  private _refusedCoupon: string | undefined;
+
+  constructor(page: CheckoutPage) {
+    super();
+    this._page = page;
+    this._hub = page.hub;
+    const { auth, platform } = page.hub;
+    this.checkout = new CheckoutController({
+      addressLocationsEnabled: this.addressLocationsEnabled,
+      savedAddressesEnabled: this.savedAddressesEnabled,
+      request: (method, path, options) => page.hub.checkoutRequest(method, path, options),
+      vault: new SecureCheckoutVault(platform.secureStore, checkoutJournalKey(auth.accountId)),
+    });
+    this.checkout.addListener(() => this.notifyListeners());
+  }
+
+  get step(): CheckoutStep {
+    return this._step;
+  }
+
+  /** The addresses of the book that were chosen on this page, or were there from the start. */
+  get selectedAddresses(): ReadonlyMap<AddressRole, SavedAddress> {
+    return this._selectedAddresses;
+  }
+
+  /** The contact details show as fields, not as they will be printed. */
+  get editContact(): boolean {
+    return this._editContact;
+  }
+
+  get couponText(): string {
+    return this._couponText;
+  }
+
+  /** The code that the shop did not take, until another one is written. */
+  get refusedCoupon(): string | undefined {
+    return this._refusedCoupon;
+  }
+
+  get savedAddressesEnabled(): boolean {
+    return this._hub.capability('native_saved_addresses');
+  }
+
+  get addressLocationsEnabled(): boolean {
+    return this._hub.capability('native_address_locations');
+  }
+
+  async initialize(): Promise<void> {
+    await this.checkout.initialize();
+    if (this.disposed || !this.savedAddressesEnabled || this.checkout.hasOpenOperation) return;
+    // Without the book the choices stay as they are: the next step asks for what is missing.
+    await this._reconcileAddresses().catch(() => undefined);
+  }
+
+  override dispose(): void {
+    this.checkout.dispose();
+    super.dispose();
+  }
+
+  // The way through the steps
+
+  async next(): Promise<void> {
+    const missing = this._step === 0 ? this._missingAddress() : this._missingChoice();
+    if (missing !== undefined) {
+      if (missing !== '') ZvToast.show(this._page.context, missing, { kind: 'warning' });
+      return;
+    }
+    this._page.blur();
+    if (!(await this.checkout.quote()) || this.disposed) return;
+    this._step = Math.min(this._step + 1, lastStep) as CheckoutStep;
+    this.notifyListeners();
+  }
+
+  previousStep(): void {
+    if (this.checkout.busy || this._step === 0) return;
+    this._page.blur();
+    this._step = (this._step - 1) as CheckoutStep;
+    this.notifyListeners();
+  }
+
+  /** What the system's back does: true when the page stays. */
+  refusesBack(): boolean {
+    const { busy, receipt, hasOpenOperation } = this.checkout;
+    if (busy) return true;
+    if (this._step === 0 || receipt || hasOpenOperation || needsPhone(this._hub)) return false;
+    this.previousStep();
+    return true;
+  }
+
+  async submit(): Promise<void> {
+    const { checkout, _page: page } = this;
+    const toast = checkout.canSubmit
+      ? ZvToast.show(page.context, 'در حال ثبت سفارش…', { kind: 'loading', key: 'checkout-submit' })
+      : undefined;
+    try {
+      await checkout.submit();
+      if (checkout.receipt) {
+        toast?.update('سفارش ثبت شد.', 'success');
+        await this._ordered();
+      } else if (checkout.rejection) toast?.update('سفارش ثبت نشد. جزئیات را بررسی کنید.', 'error');
+      else if (checkout.operation) toast?.update('نتیجه ثبت سفارش را بررسی کنید.', 'warning');
+      else toast?.dismiss();
+    } finally {
+      if (!page.context.mounted) toast?.dismiss();
+    }
+  }
+
+  // Addresses
+
+  /** Gives a new function for every address to a view that asks for the map of the shop. */
+  get addressMap(): AddressMapConfig | undefined {
+    return AddressMapConfig.fromJson(this.checkout.snapshot.address_map ?? this._hub.bootstrap.address_map);
+  }
+
+  changeField(role: AddressRole, key: string, value: string): void {
+    const { checkout } = this;
+    const values: JsonObject = { ...checkout[role], [key]: value };
+    if (key === 'country' && value !== textForm(checkout[role].country)) values.state = '';
+    checkout[role] = values;
+    checkout.changed();
+  }
+
+  changeContact(key: string, value: string): void {
+    this._editContact = true;
+    this.changeField('billing', key, value);
+  }
+
+  showContactFields(): void {
+    this._editContact = true;
+    this.notifyListeners();
+  }
+
+  setDifferentAddress(isDifferent: boolean): void {
+    const { checkout } = this;
+    checkout.differentAddress = isDifferent;
+    if (!isDifferent) {
+      this._selectedAddresses = new Map([...this._selectedAddresses].filter(([role]) => role !== 'shipping'));
+      const { shipping: _, ...others } = checkout.addressSelection;
+      checkout.addressSelection = others;
+    }
+    checkout.changed();
+  }
+
+  async chooseAddress(role: AddressRole): Promise<void> {
+    const { context } = this._page;
+    const session = this._hub.auth.sessionIdentity;
+    const address = await chooseSavedAddress(context.pages, this.addressMap);
+    if (!address || this.disposed || this._hub.auth.sessionIdentity !== session) return;
+    this._selectAddress(role, address);
+    this.checkout.changed();
+  }
+
+  locationOf(role: AddressRole): AddressLocation | undefined {
+    return AddressLocation.fromJson(this.checkout.addressLocations[role]);
+  }
+
+  async pickLocation(role: AddressRole): Promise<void> {
+    const session = this._hub.auth.sessionIdentity;
+    const { pages } = this._page.context;
+    const point = await pickAddressLocation(pages, this.addressMap, this.locationOf(role));
+    const isWanted = !this.disposed && this._hub.auth.sessionIdentity === session;
+    if (point && isWanted && !this.checkout.hasOpenOperation) this._setLocation(role, point.toJson());
+  }
+
+  clearLocation(role: AddressRole): void {
+    this._setLocation(role, null);
+  }
+
+  // Delivery and payment
+
+  chooseRate(packageId: string, rate: string): void {
+    const { checkout } = this;
+    if (checkout.busy) return;
+    checkout.shippingMethods = new Map(checkout.shippingMethods).set(packageId, rate);
+    checkout.changed();
+  }
+
+  choosePaymentMethod(id: string): void {
+    if (this.checkout.busy) return;
+    this.checkout.paymentMethod = id;
+    this.checkout.changed();
+  }
+
+  setNote(text: string): void {
+    this.checkout.customerNote = text;
+    this.checkout.changed();
+  }
+
+  writeCoupon(text: string): void {
+    this._couponText = text;
+    this._refusedCoupon = undefined;
+    this.notifyListeners();
+  }
+
+  async applyCoupon(): Promise<void> {
+    const { checkout } = this;
+    const code = this._couponText.trim();
+    if (code === '' || checkout.busy) return;
+    checkout.coupons = [...new Set([...checkout.coupons, code])];
+    checkout.changed();
+    const isPriced = await checkout.quote();
+    // The shop has ways of its own to write a code.
+    const isTaken = checkout.coupons.some((taken) => taken.toLowerCase() === code.toLowerCase());
+    if (!isPriced || isTaken || this.disposed) return;
+    this._refusedCoupon = code;
+    this.notifyListeners();
+  }
+
+  removeCoupon(code: string): void {
+    this.checkout.coupons = this.checkout.coupons.filter((other) => other !== code);
+    this.checkout.changed();
+  }
+
+  acceptTerms(isAccepted: boolean): void {
+    this.checkout.termsAccepted = isAccepted;
+    this.notifyListeners();
+  }
+
+  // After the order
+
+  /** Asks what has become of the order, or how it stands by now. */
+  recover(): Promise<void> {
+    return this._followOrder(() => this.checkout.recover());
+  }
+
+  retrySubmission(): Promise<void> {
+    return this._followOrder(() => this.checkout.retrySubmission());
+  }
+
+  /** Takes a refused order back to the address, to be put together anew. */
+  async revise(): Promise<void> {
+    if (!(await this.checkout.reviseRejected()) || this.disposed) return;
+    this._step = 0;
+    this.notifyListeners();
+  }
+
+  /** The page on which the order is paid; the shop knows what came of it. */
+  async pay(): Promise<void> {
+    const payment = objectMap(this.checkout.receipt?.payment);
+    await this._page.context.pages.open({ kind: 'payment', payment }).result;
+    await this.recover();
+  }
+
+  async reviewCart(): Promise<void> {
+    await this.checkout.finishReceipt();
+    await this._hub.syncCart();
+    if (this.disposed) return;
+    this._hub.selectTab(StoreTab.cart);
+    this._page.close();
+  }
+
+  async showOrders(): Promise<void> {
+    await this.checkout.finishReceipt();
+    if (!this.disposed) this._page.context.pages.replace({ kind: 'orders' }, { underOwnName: true });
+  }
+
+  private async _followOrder(ask: () => Promise<void>): Promise<void> {
+    const wasPlaced = this.checkout.receipt !== undefined;
+    await ask();
+    if (!wasPlaced && this.checkout.receipt) await this._ordered();
+  }
+
+  /** What was ordered has left the cart, and stands among the orders. */
+  private async _ordered(): Promise<void> {
+    await this._hub.syncCart();
+    this._hub.auth.accountInvalidated('order.updated');
+  }
+
+  /** What the address step still needs; the form itself says what is wrong in it. */
+  private _missingAddress(): string | undefined {
+    if (!this._page.validate()) return '';
+    const roles: readonly AddressRole[] = this.checkout.differentAddress ? addressRoles : ['billing'];
+    const isChosen = roles.every((role) => this._selectedAddresses.has(role));
+    return this.savedAddressesEnabled && !isChosen ? 'نشانی را انتخاب کنید.' : undefined;
+  }
+
+  private _missingChoice(): string | undefined {
+    const { paymentMethod, shippingMethods, snapshot } = this.checkout;
+    const hasRates = objectList(snapshot.shipping_packages).every(({ package_id: id }) =>
+      shippingMethods.has(textForm(id)),
+    );
+    return paymentMethod !== '' && hasRates ? undefined : 'روش ارسال و پرداخت را انتخاب کنید.';
+  }
+
+  private _selectAddress(role: AddressRole, address: SavedAddress): void {
+    this._selectedAddresses = new Map(this._selectedAddresses).set(role, address);
+    this.checkout.addressSelection = { ...this.checkout.addressSelection, [role]: { ...address.selection } };
+  }
+
+  private _setLocation(role: AddressRole, point: JsonObject | null): void {
+    this.checkout.addressLocations = { ...this.checkout.addressLocations, [role]: point };
+    this.checkout.changed();
+  }
+
+  /** Brings the kept choices in line with the address book as it is now. */
+  private async _reconcileAddresses(): Promise<void> {
+    const { auth, platform } = this._hub;
+    const book = await new SavedAddressRepository(auth, platform.secureStore).list();
+    if (this.disposed) return;
+    const { checkout } = this;
+    let hasChanged = false;
+    for (const role of addressRoles) {
+      const stored = objectMap(checkout.addressSelection[role]);
+      const known = book.byId(stored.id);
+      const isChosen = this._selectedAddresses.has(role);
+      if (known && known.revision === stored.revision) {
+        if (!isChosen) this._selectAddress(role, known);
+      } else if (isChosen) continue;
+      else if (Object.keys(stored).length > 0) {
+        const { [role]: _, ...others } = checkout.addressSelection;
+        checkout.addressSelection = others;
+        hasChanged = true;
+      } else if (role === 'billing') {
+        const usual = book.byId(book.defaults.billing_id);
+        if (!usual) continue;
+        this._selectAddress(role, usual);
+        hasChanged = true;
+      }
+    }
+    if (hasChanged) checkout.changed();
+    this.notifyListeners();
+  }
+}

@@ -1,0 +1,192 @@
+import { useEffect, useState } from 'react';
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import { objectList, objectMap } from '../../../base/json.ts';
+import { plainText } from '../../../base/plain-text.ts';
+import { ZvEmpty } from '../../../design/empty.tsx';
+import { ZvReadableColumn } from '../../../design/layout.tsx';
+import { ZvSpinner } from '../../../design/loading.tsx';
+import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
+import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
+import { useScaledText } from '../../../toolkit/device.tsx';
+import { useBackGuard, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { needsPhone } from '../../account/view/needs-phone.ts';
+import { PhoneCompletion } from '../../account/view/phone-completion.tsx';
+import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
+import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
+import { AddressStep } from './address-step.tsx';
+import { CheckoutAmount } from './checkout-amount.tsx';
+import { CheckoutNotice } from './checkout-notice.tsx';
+import styles from './checkout-screen.module.css';
+import { CheckoutScreenState } from './checkout-screen-state.ts';
+import { CheckoutStepLine, CheckoutSteps } from './checkout-steps.tsx';
+import { DeliveryStep } from './delivery-step.tsx';
+import { OrderReceipt, PendingOrder } from './order-outcome.tsx';
+import { ReviewStep } from './review-step.tsx';
+import { useLowScreen } from './use-low-screen.tsx';
+
+/** Makes an order of the cart, step by step, and stays with it until it is paid. */
+export function CheckoutScreen() {
+  const { auth } = useAppState();
+  return (
+    <SessionGuard auth={auth}>
+      <Checkout />
+    </SessionGuard>
+  );
+}
+
+function Checkout() {
+  const hub = useAppState();
+  const context = useProductContext();
+  const { route } = useRoute();
+  const [checks] = useState(() => new FormChecks());
+  const [state] = useState(
+    () =>
+      new CheckoutScreenState({
+        hub,
+        context,
+        validate: () => checks.validate(),
+        blur: () => {
+          if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+        },
+        close: () => void route?.close(),
+      }),
+  );
+  useEffect(() => {
+    void state.initialize();
+    return () => state.dispose();
+  }, [state]);
+  useBackGuard(() => state.refusesBack());
+  const { checkout } = useListenable(state);
+  return (
+    <div className={styles.page}>
+      <AppBar title={checkout.receipt ? 'پیگیری سفارش' : 'تکمیل خرید'} />
+      <Body state={state} checks={checks} onVerified={() => void route?.close()} />
+    </div>
+  );
+}
+
+interface BodyProps {
+  readonly state: CheckoutScreenState;
+  readonly checks: FormChecks;
+}
+
+function Body({ state, checks, onVerified }: BodyProps & { onVerified: () => void }) {
+  const isPhoneWanted = useHub(needsPhone);
+  const { receipt, hasOpenOperation, snapshot, busy, message } = state.checkout;
+  if (receipt)
+    return (
+      <Scrolling>
+        <OrderReceipt state={state} />
+      </Scrolling>
+    );
+  if (hasOpenOperation)
+    return (
+      <Scrolling>
+        <PendingOrder state={state} />
+      </Scrolling>
+    );
+  if (isPhoneWanted) {
+    return (
+      <Scrolling>
+        <div className={styles.content}>
+          <PhoneCompletion onVerified={onVerified} />
+        </div>
+      </Scrolling>
+    );
+  }
+  if (Object.keys(snapshot).length > 0) return <Steps state={state} checks={checks} />;
+  return busy ? (
+    <div className={styles.loading}>
+      <ZvSpinner size={40} label="در حال دریافت اطلاعات خرید" />
+    </div>
+  ) : (
+    <ZvEmpty
+      icon="shopping_bag"
+      title="دریافت اطلاعات خرید انجام نشد"
+      {...(message !== undefined && { message })}
+      actionLabel="تلاش دوباره"
+      onAction={() => void state.initialize()}
+    />
+  );
+}
+
+function Scrolling({ children }: { children: React.ReactNode }) {
+  return (
+    <div className={styles.scroller}>
+      <ZvReadableColumn>{children}</ZvReadableColumn>
+    </div>
+  );
+}
+
+/** One decision after the other, with the sum always in sight where there is room for it. */
+function Steps({ state, checks }: BodyProps) {
+  const { step, checkout } = state;
+  const { busy, message, snapshot } = checkout;
+  const isLow = useLowScreen();
+  const isCompact = useScaledText(16) > 24 || isLow;
+  return (
+    <>
+      {!isCompact && <CheckoutSteps step={step} />}
+      <div className={styles.progress}>{busy && <LinearProgress height={2} label="در حال بررسی خرید" />}</div>
+      {/* Every step begins at its top. */}
+      <div key={step} className={styles.scroller} data-key={`checkout-stage-${step}`}>
+        <ZvReadableColumn>
+          <div className={styles.content}>
+            {isCompact && <CheckoutStepLine step={step} />}
+            {message !== undefined && <CheckoutNotice error text={message} />}
+            {objectList(snapshot.issues).map((issue, place) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: an issue is known by its words alone
+              <CheckoutNotice key={place} error text={plainText(issue.message)} />
+            ))}
+            {step === 0 && <AddressStep state={state} checks={checks} />}
+            {step === 1 && <DeliveryStep state={state} />}
+            {step === 2 && <ReviewStep state={state} />}
+          </div>
+          {isCompact && <Actions state={state} />}
+        </ZvReadableColumn>
+      </div>
+      {!isCompact && <Actions state={state} />}
+    </>
+  );
+}
+
+function Actions({ state }: { state: CheckoutScreenState }) {
+  const { step, checkout } = state;
+  const { busy, canSubmit, snapshot } = checkout;
+  const isLast = step === 2;
+  return (
+    <div className={styles.actions}>
+      <ZvReadableColumn>
+        <div className={styles.buttons}>
+          {step > 0 && (
+            <dl className={styles.total}>
+              <CheckoutAmount
+                label="مبلغ نهایی"
+                isTotal
+                snapshot={snapshot}
+                value={objectMap(snapshot.totals).total}
+              />
+            </dl>
+          )}
+          <Button
+            variant="primary"
+            icon={isLast ? 'lock' : 'arrow_forward'}
+            iconAt={isLast ? 'start' : 'end'}
+            disabled={busy || (isLast && !canSubmit)}
+            onClick={() => void (isLast ? state.submit() : state.next())}
+          >
+            {busy ? 'در حال بررسی…' : isLast ? 'ثبت سفارش' : 'ادامه'}
+          </Button>
+          {step > 0 && (
+            <Button variant="text" disabled={busy} onClick={() => state.previousStep()}>
+              ویرایش مرحله قبل
+            </Button>
+          )}
+        </div>
+      </ZvReadableColumn>
+    </div>
+  );
+}

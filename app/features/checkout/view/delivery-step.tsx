@@ -1,0 +1,148 @@
+import { objectList, textForm } from '../../../base/json.ts';
+import { plainText } from '../../../base/plain-text.ts';
+import { zvSentence } from '../../../design/text/sentence.tsx';
+import { Card } from '../../../toolkit/controls/card.tsx';
+import { Chip } from '../../../toolkit/controls/chip.tsx';
+import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { RadioTile } from '../../../toolkit/controls/list-tile.tsx';
+import { RadioGroup } from '../../../toolkit/controls/radio.tsx';
+import { TextArea, TextField } from '../../../toolkit/controls/text-field.tsx';
+import { CheckoutMoney } from './checkout-amount.tsx';
+import { CheckoutHeading } from './checkout-heading.tsx';
+import { CheckoutNotice } from './checkout-notice.tsx';
+import type { CheckoutScreenState } from './checkout-screen-state.ts';
+import styles from './delivery-step.module.css';
+
+interface StepProps {
+  readonly state: CheckoutScreenState;
+}
+
+/** How the goods travel, and how they are paid. */
+export function DeliveryStep({ state }: StepProps) {
+  return (
+    <>
+      <CheckoutHeading title="روش دریافت" icon="local_shipping" />
+      <Packages state={state} />
+      <CheckoutHeading title="روش پرداخت" icon="account_balance_wallet" />
+      <PaymentMethods state={state} />
+      <Note state={state} />
+      <Coupons state={state} />
+    </>
+  );
+}
+
+function Packages({ state }: StepProps) {
+  const { snapshot, shippingMethods, busy } = state.checkout;
+  return objectList(snapshot.shipping_packages).map(({ package_id, name, rates }) => {
+    const id = textForm(package_id);
+    const title = plainText(name);
+    const offered = objectList(rates);
+    return (
+      <div key={id} className={styles.group}>
+        {title !== '' && <h3 className={styles.package}>{zvSentence(title)}</h3>}
+        {offered.length === 0 && (
+          <CheckoutNotice error text="برای این نشانی روش ارسال در دسترس نیست. نشانی را بررسی کنید." />
+        )}
+        <RadioGroup
+          label={title || 'روش دریافت'}
+          value={shippingMethods.get(id)}
+          onChange={(rate) => state.chooseRate(id, rate)}
+          className={styles.choices ?? ''}
+        >
+          {offered.map((rate) => (
+            <Card key={textForm(rate.id)} className={styles.choice}>
+              <RadioTile
+                value={textForm(rate.id)}
+                title={zvSentence(plainText(rate.label))}
+                subtitle={<CheckoutMoney snapshot={snapshot} value={rate.cost} />}
+                disabled={busy}
+              />
+            </Card>
+          ))}
+        </RadioGroup>
+      </div>
+    );
+  });
+}
+
+function PaymentMethods({ state }: StepProps) {
+  const { snapshot, paymentMethod, busy } = state.checkout;
+  const methods = objectList(snapshot.payment_methods);
+  if (methods.length === 0) {
+    return <CheckoutNotice error text="در حال حاضر روش پرداختی برای این سفارش در دسترس نیست." />;
+  }
+  return (
+    <RadioGroup
+      label="روش پرداخت"
+      value={paymentMethod}
+      onChange={(id) => state.choosePaymentMethod(id)}
+      className={styles.choices ?? ''}
+    >
+      {methods.map(({ id, title, description }) => (
+        <Card key={textForm(id)} className={styles.choice}>
+          <RadioTile
+            value={textForm(id)}
+            title={zvSentence(plainText(title))}
+            subtitle={plainText(description) && zvSentence(plainText(description))}
+            disabled={busy}
+          />
+        </Card>
+      ))}
+    </RadioGroup>
+  );
+}
+
+function Note({ state }: StepProps) {
+  const { customerNote, busy } = state.checkout;
+  return (
+    <TextArea
+      label="توضیحات سفارش (اختیاری)"
+      prefix="notes"
+      rows={1}
+      maxLength={1000}
+      counter
+      className={styles.note}
+      value={customerNote}
+      disabled={busy}
+      onChange={(text) => state.setNote(text)}
+    />
+  );
+}
+
+function Coupons({ state }: StepProps) {
+  const { coupons, busy } = state.checkout;
+  const apply = () => void state.applyCoupon();
+  return (
+    <>
+      <TextField
+        label="کد تخفیف"
+        prefix="sell"
+        dir="ltr"
+        autoCapitalize="off"
+        autoComplete="off"
+        spellCheck={false}
+        enterKeyHint="done"
+        value={state.couponText}
+        disabled={busy}
+        error={state.refusedCoupon !== undefined && 'این کد برای این سفارش پذیرفته نشد.'}
+        onChange={(text) => state.writeCoupon(text)}
+        onSubmit={apply}
+        suffix={<IconButton icon="check" label="اعمال کد" disabled={busy} onClick={apply} />}
+      />
+      {coupons.length > 0 && (
+        <div className={styles.coupons}>
+          {coupons.map((code) => (
+            <Chip
+              key={code}
+              disabled={busy}
+              removeLabel={`حذف کد ${code}`}
+              onRemove={() => state.removeCoupon(code)}
+            >
+              <bdi dir="ltr">{code}</bdi>
+            </Chip>
+          ))}
+        </div>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,102 @@
+import { objectList, objectMap, textForm } from '../../../base/json.ts';
+import { plainText } from '../../../base/plain-text.ts';
+import { zvSentence } from '../../../design/text/sentence.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { Icon } from '../../../toolkit/controls/icon.tsx';
+import type { IconName } from '../../../toolkit/controls/icon-names.ts';
+import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
+import { orderStatus } from '../../orders/order-status.ts';
+import { bankTransferOf } from '../bank-transfer.ts';
+import { PaymentNavigation } from '../payment-navigation.ts';
+import { BankTransferDetails } from './bank-transfer-details.tsx';
+import { CheckoutNotice } from './checkout-notice.tsx';
+import type { CheckoutScreenState } from './checkout-screen-state.ts';
+import styles from './order-outcome.module.css';
+
+interface OutcomeProps {
+  readonly state: CheckoutScreenState;
+}
+
+/** An order was sent, and there is none yet: its outcome is open, or the shop has refused it. */
+export function PendingOrder({ state }: OutcomeProps) {
+  const { busy, message, rejection } = state.checkout;
+  const issues = objectList(rejection?.issues).map((issue) => plainText(issue.message).trim());
+  return (
+    <div className={styles.outcome}>
+      <Head
+        icon="pending_actions"
+        title="نتیجه سفارش را بررسی کنید"
+        text="درخواست شما شناسه پیگیری دارد. برای جلوگیری از سفارش تکراری، ابتدا نتیجه همین درخواست بررسی می‌شود."
+      />
+      {message !== undefined && <CheckoutNotice error text={message} />}
+      {issues.map((issue) => issue !== '' && <CheckoutNotice key={issue} error text={issue} />)}
+      <Button icon="refresh" disabled={busy} onClick={() => void state.recover()}>
+        بررسی نتیجه
+      </Button>
+      {state.checkout.canRevise ? (
+        <Button variant="tonal" onClick={() => void state.revise()}>
+          اصلاح سبد و بررسی دوباره
+        </Button>
+      ) : (
+        <Button variant="text" disabled={busy} onClick={() => void state.retrySubmission()}>
+          تلاش دوباره همین درخواست
+        </Button>
+      )}
+      {busy && <LinearProgress label="در حال بررسی سفارش" />}
+    </div>
+  );
+}
+
+/** The order is placed: how it stands, how it can be paid, and the ways out. */
+export function OrderReceipt({ state }: OutcomeProps) {
+  const { busy, message, receipt } = state.checkout;
+  const order = objectMap(receipt?.order);
+  const payment = objectMap(receipt?.payment);
+  return (
+    <div className={styles.outcome}>
+      <Head
+        icon="receipt_long"
+        title={`سفارش ${textForm(order.number, textForm(order.id))}`}
+        text={shownStatus(order.status, order.status_label, bankTransferOf(payment) !== undefined)}
+      />
+      {receipt?.cart_review_required === true && (
+        <>
+          <CheckoutNotice text="سفارش ثبت شد. تغییرات تازه سبد خرید برای بررسی باقی مانده‌اند." />
+          <Button variant="outlined" icon="shopping_bag" onClick={() => void state.reviewCart()}>
+            بررسی سبد خرید
+          </Button>
+        </>
+      )}
+      <BankTransferDetails payment={payment} />
+      {new PaymentNavigation(payment).supported && (
+        <Button icon="credit_card" disabled={busy} onClick={() => void state.pay()}>
+          پرداخت سفارش
+        </Button>
+      )}
+      {message !== undefined && <CheckoutNotice error text={message} />}
+      <Button variant="outlined" icon="refresh" disabled={busy} onClick={() => void state.recover()}>
+        به‌روزرسانی وضعیت
+      </Button>
+      <Button variant="tonal" icon="local_shipping" onClick={() => void state.showOrders()}>
+        سفارش‌های من
+      </Button>
+    </div>
+  );
+}
+
+function shownStatus(status: unknown, label: unknown, awaitsTransfer: boolean): string {
+  const slug = plainText(status);
+  if (slug === 'on-hold' && awaitsTransfer) return 'در انتظار واریز';
+  const known = orderStatus(slug);
+  return known === slug ? plainText(label) || slug : known;
+}
+
+function Head({ icon, title, text }: { icon: IconName; title: string; text: string }) {
+  return (
+    <header className={styles.head}>
+      <Icon name={icon} size={56} />
+      <h2>{title}</h2>
+      <p>{zvSentence(text)}</p>
+    </header>
+  );
+}

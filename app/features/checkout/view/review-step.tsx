@@ -1,0 +1,115 @@
+import { objectMap } from '../../../base/json.ts';
+import { persianDecimal } from '../../../base/persian-decimal.ts';
+import { plainText } from '../../../base/plain-text.ts';
+import { ZvImage } from '../../../design/photos/image.tsx';
+import { ZvProductName } from '../../../design/product/product-name.tsx';
+import { ZvSku } from '../../../design/product/sku.tsx';
+import { zvSentence } from '../../../design/text/sentence.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { Card } from '../../../toolkit/controls/card.tsx';
+import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { CheckboxTile } from '../../../toolkit/controls/list-tile.tsx';
+import type { CheckoutItem } from '../checkout-item.ts';
+import { CheckoutAmount, CheckoutMoney } from './checkout-amount.tsx';
+import { CheckoutHeading } from './checkout-heading.tsx';
+import { CheckoutNotice } from './checkout-notice.tsx';
+import type { CheckoutScreenState } from './checkout-screen-state.ts';
+import styles from './review-step.module.css';
+
+const amounts = [
+  ['subtotal', 'جمع کالاها'],
+  ['discount', 'تخفیف'],
+  ['shipping', 'ارسال'],
+  ['fees', 'هزینه‌ها'],
+  ['tax', 'مالیات'],
+  ['total', 'مبلغ نهایی'],
+] as const;
+
+interface StepProps {
+  readonly state: CheckoutScreenState;
+}
+
+/** Everything that is about to be ordered, and what it comes to. */
+export function ReviewStep({ state }: StepProps) {
+  const { checkout } = state;
+  const { reviewItems: items, snapshot, quoteValid, busy } = checkout;
+  const totals = objectMap(snapshot.totals);
+  return (
+    <>
+      <CheckoutHeading title="مرور سفارش" icon="shopping_bag" />
+      {!items && (
+        <CheckoutNotice error text="اطلاعات کالاهای سفارش کامل نیست. مبلغ و موجودی را دوباره بررسی کنید." />
+      )}
+      {items?.map((item, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the lines of an order have no other name
+        <Item key={place} state={state} item={item} />
+      ))}
+      <Card>
+        <dl className={styles.amounts}>
+          {amounts.map(([key, label]) => {
+            const value = totals[key];
+            if (value === undefined || value === null) return null;
+            const isTotal = key === 'total';
+            return (
+              <CheckoutAmount key={key} label={label} isTotal={isTotal} snapshot={snapshot} value={value} />
+            );
+          })}
+        </dl>
+      </Card>
+      <Terms state={state} />
+      {(!quoteValid || !items) && (
+        <Button variant="outlined" icon="refresh" disabled={busy} onClick={() => void checkout.quote()}>
+          بررسی دوباره مبلغ و موجودی
+        </Button>
+      )}
+    </>
+  );
+}
+
+function Item({ state, item }: StepProps & { item: CheckoutItem }) {
+  const { image, name, sku, quantity, total } = item;
+  return (
+    <Card className={styles.item}>
+      {image !== undefined && <ZvImage url={image} width={64} height={64} fit="contain" />}
+      <div className={styles.words}>
+        <ZvProductName text={name} className={styles.name} />
+        {sku !== '' && <ZvSku code={sku} />}
+        <div className={styles.sum}>
+          <span>تعداد: {persianDecimal(quantity)}</span>
+          <strong>
+            <CheckoutMoney snapshot={state.checkout.snapshot} value={total} />
+          </strong>
+        </div>
+      </div>
+    </Card>
+  );
+}
+
+function Terms({ state }: StepProps) {
+  const { snapshot, termsAccepted, busy } = state.checkout;
+  const { text, label, required } = objectMap(snapshot.terms);
+  const words = plainText(text).trim();
+  return (
+    <>
+      {words !== '' && (
+        <details className={styles.terms}>
+          <summary>
+            شرایط خرید
+            <Icon name="keyboard_arrow_down" />
+          </summary>
+          <p>{zvSentence(words)}</p>
+        </details>
+      )}
+      {required === true && (
+        <Card>
+          <CheckboxTile
+            title={zvSentence(plainText(label) || 'شرایط خرید را خواندم و می‌پذیرم')}
+            checked={termsAccepted}
+            disabled={busy}
+            onChange={(isAccepted) => state.acceptTerms(isAccepted)}
+          />
+        </Card>
+      )}
+    </>
+  );
+}
