@@ -223,7 +223,8 @@ function isDismissed(way: number, elapsed: number, { height }: Size): boolean {
 function settlePage(start: number | undefined, elapsed: number, scene: PhotoScene): readonly PhotoAct[] {
   const { page, pageWidth, count } = scene;
   if (start === undefined || page === undefined) return [];
-  const travel = (page - start) * pageWidth;
+  // A fraction of a page is never quite exact.
+  const travel = Math.round((page - start) * pageWidth * 100) / 100;
   const distance = Math.abs(travel);
   const turns = distance >= clamp(0.16 * pageWidth, 28, 64) || isFlick(distance, elapsed, 20, 0.45);
   return [{ act: 'turn to', page: clamp(start + (turns ? Math.sign(travel) : 0), 0, count - 1) }];
