@@ -37,7 +37,7 @@ export function GoogleLinkNotice({ state }: { state: LoginScreenState }) {
         </p>
       )}
       <Button variant="text" disabled={busy} onClick={() => void state.cancelGoogle()}>
-        {zvSentence('لغو اتصال Google')}
+        <span>{zvSentence('لغو اتصال Google')}</span>
       </Button>
     </section>
   );

@@ -108,7 +108,7 @@ function GoogleStep({ state }: StepProps) {
           disabled={flow.busy || auth.busy}
           onClick={() => void state.confirmGoogle()}
         >
-          {zvSentence('تأیید با Google')}
+          <span>{zvSentence('تأیید با Google')}</span>
         </Button>
       ) : (
         <p>

@@ -50,7 +50,10 @@ export function RegistrationStep({ state }: { state: LoginScreenState }) {
       )}
       {terms !== '' && (
         <details className={styles.terms}>
-          <summary>شرایط حساب</summary>
+          <summary>
+            شرایط حساب
+            <Icon name="keyboard_arrow_down" />
+          </summary>
           <p>{zvSentence(terms)}</p>
         </details>
       )}
