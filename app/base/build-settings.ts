@@ -8,6 +8,8 @@ export const buildSettings = {
   mediaHost: 'media.zelvora.example',
   /** The shop's web application. */
   webAppHost: 'app.zelvora.example',
+  /** Short links to products, as their QR codes carry them. */
+  qrHost: 'qr.zelvora.example',
   /** The map service that the shop's directions lead to: its short links, and its search. */
   mapLinkHost: 'go.maps.example',
   mapSearchHost: 'www.maps.example',
