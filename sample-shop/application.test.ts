@@ -5,7 +5,7 @@ import { StoreRepository } from '../app/data/store-repository.ts';
 import { BoardPinout } from '../app/domain/board-pinout.ts';
 import { TransferManager } from '../app/features/transfers/transfer-manager.ts';
 import { createTestPlatform, type TestPlatform } from '../host/test-platform.testing.ts';
-import { folder, productFiles } from './catalog/product-files.ts';
+import { breakingFile, folder, largeFile, productFiles } from './catalog/product-files.ts';
 import { type SampleShop, startSampleShop } from './server.ts';
 import { ask } from './test-client.testing.ts';
 
@@ -58,4 +58,24 @@ it('the application downloads a data sheet over a broken connection, and the new
   await transfers.resume(task.id);
   expect(task).toMatchObject({ status: 'completed', mimeType: 'application/pdf' });
   expect(readFileSync(task.localPath ?? '').equals((await ask(shop, url)).body)).toBe(true);
+});
+
+it('a file that breaks off arrives in as many pieces as it takes, a long one at once', async () => {
+  const product = shop.shop.catalog.product(shop.examples.downloads);
+  const files = product ? productFiles(product) : [];
+  const transfers = new TransferManager(phone.platform, systemClock);
+  const begin = async (ending: string) => {
+    const { name = '', url = '' } = files.find((file) => file.name?.endsWith(ending)) ?? {};
+    const task = await transfers.enqueue(name, url);
+    await transfers.resume(task.id);
+    return task;
+  };
+  const broken = await begin(breakingFile);
+  expect(broken).toMatchObject({ status: 'failed', restartRequired: false });
+  // The last bytes before a break may be lost with it.
+  for (let times = 0; times < 10 && broken.status === 'failed'; times++) await transfers.resume(broken.id);
+  expect(broken).toMatchObject({ status: 'completed', received: 3 * 2 ** 20 });
+  const long = await begin(largeFile);
+  expect(long.status).toBe('completed');
+  expect(long.received).toBeGreaterThanOrEqual(20 * 2 ** 20);
 });

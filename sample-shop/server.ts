@@ -206,7 +206,7 @@ export async function exchange(
   if (fault('break')) return undefined;
   const refused = fault('refuse');
   const answer = refused ? refuse(refused) : await answerTo(shop, request);
-  return fault('drop-answer') ? undefined : { answer, cutAfter: fault('cut-body')?.bytes };
+  return fault('drop-answer') ? undefined : { answer, cutAfter: fault('cut-body')?.bytes ?? answer.cutAfter };
 }
 
 function refuse({ status, body, reason, headers }: Extract<Fault, { kind: 'refuse' }>): Answer {

@@ -2,6 +2,7 @@ import { buildSettings } from '../../app/base/build-settings.ts';
 import { readLook } from '../media/look.ts';
 import { programs } from './sample-programs.ts';
 import type { ShopProduct } from './shop-product.ts';
+import { specialCases } from './special-cases.ts';
 
 export interface ProductFile {
   readonly title: string;
@@ -11,6 +12,10 @@ export interface ProductFile {
 }
 
 export const folder = '/wp-content/uploads/files/';
+
+/** How the names of two special files end: the one is large, the other breaks off on its way. */
+export const largeFile = '-board.zip';
+export const breakingFile = '-case.step';
 
 /** Data sheets, sample programs and references that belong to a product. */
 export function productFiles(product: ShopProduct): ProductFile[] {
@@ -24,6 +29,12 @@ export function productFiles(product: ShopProduct): ProductFile[] {
   return [
     own('برگهٔ مشخصات فنی (PDF)', `${product.slug}.pdf`),
     ...(programs[article.code ?? ''] ? [own('نمونه‌برنامه و شماتیک (ZIP)', `${product.slug}.zip`)] : []),
+    ...(article.part === specialCases.downloads.part
+      ? [
+          own('فایل‌های ساخت برد (ZIP، ۲۰ مگابایت)', `${product.slug}${largeFile}`),
+          own('مدل سه‌بعدی قاب (STEP)', `${product.slug}${breakingFile}`),
+        ]
+      : []),
     ...(readLook(article.look).kind === 'pcb'
       ? [{ title: 'مرجع برنامه‌نویسی در سایت آموزش', url: 'https://docs.reference.example/modules/' }]
       : []),

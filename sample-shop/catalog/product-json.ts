@@ -82,6 +82,9 @@ export function productDetail(catalog: Catalog, product: ShopProduct, now: numbe
       variations: product.models.map((model) => ({
         id: model.id,
         sku: model.sku,
+        name: model.name,
+        price: String(model.price ?? ''),
+        ...stockJson(model.stock > 0, false, model.stock),
         attributes: { [`attribute_${choiceSlug(product)}`]: optionSlug(model) },
       })),
       models_endpoint: `/app-api/products/${product.id}/models`,
@@ -118,7 +121,13 @@ export function modelRow(product: ShopProduct, model: ShopModel): JsonObject {
       price_range: null,
     },
     variation_attributes: { [`attribute_${choiceSlug(product)}`]: optionSlug(model) },
-    attributes: [{ name: product.article.choice ?? 'مدل', terms: [{ name: model.model.option }] }],
+    attributes: [
+      {
+        name: product.article.choice ?? 'مدل',
+        slug: choiceSlug(product),
+        terms: [{ name: model.model.option }],
+      },
+    ],
     images: photos.map((photo) => cardPhotoJson(photo)),
   };
 }

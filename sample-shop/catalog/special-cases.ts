@@ -37,6 +37,8 @@ export const specialCases = {
   photoByCode: { part: 'MG996R', inStock: true, photoRoad: 'sku' },
   preparingPhoto: { part: 'MAX30102', inStock: true, preparing: true },
   pinout: { part: 'UNO-R3-SMD', inStock: true },
+  /** Has a file of 20 MB and one that breaks off on its way. Some always look at it on the web site. */
+  downloads: { part: 'MEGA-2560', inStock: true },
 } as const satisfies Record<string, SpecialCase>;
 
 export type SpecialCaseName = keyof typeof specialCases;

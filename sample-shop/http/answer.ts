@@ -10,6 +10,8 @@ export interface Answer {
   readonly body: Uint8Array;
   /** Writes an endless body (an event stream) after the head; ends when the connection does. */
   readonly stream?: (response: ServerResponse) => void;
+  /** The connection breaks after so many bytes of the body. */
+  readonly cutAfter?: number;
 }
 
 const nothing = new Uint8Array();

@@ -43,6 +43,7 @@ export function controlRoutes(shop: Shop): void {
               '{"kind": "product.updated", "data"?: {…}, "account"?: id of the one who hears it}',
             'POST /_shop/products/<id>':
               '{"price"?, "regularPrice"?, "stock"?, "name"?, "photoRevision"?} or {"removed": true}',
+            'POST /_shop/viewers/<product>': '{"guests": n}: so many look at it on the web site',
             'POST /_shop/orders/<id>': '{"status"?: "shipped", …}: the shop goes on with an order',
             'POST /_shop/addresses/<account>':
               '{"id"?, "address": {…}}: another device of the account adds an address to the book, or changes one',
@@ -75,6 +76,10 @@ export function controlRoutes(shop: Shop): void {
       throw new BadRequest(404, 'product_not_found');
     if (body.removed === true) shop.catalog.remove(id);
     else shop.catalog.change(id, readOffer(body));
+  });
+  change('/_shop/viewers/:id', ({ guests }, request) => {
+    if (typeof guests !== 'number' || !(guests >= 0)) throw new BadRequest(400, 'invalid_count');
+    shop.viewers.setGuests(request.id(), Math.floor(guests));
   });
   change('/_shop/orders/:id', (body, request) => {
     if (!shop.orders.change(request.id(), body)) throw new BadRequest(404, 'order_not_found');

@@ -1,4 +1,4 @@
-import { folder, ownerOfFile } from '../catalog/product-files.ts';
+import { breakingFile, folder, largeFile, ownerOfFile } from '../catalog/product-files.ts';
 import { programs } from '../catalog/sample-programs.ts';
 import { refusal } from '../http/answer.ts';
 import { fileAnswer } from '../http/file-answer.ts';
@@ -8,7 +8,14 @@ import { renderPicture } from '../media/render.ts';
 import { zipFile } from '../media/zip-file.ts';
 import type { Shop } from '../shop.ts';
 
+/** What arrives of the file that breaks off, in bytes. */
+const longestPiece = 1_200_000;
 const sheetDate = new Date(Date.UTC(2026, 0, 1));
+
+/** So many megabytes of text. */
+function longText(megabytes: number): string {
+  return 'X0Y0D02*X100Y0D01*X100Y100D01*\r\n'.repeat(megabytes * 2 ** 15);
+}
 
 /** Data sheets and sample programs, as files that a download can take up again. */
 export function fileRoutes(shop: Shop): void {
@@ -17,6 +24,14 @@ export function fileRoutes(shop: Shop): void {
     const name = request.params.name ?? '';
     const product = ownerOfFile(shop.catalog.list, name);
     if (!product) return refusal(404, 'file_not_found');
+    if (name.endsWith(largeFile)) {
+      const layers = { 'top.gbr': longText(10), 'bottom.gbr': longText(10) };
+      return fileAnswer(request, zipFile(layers, sheetDate), 'application/zip');
+    }
+    if (name.endsWith(breakingFile)) {
+      const answer = fileAnswer(request, Buffer.from(longText(3)), 'application/step');
+      return answer.body.length > longestPiece ? { ...answer, cutAfter: longestPiece } : answer;
+    }
     const { article } = product;
     const edition = shop.switches.take('files_new_edition') ? 2 : 1;
     if (name.endsWith('.pdf')) {

@@ -7,6 +7,7 @@ const heartbeatSeconds = 20;
 /** Who looks at which product right now: one entry for each open page, gone when it falls silent. */
 export function viewerPresenceRoutes(shop: Shop): void {
   shop.offer(() => ({ capabilities: { viewer_presence: true } }));
+  shop.viewers.setGuests(shop.catalog.examples.downloads, 3);
   shop.router.api('POST', '/products/:id/viewer-presence', async (request) => {
     const id = request.id();
     if (!shop.catalog.product(id) && !shop.catalog.models.has(id)) return refusal(404, 'product_not_found');

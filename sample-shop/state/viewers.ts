@@ -17,6 +17,8 @@ export class Viewers {
   private readonly _clock: Clock;
   private readonly _sweeper: Timer;
   private readonly _viewers = new Map<string, Viewer>();
+  /** People on the web site who don't leave, by product. */
+  private readonly _guests = new Map<number, number>();
   private readonly _listeners = new Set<(product: number) => void>();
 
   constructor(clock: Clock) {
@@ -28,12 +30,14 @@ export class Viewers {
   counts(product: number): JsonObject {
     this._sweep();
     const here = [...this._viewers.values()].filter((viewer) => viewer.product === product);
-    const each = viewerClients.map(
-      (client) => [client, here.filter((viewer) => viewer.client === client).length] as const,
-    );
+    const guests = this._guests.get(product) ?? 0;
+    const each = viewerClients.map((client, place) => {
+      const count = here.filter((viewer) => viewer.client === client).length;
+      return [client, place === 0 ? count + guests : count] as const;
+    });
     return {
       product_id: product,
-      total: here.length,
+      total: here.length + guests,
       ...Object.fromEntries(each),
       sampled_at_ms: this._clock.now(),
     };
@@ -48,6 +52,12 @@ export class Viewers {
     const after = active ? product : undefined;
     if (before !== after)
       for (const changed of [before, after]) if (changed !== undefined) this._tell(changed);
+  }
+
+  /** So many more look at the product on the web site, until another number is set. */
+  setGuests(product: number, count: number): void {
+    this._guests.set(product, count);
+    this._tell(product);
   }
 
   /** Calls the listener with the id of every product whose counts change, until the returned function is called. */
