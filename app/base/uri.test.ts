@@ -35,3 +35,21 @@ test('decodes segments and query values, and says when they are not UTF-8', () =
   expect(decodeComponent('50%')).toBe('50%');
   expect(encodeQuery([['s', "سنسور دما's"]])).toBe('s=%D8%B3%D9%86%D8%B3%D9%88%D8%B1+%D8%AF%D9%85%D8%A7%27s');
 });
+
+test.each([
+  ['../g', 'https://a/b/g'],
+  ['./', 'https://a/b/c/'],
+  ['..', 'https://a/b/'],
+  ['../../../g', 'https://a/g'],
+  ['/product/x/', 'https://a/product/x/'],
+  ['//other/x/./y', 'https://other/x/y'],
+  ['', 'https://a/b/c/d?q'],
+  ['?y', 'https://a/b/c/d?y'],
+  ['#s', 'https://a/b/c/d?q#s'],
+  ['g;x=1/../y', 'https://a/b/c/y'],
+  ['HTTP://b/c/..', 'http://b/'],
+])('on the page https://a/b/c/d?q#f the reference "%s" leads to %s', (reference, target) => {
+  const page = Uri.parse('https://a/b/c/d?q#f');
+  const uri = Uri.parse(reference);
+  expect(String(uri && page?.resolve(uri))).toBe(target);
+});

@@ -133,6 +133,20 @@ export class Uri {
     });
   }
 
+  /** Where a reference leads that stands on the page of this address. */
+  resolve(reference: Uri): Uri {
+    const { scheme, hasAuthority, path, query, fragment } = reference;
+    if (scheme !== '') return reference.replace({ path: withoutDots(path) });
+    if (hasAuthority) return new Uri({ ...partsOf(reference), scheme: this.scheme, path: withoutDots(path) });
+    const isHere = path === '';
+    const folder = this.hasAuthority && this.path === '' ? '/' : this.path.replace(/[^/]*$/, '');
+    return this.replace({
+      path: isHere ? this.path : withoutDots(path.startsWith('/') ? path : folder + path),
+      query: query ?? (isHere ? (this.query ?? null) : null),
+      fragment: fragment ?? null,
+    });
+  }
+
   /** The text form: scheme and host in lower case, the scheme's own port left out, the rest as written. */
   toString(): string {
     const port =
@@ -149,6 +163,24 @@ export class Uri {
       this.fragment === undefined ? '' : `#${this.fragment}`,
     ].join('');
   }
+}
+
+function partsOf(uri: Uri) {
+  return { ...uri, port: uri.writtenPort };
+}
+
+/** The path with its steps "." and ".." taken. */
+function withoutDots(path: string): string {
+  if (!path.includes('.')) return path;
+  const taken: string[] = [];
+  const steps = path.split('/');
+  for (const [place, step] of steps.entries()) {
+    const isLast = place === steps.length - 1;
+    if (step === '..' && taken.length > 1) taken.pop();
+    if (step !== '.' && step !== '..') taken.push(step);
+    else if (isLast) taken.push('');
+  }
+  return taken.join('/');
 }
 
 /** Decodes escapes; a "%" that begins no escape stands for itself, broken UTF-8 gives nothing. */
