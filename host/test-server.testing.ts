@@ -108,6 +108,7 @@ export default async function setUp(project: TestProject): Promise<() => Promise
       setOnline: async (online) => {
         its().network.online = online;
       },
+      codeFor: async (phone) => (await shop)?.shop.textMessages.last.get(phone)?.code ?? '',
     };
     test.serve<TestHostCalls>({ host: calls }, testHostCallNames);
     void test.closed.then(() => {

@@ -88,8 +88,9 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
     await settle();
     await shoot(picture);
   }
-  await signIn(page);
+  await signIn(page, shoot);
   await shoot('signed-in');
+  await account(page, host, shoot);
   await addresses(page, host, shoot);
 
   await seen('button', 'منوی فروشگاه').tap();
@@ -123,12 +124,33 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
 }
 
 /** From the account tab. The code comes in a message that the phone reads by itself. */
-async function signIn(page: Page): Promise<void> {
+async function signIn(page: Page, shoot: Shoot): Promise<void> {
   await page.getByRole('button', { name: 'ورود به حساب کاربری' }).tap();
   await page.getByLabel('شماره همراه').fill('09120000001');
+  await page.waitForTimeout(500);
+  await shoot('sign-in');
   await page.getByRole('button', { name: 'دریافت کد ورود' }).tap();
   await page.getByText('سلام، سارا احمدی').waitFor();
   await page.waitForTimeout(5000); // until the message has gone
+}
+
+/** What belongs to the account besides its addresses; from its tab, and back. */
+async function account(page: Page, host: Host, shoot: Shoot): Promise<void> {
+  const open = async (name: string | RegExp, picture: string) => {
+    await page.getByRole('button', { name }).filter({ visible: true }).first().tap();
+    await page.waitForTimeout(1200);
+    await shoot(picture);
+  };
+  const back = async () => {
+    await host.device.back();
+    await page.waitForTimeout(500);
+  };
+  await open(/^سفارش‌های من/, 'orders');
+  await open(/^سفارش [0-9]/, 'order');
+  await back();
+  await back();
+  await open(/^نشست‌ها/, 'devices');
+  await back();
 }
 
 /** From the account tab of somebody who is signed in, and back. */

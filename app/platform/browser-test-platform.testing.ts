@@ -102,6 +102,11 @@ class BrowserTestHost {
     setOnline: (online: boolean): Promise<void> => this._host.setOnline(online),
   };
 
+  /** The code in the last message that the shop has sent to a phone ("+98…"). */
+  codeFor(phone: string): Promise<string> {
+    return this._host.codeFor(phone);
+  }
+
   /** Keeps an answer of the test's own; the host asks for it by name. */
   remember(channel: string, method: string, answer: ChannelMethod): { channel: string; method: string } {
     this._methods.set(`${channel} ${method}`, answer);

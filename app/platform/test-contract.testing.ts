@@ -31,6 +31,8 @@ export interface TestHostCalls {
     back: Call<void, boolean>;
     loseNextAnswer: Call<string>;
     setOnline: Call<boolean>;
+    /** The code in the last message that the shop has sent to a phone ("+98…"). */
+    codeFor: Call<string, string>;
   };
 }
 
@@ -49,6 +51,7 @@ export const testHostCallNames: CallNames<TestHostCalls> = {
     back: true,
     loseNextAnswer: true,
     setOnline: true,
+    codeFor: true,
   },
 };
 

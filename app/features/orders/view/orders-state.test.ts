@@ -1,0 +1,81 @@
+import { beforeEach, expect, test } from 'vitest';
+import { settle } from '../../../base/fake-clock.testing.ts';
+import { AuthScene } from '../../sign-in/auth-scene.testing.ts';
+import { OrdersState } from './orders-state.ts';
+
+const path = '/app-api/account/orders';
+
+let scene: AuthScene;
+let state: OrdersState;
+/** What the shop has on each page. */
+let pages: number[][];
+
+beforeEach(async () => {
+  scene = new AuthScene();
+  pages = [[5, 4], [4, 3], [2]];
+  answer();
+  await scene.signIn();
+  state = new OrdersState(scene.auth);
+});
+
+function answer(): void {
+  scene.shop.on(path, ({ query }) => ({ body: bodyOf(Number(query.page)) }));
+}
+
+function bodyOf(page: number) {
+  const items = (pages[page - 1] ?? []).map((id) => ({ id }));
+  return { items, pagination: { has_more: page < pages.length } };
+}
+
+const shown = () => state.orders.map(({ id }) => id);
+
+test('pages follow each other without a gap, and what moved on to the next one stands once', async () => {
+  const started = state.start();
+  expect(state.loading).toBe(true);
+  await started;
+  await state.load({ next: true });
+  expect([shown(), state.hasMore]).toEqual([[5, 4, 3], true]);
+  await state.load({ next: true });
+  expect([shown(), state.hasMore]).toEqual([[5, 4, 3, 2], false]);
+  await state.load({ next: true });
+  expect(scene.shop.takePaths().filter((asked) => asked === path)).toHaveLength(3);
+});
+
+test('a page that was asked for before the list began anew is dropped', async () => {
+  await state.start();
+  const late = scene.hold(path);
+  const more = state.load({ next: true });
+  await late.asked;
+  answer();
+  pages = [[6, 5], [4, 3], [2]];
+  scene.auth.accountInvalidated('order.updated');
+  await settle();
+  expect([shown(), state.loading, state.loadingMore]).toEqual([[6, 5], false, false]);
+  late.give(bodyOf(2));
+  await more;
+  expect(shown()).toEqual([6, 5]);
+  await state.load({ next: true });
+  expect(shown()).toEqual([6, 5, 4, 3]);
+});
+
+test('without the shop the last answer is shown as such; success takes an old failure away', async () => {
+  await state.start();
+  scene.shop.on(path, { status: 500, body: { message: 'فروشگاه پاسخ نمی‌دهد' } });
+  await state.load({ next: true });
+  expect([shown(), state.error]).toEqual([[5, 4], 'فروشگاه پاسخ نمی‌دهد']);
+  await state.load();
+  expect([shown(), state.cached, state.error]).toEqual([[5, 4], true, undefined]);
+  answer();
+  await state.load();
+  expect(state.cached).toBe(false);
+});
+
+test('the answer for a shopper who has left is not shown to anybody', async () => {
+  const late = scene.hold(path);
+  const started = state.start();
+  await late.asked;
+  await scene.auth.logout();
+  late.give(bodyOf(1));
+  await started;
+  expect([shown(), state.loading]).toEqual([[], false]);
+});
