@@ -35,7 +35,8 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
       data-key="zv-toast-surface"
       data-kind={kind}
       data-action={action && (hasRoomBeside ? 'beside' : 'below')}
-      onPointerEnter={({ pointerType }) => pointerType === 'mouse' && toasts.hold(id, 'pointer', true)}
+      // A mouse that rests where the card comes up is not on it.
+      onPointerMove={({ pointerType }) => pointerType === 'mouse' && toasts.hold(id, 'pointer', true)}
       onPointerLeave={() => toasts.hold(id, 'pointer', false)}
     >
       <span className={styles.badge}>

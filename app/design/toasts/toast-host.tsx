@@ -61,10 +61,14 @@ function ToastLayer({ toasts }: { toasts: ToastPresenter }) {
         cameFrom.current = relatedTarget;
         if (id !== undefined) toasts.hold(id, 'focus', true);
       }}
-      onBlur={({ currentTarget, relatedTarget }) => {
+      onBlur={({ currentTarget, target, relatedTarget }) => {
         if (currentTarget.contains(relatedTarget)) return;
-        cameFrom.current = null;
-        if (id !== undefined) toasts.hold(id, 'focus', false);
+        queueMicrotask(() => {
+          // It has gone with its card: that was not the shopper.
+          if (!target.isConnected) return;
+          cameFrom.current = null;
+          if (id !== undefined) toasts.hold(id, 'focus', false);
+        });
       }}
     >
       <Switcher id={identity} className={styles.stage}>
