@@ -1,4 +1,5 @@
 import { DynamicScheme, Hct, Variant } from '@material/material-color-utilities';
+import { luminance, toward } from './colors.ts';
 import { paletteColors, type ZelvoraTheme } from './theme.ts';
 
 /*
@@ -135,23 +136,4 @@ export function primaryBackground(
 /** A surface of the dark mode: pale blue laid thinly over the page. */
 function nightTone(theme: ZelvoraTheme, opacity: number): number {
   return toward(theme.background, 0xffe0ebff, opacity);
-}
-
-/** `color` moved toward `target`, channel by channel. */
-export function toward(color: number, target: number, amount: number): number {
-  const channel = (shift: number) => {
-    const from = (color >>> shift) & 0xff;
-    const to = (target >>> shift) & 0xff;
-    return Math.round(from + (to - from) * amount) << shift;
-  };
-  return (channel(24) | channel(16) | channel(8) | channel(0)) >>> 0;
-}
-
-/** Relative luminance, 0 to 1. */
-export function luminance(color: number): number {
-  const channel = (shift: number) => {
-    const value = ((color >>> shift) & 0xff) / 255;
-    return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4;
-  };
-  return 0.2126 * channel(16) + 0.7152 * channel(8) + 0.0722 * channel(0);
 }
