@@ -24,7 +24,9 @@ export type PhotoEvent =
   | (PhotoPointer & { readonly type: 'move' | 'up' })
   | { readonly type: 'cancel'; readonly id: number }
   /** Something else has happened to the photo: a tap that is coming does not belong to the last one. */
-  | { readonly type: 'clear tap' };
+  | { readonly type: 'clear tap' }
+  /** Something else turns the pages. */
+  | { readonly type: 'leave pages' };
 
 /** What the gallery looks like at the moment of an event. */
 export interface PhotoScene {
@@ -51,7 +53,7 @@ export type PhotoAct =
   | { readonly act: 'take pages' }
   | { readonly act: 'drag pages'; readonly by: number }
   | { readonly act: 'turn to'; readonly page: number }
-  | { readonly act: 'give pages back' }
+  | { readonly act: 'give pages back'; readonly page: number }
   | { readonly act: 'push away'; readonly by: number }
   | { readonly act: 'let go'; readonly dismiss: boolean };
 
@@ -89,7 +91,7 @@ const doubleTapMs = 330;
 const doubleTapSlop = 32;
 /** A gesture goes along an axis when it goes so much farther along it than across. */
 const steepness = 1.15;
-export const narrowScreen = 600;
+const narrowScreen = 600;
 
 type Step = readonly [GestureState, ...PhotoAct[]];
 
@@ -105,6 +107,8 @@ export function followGesture(state: GestureState, event: PhotoEvent, scene: Pho
       return cancel(state, event.id);
     case 'clear tap':
       return [{ ...state, lastTap: undefined }];
+    case 'leave pages':
+      return [{ ...state, pageDragStart: undefined }, ...giveBack(state)];
   }
 }
 
@@ -242,7 +246,7 @@ function cancel(state: GestureState, id: number): Step {
 }
 
 function giveBack({ pageDragStart }: GestureState): readonly PhotoAct[] {
-  return pageDragStart === undefined ? [] : [{ act: 'give pages back' }];
+  return pageDragStart === undefined ? [] : [{ act: 'give pages back', page: pageDragStart }];
 }
 
 function distanceOf({ down }: PhotoGesture, { position }: PhotoPointer): Point {

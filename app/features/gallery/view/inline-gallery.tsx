@@ -6,7 +6,6 @@ import { ZvImage } from '../../../design/photos/image.tsx';
 import { ZvMissingPhotoMark } from '../../../design/photos/missing/missing-photo-mark.tsx';
 import { MissingProductPhoto } from '../../../design/photos/missing/missing-product-photo.tsx';
 import { ZvPhotoAvailability } from '../../../design/photos/missing/photo-availability.tsx';
-import { useViewContext } from '../../../design/use-view-context.tsx';
 import { GalleryPhotoTarget } from '../../../domain/gallery-photo-target.ts';
 import type { Product } from '../../../domain/product.ts';
 import type { ProductImage } from '../../../domain/product-image.ts';
@@ -14,6 +13,7 @@ import { Pager } from '../../../toolkit/lists/pager.tsx';
 import { ScrollPosition } from '../../../toolkit/lists/scroll-position.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { photoAdminActions } from '../../administration/view/photo-admin-actions.tsx';
+import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { uniquePhotoKeys } from '../unique-photo-keys.ts';
 import styles from './inline-gallery.module.css';
 import { InlineGalleryState, type InlinePhotos } from './inline-gallery-state.ts';
@@ -214,7 +214,7 @@ function Thumbnails({
 /** What can be done with a photo, as it is at the moment when somebody asks. */
 function usePhotoMenu({ state, photoOwner, product, productFor, reloadPhotos, openGallery }: PhotosProps) {
   const hub = useAppState();
-  const context = useViewContext();
+  const context = useProductContext();
   return (at: number): readonly ZvObjectAction[] => {
     const image = state.images[at];
     if (!image) return [];
@@ -232,7 +232,7 @@ function usePhotoMenu({ state, photoOwner, product, productFor, reloadPhotos, op
         hub.auth,
         context,
         isStill,
-        (id) => void reloadPhotos(id),
+        reloadPhotos,
         target && productFor(target.productId),
         target,
       ),

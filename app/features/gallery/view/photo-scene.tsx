@@ -3,12 +3,14 @@ import { watchSize } from '../../../toolkit/watch-size.ts';
 import styles from './photo-scene.module.css';
 import type { PhotoZoom } from './photo-zoom.ts';
 
-/** The picture of a photo as the hand has laid it. It follows the fingers without a redraw. */
-export function PhotoScene({ zoom, children }: { zoom: PhotoZoom; children: ReactNode }) {
+/**
+ * The picture of a photo as the hand has laid it, without `zoom` as it is. It follows the fingers without a redraw.
+ */
+export function PhotoScene({ zoom, children }: { zoom: PhotoZoom | undefined; children: ReactNode }) {
   const scene = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const element = scene.current;
-    if (!element) return;
+    if (!element || !zoom) return;
     const show = () => {
       const { scale, x, y } = zoom.transform;
       element.style.transform = scale === 1 ? '' : `translate(${x}px, ${y}px) scale(${scale})`;
@@ -21,6 +23,7 @@ export function PhotoScene({ zoom, children }: { zoom: PhotoZoom; children: Reac
     return () => {
       zoom.removeListener(show);
       unwatch();
+      element.style.transform = '';
     };
   }, [zoom]);
   return (

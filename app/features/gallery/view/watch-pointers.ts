@@ -53,6 +53,7 @@ export function watchPointers(element: HTMLElement, tell: (news: PointerNews) =>
     if (ids.size === 0) end();
   };
   const come = (event: PointerEvent) => {
+    if (!isMeant(element, event)) return;
     if (!press) {
       press = new AbortController();
       contender.join();
@@ -78,4 +79,10 @@ export function watchPointers(element: HTMLElement, tell: (news: PointerNews) =>
       lose();
     },
   };
+}
+
+/** A button on the element, such as one to load a photo again, keeps its presses. */
+function isMeant(element: HTMLElement, { target }: PointerEvent): boolean {
+  const control = target instanceof Element ? target.closest('button, a') : null;
+  return !control || control.contains(element);
 }

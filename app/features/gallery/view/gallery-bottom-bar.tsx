@@ -1,0 +1,185 @@
+import { type CSSProperties, memo } from 'react';
+import { useHub } from '../../../app-state/hub-scope.tsx';
+import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
+import { ZvImage } from '../../../design/photos/image.tsx';
+import type { ProductImage } from '../../../domain/product-image.ts';
+import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { useDeviceSettings } from '../../../toolkit/device.tsx';
+import { onTouchDown } from '../../../toolkit/gestures/touch-down.ts';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { uniquePhotoKeys } from '../unique-photo-keys.ts';
+import styles from './gallery-bottom-bar.module.css';
+import chrome from './gallery-chrome.module.css';
+import { GalleryChrome } from './gallery-chrome.tsx';
+import type { GalleryPhotoActions } from './gallery-photo-actions.tsx';
+import type { ProductGalleryState } from './product-gallery-state.ts';
+
+interface BarProps {
+  readonly state: ProductGalleryState;
+  readonly photoActions: GalleryPhotoActions;
+}
+
+/** Tells which photo this is and how large, and leads to the others. */
+export function GalleryBottomBar({ state, photoActions }: BarProps) {
+  const { index, count } = useListenable(state, (shown) => ({
+    index: shown.index,
+    count: shown.images.length,
+  }));
+  const isOpaque = useDeviceSettings((settings) => settings.highContrast);
+  const width = count === 1 ? 256 : Math.max(332, Math.min(68 * count + 104, 588));
+  return (
+    <GalleryChrome state={state} className={styles.place}>
+      <div
+        className={chrome.glass}
+        data-opaque={isOpaque || undefined}
+        style={{ maxInlineSize: width, marginInline: 'auto' }}
+      >
+        <div className={styles.line}>
+          {count > 1 && (
+            <span className={styles.position} data-key="gallery-position">
+              <span>
+                {index + 1} از {count}
+              </span>
+              {/* Keeps the width that the longest of them needs. */}
+              <span aria-hidden className={styles.widest}>
+                {count} از {count}
+              </span>
+            </span>
+          )}
+          <ZoomControls state={state} />
+        </div>
+        {count > 1 && <ThumbnailStrip state={state} photoActions={photoActions} />}
+      </div>
+    </GalleryChrome>
+  );
+}
+
+function ZoomControls({ state }: Pick<BarProps, 'state'>) {
+  const { percent, isSmallest, isLargest, isPlain } = useListenable(state.zoom, ({ scale }) => ({
+    percent: Math.round(scale * 100),
+    isSmallest: scale <= 1.001,
+    isLargest: scale >= 4.999,
+    isPlain: Math.abs(scale - 1) <= 0.001,
+  }));
+  const press = (step: number, isDisabled: boolean) => ({
+    disabled: isDisabled,
+    ...(!isDisabled && onTouchDown(() => state.zoomControl(step))),
+  });
+  return (
+    <>
+      <IconButton icon="zoom_out" label="کوچک‌نمایی" {...press(-0.5, isSmallest)} />
+      <button
+        type="button"
+        className={styles.percent}
+        data-key="gallery-zoom-percentage"
+        dir="ltr"
+        {...press(0, isPlain)}
+      >
+        {percent}٪
+      </button>
+      <IconButton icon="zoom_in" label="بزرگ‌نمایی" {...press(0.5, isLargest)} />
+    </>
+  );
+}
+
+function ThumbnailStrip({ state, photoActions }: BarProps) {
+  const { images, index } = useListenable(state);
+  const keys = uniquePhotoKeys(images, state.photoOwner);
+  return (
+    <div ref={(element) => (element ? state.thumbnails.attach(element) : undefined)} className={styles.strip}>
+      {images.map((image, at) => (
+        <Thumbnail
+          key={keys[at]}
+          state={state}
+          photoActions={photoActions}
+          image={image}
+          at={at}
+          isCurrent={at === index}
+        />
+      ))}
+    </div>
+  );
+}
+
+const Thumbnail = memo(function Thumbnail({
+  state,
+  photoActions,
+  image,
+  at,
+  isCurrent,
+}: BarProps & { image: ProductImage; at: number; isCurrent: boolean }) {
+  const { stage, reconnections } = useHub((hub) => ({
+    stage: state.photoStage(image),
+    reconnections: hub.reconnectRevision,
+  }));
+  return (
+    <ZvObjectRegion
+      actionsBuilder={() => photoActions.actions(at, { thumbnail: true })}
+      feedback={state.feedback}
+      className={styles.thumbnailPlace}
+    >
+      <button
+        type="button"
+        className={styles.thumbnail}
+        data-key={`gallery-thumbnail-${at}`}
+        aria-label={`تصویر ${at + 1}`}
+        aria-current={isCurrent || undefined}
+        onClick={() => state.show(at)}
+      >
+        <ZvImage
+          url={image.thumbnailUrl}
+          extraUrls={[image.url, ...image.renditionUrls]}
+          height="fill"
+          radius={6}
+          retentionKey={state.keyOf(image)}
+          photoStage={stage}
+          compactStatus
+          compactFeedback
+          gallery
+          reconnect={reconnections}
+        />
+      </button>
+    </ZvObjectRegion>
+  );
+});
+
+/** The buttons at both sides, which turn to the photo beside this one. */
+export function GalleryArrows({ state }: Pick<BarProps, 'state'>) {
+  const { index, count } = useListenable(state, (shown) => ({
+    index: shown.index,
+    count: shown.images.length,
+  }));
+  if (count < 2) return null;
+  const sign = state.pages.rightToLeft ? 1 : -1;
+  const arrow = (step: 1 | -1, label: string) => {
+    const isPossible = index + step >= 0 && index + step < count;
+    return (
+      <GalleryChrome
+        state={state}
+        side={-7 * step * sign}
+        className={step < 0 ? styles.previous : styles.next}
+      >
+        <div
+          className={styles.arrow}
+          style={{ '--away': `${-100 * step * sign}%` } as CSSProperties}
+          data-gone={!isPossible || undefined}
+          inert={!isPossible}
+        >
+          <IconButton
+            variant="tonal"
+            icon={step < 0 ? 'chevron_left' : 'chevron_right'}
+            label={label}
+            disabled={!isPossible}
+            {...(isPossible && onTouchDown(() => state.show(index + step)))}
+          />
+        </div>
+      </GalleryChrome>
+    );
+  };
+  return (
+    <>
+      {arrow(-1, 'تصویر قبلی')}
+      {arrow(1, 'تصویر بعدی')}
+    </>
+  );
+}

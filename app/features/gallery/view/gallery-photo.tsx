@@ -1,0 +1,89 @@
+import { useLayoutEffect, useRef } from 'react';
+import { useHub } from '../../../app-state/hub-scope.tsx';
+import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
+import { ZvImage } from '../../../design/photos/image.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import styles from './gallery-photo.module.css';
+import type { GalleryPhotoActions } from './gallery-photo-actions.tsx';
+import { PhotoScene } from './photo-scene.tsx';
+import type { ProductGalleryState } from './product-gallery-state.ts';
+import { watchPointers } from './watch-pointers.ts';
+
+/** One photo of the large gallery, with everything that a hand can do to it. */
+export function GalleryPhoto({
+  state,
+  photoActions,
+  at,
+  isCurrent,
+}: {
+  state: ProductGalleryState;
+  photoActions: GalleryPhotoActions;
+  at: number;
+  isCurrent: boolean;
+}) {
+  const { image, count, name, controlsHidden } = useListenable(state, (shown) => ({
+    image: shown.images[at],
+    count: shown.images.length,
+    name: shown.product.name,
+    controlsHidden: shown.controlsHidden,
+  }));
+  const { stage, reconnections } = useHub((hub) => ({
+    stage: image && state.photoStage(image),
+    reconnections: hub.reconnectRevision,
+  }));
+  const photo = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const element = photo.current;
+    if (!element || !isCurrent) return;
+    const pointers = watchPointers(element, (news) => {
+      if (state.touch.follow(news)) pointers.claim();
+    });
+    const turnWheel = (event: WheelEvent) => {
+      event.preventDefault();
+      const { left, top } = element.getBoundingClientRect();
+      state.touch.wheel(event, { x: event.clientX - left, y: event.clientY - top });
+    };
+    element.addEventListener('wheel', turnWheel, { passive: false });
+    return () => {
+      pointers.stop();
+      element.removeEventListener('wheel', turnWheel);
+    };
+  }, [state, isCurrent]);
+  if (!image) return null;
+  const caption = image.orientationCaption && `، ${image.orientationCaption}`;
+  return (
+    <ZvObjectRegion
+      actionsBuilder={() => photoActions.heldActions(at)}
+      feedback={state.feedback}
+      className={styles.region}
+    >
+      <div ref={photo} className={styles.photo} data-key={`gallery-photo-${at}`}>
+        <ZvImage
+          url={image.thumbnailUrl}
+          fullUrl={image.url}
+          extraUrls={image.renditionUrls}
+          height="fill"
+          matte
+          retentionKey={state.keyOf(image)}
+          photoStage={controlsHidden ? undefined : stage}
+          gallery
+          active={isCurrent}
+          reconnect={reconnections}
+          handle={state.handle(at)}
+          rasterBuilder={(picture) => (
+            // biome-ignore lint/a11y/useKeyWithClickEvents: the keys belong to the gallery; this click is a screen reader's
+            <div
+              role="img"
+              className={styles.picture}
+              aria-label={`${image.alt || name}، تصویر ${at + 1} از ${count}${caption}`}
+              aria-description={controlsHidden ? 'نمایش کنترل‌های تصویر' : 'پنهان‌کردن کنترل‌های تصویر'}
+              onClick={({ detail }) => detail === 0 && state.toggleControls()}
+            >
+              <PhotoScene zoom={isCurrent ? state.zoom : undefined}>{picture}</PhotoScene>
+            </div>
+          )}
+        />
+      </div>
+    </ZvObjectRegion>
+  );
+}

@@ -1,0 +1,391 @@
+import type { AppState } from '../../../app-state/app-state.ts';
+import { ChangeNotifier, ValueNotifier } from '../../../base/change-notifier.ts';
+import { sameItems } from '../../../base/same-items.ts';
+import { GalleryImageHandle } from '../../../design/photos/loading/gallery-image-handle.ts';
+import { GalleryPhotoTarget } from '../../../domain/gallery-photo-target.ts';
+import type { Product } from '../../../domain/product.ts';
+import type { ProductImage } from '../../../domain/product-image.ts';
+import { reconcileVisibleProductPhotos } from '../../../domain/reconcile-visible-product-photos.ts';
+import { afterFrame } from '../../../toolkit/frames.ts';
+import { type PageDrag, PagerPosition } from '../../../toolkit/lists/pager-position.ts';
+import { ScrollPosition } from '../../../toolkit/lists/scroll-position.ts';
+import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
+import type { ProductContext } from '../../product-actions/view/product-context.ts';
+import type { PhotoAct, PhotoScene } from '../photo-gestures.ts';
+import type { ProductGalleryInputs } from '../product-gallery-inputs.ts';
+import { FrameMotion } from './frame-motion.ts';
+import { GalleryPinout } from './gallery-pinout.ts';
+import { PhotoTouch, type PhotoTouchTarget } from './photo-touch.ts';
+import { PhotoZoom } from './photo-zoom.ts';
+
+const turnMs = 220;
+const settleMs = 190;
+/** From one thumbnail to the next, and from the beginning of the last one to the end of the strip. */
+const thumbnailStep = 68;
+const thumbnailEnd = 84;
+
+export interface ProductGalleryParts {
+  readonly gallery: ProductGalleryInputs;
+  readonly hub: AppState;
+  readonly context: ProductContext;
+  readonly close: () => void;
+}
+
+/** The large gallery of a product: which photo is shown, how it is zoomed, and what lies over it. */
+export class ProductGalleryState extends ChangeNotifier implements PhotoTouchTarget {
+  readonly photoOwner: number;
+  /** How the photo that is shown lies under the hand. */
+  readonly zoom = new PhotoZoom();
+  readonly touch = new PhotoTouch(this);
+  readonly pages: PagerPosition;
+  readonly thumbnails = new ScrollPosition('horizontal');
+  /** How far the gallery is pushed up or down, in points. */
+  readonly dismissMotion = new ValueNotifier(0);
+  readonly pinout: GalleryPinout;
+  private readonly _parts: ProductGalleryParts;
+  private readonly _handles = new Map<number, GalleryImageHandle>();
+  private readonly _dismissal = new FrameMotion();
+  private _product: Product;
+  private _images: readonly ProductImage[];
+  private _index: number;
+  private _controlsHidden = false;
+  private _immersive = false;
+  private _isShown = false;
+  private _pageDrag: PageDrag | undefined;
+  private _openOptions: () => void = () => undefined;
+
+  constructor(parts: ProductGalleryParts) {
+    super();
+    const { gallery, hub } = parts;
+    this._parts = parts;
+    this._product = gallery.product;
+    this.photoOwner = gallery.photoOwner;
+    this._images = gallery.initialPhotos ?? gallery.product.images;
+    this._index = this._within(gallery.initialIndex);
+    this.pages = new PagerPosition(this._index);
+    this.pinout = new GalleryPinout((id) => hub.loadProductPinout(id));
+  }
+
+  /** The gallery is on the screen; gives the way to take it away. */
+  attach(): () => void {
+    const { hub, gallery, context } = this._parts;
+    this._isShown = true;
+    hub.addListener(this._followHub);
+    this._resolvePinout();
+    if (this._index !== 0) this.revealThumbnail();
+    if (gallery.openOptions) afterFrame(() => context.isCurrent && this.showOptions());
+    return () => {
+      this._isShown = false;
+      hub.removeListener(this._followHub);
+      if (this._immersive) this._tellHost(false);
+      this.zoom.reset();
+      this._dismissal.stop();
+    };
+  }
+
+  /** Answers a touch. */
+  readonly feedback = (): void => this._parts.hub.feedback('select');
+
+  get photoStage(): ProductGalleryInputs['photoStage'] {
+    return this._parts.gallery.photoStage;
+  }
+
+  /** What the gallery opens lies here. */
+  get stack(): PageStackController {
+    return this._parts.context.stack;
+  }
+
+  get openResource(): ProductGalleryInputs['openResource'] {
+    return this._parts.gallery.openResource;
+  }
+
+  /** The product that is shown, which may be newer than the one that the gallery was opened with. */
+  get product(): Product {
+    return this._product;
+  }
+
+  /** Never empty. */
+  get images(): readonly ProductImage[] {
+    return this._images;
+  }
+
+  get index(): number {
+    return this._index;
+  }
+
+  get image(): ProductImage {
+    return this._images[this._index] as ProductImage;
+  }
+
+  get controlsHidden(): boolean {
+    return this._controlsHidden;
+  }
+
+  get immersive(): boolean {
+    return this._immersive;
+  }
+
+  get isShown(): boolean {
+    return this._isShown;
+  }
+
+  /** Whose photo is shown: the presented product's own, or that of one of its models. */
+  get selectedPhotoOwner(): number {
+    const { sourceProductId } = this.image;
+    return sourceProductId > 0 ? sourceProductId : this.photoOwner;
+  }
+
+  keyOf(image: ProductImage): string {
+    return image.retentionKey(this.photoOwner);
+  }
+
+  targetOf(image: ProductImage | undefined): GalleryPhotoTarget | undefined {
+    return image && GalleryPhotoTarget.resolve(image, this.photoOwner);
+  }
+
+  /** The target of the photo that is shown. */
+  get target(): GalleryPhotoTarget | undefined {
+    return this.targetOf(this.image);
+  }
+
+  /** Tells later whether the photo at a place is still the one that is there now. */
+  watch(index: number): () => boolean {
+    const image = this._images[index];
+    const key = image && this.keyOf(image);
+    return () => {
+      const present = this._images[index];
+      return this._isShown && present !== undefined && this.keyOf(present) === key;
+    };
+  }
+
+  /** Brings a photo up, if it is still there, and then does something with it. */
+  onPhoto(index: number, isStill: () => boolean, action: () => void): void {
+    if (!isStill()) return;
+    if (index !== this._index) {
+      if (!this.pages.element) return;
+      this.pages.jumpToPage(index);
+      this.turned(index);
+    }
+    action();
+  }
+
+  /** A product of the gallery that can be offered to everybody. */
+  publicProduct(id: number): Product | undefined {
+    const product = this._product.id === id ? this._product : this._parts.gallery.productFor(id);
+    return product?.id === id && product.isPublicCatalogItem ? product : undefined;
+  }
+
+  /** A hold on the photo at a place, whichever view shows it. */
+  handle(index: number): GalleryImageHandle {
+    let handle = this._handles.get(index);
+    if (!handle) {
+      handle = new GalleryImageHandle();
+      this._handles.set(index, handle);
+    }
+    return handle;
+  }
+
+  /** Turns to another photo. */
+  readonly show = (index: number): void => {
+    if (index < 0 || index >= this._images.length || index === this._index) return;
+    this.touch.clearTap();
+    this.touch.leavePages();
+    this.feedback();
+    this.zoom.reset();
+    void this.pages.animateToPage(index, turnMs);
+  };
+
+  /** The pages have come to another photo. */
+  readonly turned = (index: number): void => {
+    if (index === this._index) return;
+    this.touch.clearTap();
+    this.zoom.reset();
+    this._index = index;
+    this._resolvePinout();
+    this.revealThumbnail();
+    this.notifyListeners();
+  };
+
+  turnRight(by: -1 | 1): void {
+    this.show(this._index + (this.pages.rightToLeft ? -by : by));
+  }
+
+  /** Zooms by so much; 0 shows the photo as it came. */
+  readonly zoomControl = (step: number): void => {
+    this.touch.clearTap();
+    this.feedback();
+    this.zoom.zoom(step === 0 ? 1 : this.zoom.zoomTarget + step);
+  };
+
+  readonly actualSize = (): void => this.zoom.actualSize(this.handle(this._index).rasterSize);
+
+  readonly toggleControls = (): void => {
+    this._controlsHidden = !this._controlsHidden;
+    this.notifyListeners();
+  };
+
+  readonly toggleImmersive = (): void => {
+    this.feedback();
+    this._immersive = !this._immersive;
+    this._controlsHidden = false;
+    this.notifyListeners();
+    this._tellHost(this._immersive);
+  };
+
+  /** Where the menu of the photo opens. */
+  setOptions(open: () => void): void {
+    this._openOptions = open;
+  }
+
+  /** Opens what can be done with the photo. */
+  readonly showOptions = (): void => {
+    if (!this._controlsHidden) {
+      this._openOptions();
+      return;
+    }
+    this.toggleControls();
+    afterFrame(() => this._isShown && this._openOptions());
+  };
+
+  readonly close = (): void => {
+    this.feedback();
+    this._parts.close();
+  };
+
+  /** Brings the thumbnail of the photo into view. */
+  revealThumbnail(): void {
+    afterFrame(() => {
+      const { offset, viewport, maxOffset, element } = this.thumbnails;
+      if (!this._isShown || !element) return;
+      const start = thumbnailStep * this._index;
+      const wanted = start < offset ? start : Math.max(offset, start + thumbnailEnd - viewport);
+      const next = Math.max(0, Math.min(wanted, maxOffset));
+      if (Math.abs(next - offset) >= 0.5) void this.thumbnails.animateTo(next, 180);
+    });
+  }
+
+  /** The photos of a product were chosen or arranged anew by the shop's own people. */
+  async photosChanged(productId: number): Promise<void> {
+    const { reloadPhotos, productFor } = this._parts.gallery;
+    await reloadPhotos(productId);
+    if (!this._isShown) return;
+    const product = productFor(productId);
+    if (product?.id !== productId || product.images.length === 0 || this.photoOwner !== productId) return;
+    const key = this.keyOf(this.image);
+    this._images = product.images;
+    this._moveTo(Math.max(0, this._placeOf(key)));
+    this._resolvePinout();
+    this.revealThumbnail();
+    this.notifyListeners();
+  }
+
+  get scene(): Omit<PhotoScene, 'transform' | 'viewport'> {
+    const { page, viewport, element } = this.pages;
+    return {
+      screenWidth: window.innerWidth,
+      controlsHidden: this._controlsHidden,
+      count: this._images.length,
+      index: this._index,
+      page: element ? page : undefined,
+      pageWidth: viewport,
+    };
+  }
+
+  perform(act: PhotoAct): void {
+    switch (act.act) {
+      case 'stop':
+        this.zoom.stop();
+        this._dismissal.stop();
+        this.dismissMotion.value = 0;
+        return;
+      case 'toggle controls':
+        this.toggleControls();
+        return;
+      case 'zoom':
+        this.zoom.zoom(act.to, act);
+        return;
+      case 'take pages':
+        this._pageDrag = this.pages.drag(() => {
+          this._pageDrag = undefined;
+        });
+        return;
+      case 'drag pages':
+        this._pageDrag?.by(act.by);
+        return;
+      case 'turn to':
+        this._pageDrag?.end();
+        this._pageDrag = undefined;
+        void this.pages.animateToPage(act.page, settleMs);
+        return;
+      case 'give pages back':
+        this._pageDrag?.cancel();
+        this._pageDrag = undefined;
+        if (act.page < this._images.length) this.pages.jumpToPage(act.page);
+        return;
+      case 'push away':
+        this.dismissMotion.value = act.by;
+        return;
+      case 'let go':
+        void this._settleDismiss(act.dismiss);
+    }
+  }
+
+  private readonly _followHub = (): void => {
+    const next = this._parts.gallery.currentProduct();
+    if (!next || next.images.length === 0) return;
+    const before = this._product;
+    this._product = next;
+    const { photoStage } = this._parts.gallery;
+    const fresh = reconcileVisibleProductPhotos(
+      this._images,
+      next.images,
+      (image) => photoStage(image) !== undefined,
+    );
+    const refresh = next.json.pinout_applicability !== before.json.pinout_applicability;
+    if (!sameItems(fresh, this._images)) {
+      const key = this.keyOf(this.image);
+      this._images = fresh;
+      const found = this._placeOf(key);
+      this._moveTo(found >= 0 ? found : this._within(this._index));
+    } else if (next === before) {
+      return;
+    }
+    this._resolvePinout({ refresh });
+    this.notifyListeners();
+  };
+
+  private _moveTo(index: number): void {
+    if (index === this._index) return;
+    this._index = index;
+    this.revealThumbnail();
+  }
+
+  private _placeOf(key: string): number {
+    return this._images.findIndex((image) => this.keyOf(image) === key);
+  }
+
+  private _within(index: number): number {
+    return Math.max(0, Math.min(index, this._images.length - 1));
+  }
+
+  private _resolvePinout(options?: { refresh: boolean }): void {
+    void this.pinout.resolve(this.selectedPhotoOwner, options);
+  }
+
+  private async _settleDismiss(dismiss: boolean): Promise<void> {
+    const { context } = this._parts;
+    const from = this.dismissMotion.value;
+    const to = dismiss ? Math.sign(from) * this.zoom.viewport.height : 0;
+    const arrived = await this._dismissal.run(settleMs, (part) => {
+      this.dismissMotion.value = from + (to - from) * part;
+    });
+    if (arrived && dismiss && this._isShown && context.isCurrent) this.close();
+  }
+
+  private _tellHost(immersive: boolean): void {
+    // A phone that can't do it shows the gallery without.
+    this._parts.hub.platform.channels
+      .invoke('zelvora/platform', 'galleryImmersive', immersive)
+      .catch(() => undefined);
+  }
+}
