@@ -1,51 +1,48 @@
 import { useAppState } from '../../app-state/hub-scope.tsx';
-import { ZvImage } from '../../design/photos/image.tsx';
-import { MissingProductPhoto } from '../../design/photos/missing/missing-product-photo.tsx';
-import { ZvPhotoAvailability } from '../../design/photos/missing/photo-availability.tsx';
 import type { Product } from '../../domain/product.ts';
-import { PageRow } from '../../toolkit/lists/page-row.tsx';
-import styles from './product-gallery.module.css';
+import { InlineGallery } from '../../features/gallery/view/inline-gallery.tsx';
+import type { ProductLayout } from './product-layout.ts';
+import type { ProductScreenState } from './product-screen-state.ts';
 
-/** The photos of a product side by side, or what is known of why there are none. */
-export function ProductGallery({ product: presented, parent }: { product: Product; parent: Product }) {
+interface ProductGalleryProps {
+  readonly screen: ProductScreenState;
+  readonly product: Product;
+  readonly parent: Product;
+  readonly isCurrent: boolean;
+  readonly layout: ProductLayout;
+  /** The height of the photos beside the texts; none where they stand above them. */
+  readonly galleryHeight: number | undefined;
+}
+
+/** The photos of the product that a page is about; a touch shows them large. */
+export function ProductGallery({
+  screen,
+  product: presented,
+  parent,
+  isCurrent,
+  layout,
+  galleryHeight,
+}: ProductGalleryProps) {
   const hub = useAppState();
+  const { id } = presented;
   const product = photoProductOf(presented, parent);
-  if (product.confirmedMissingPhoto) {
-    return <MissingProductPhoto productId={presented.id} requests={hub.photoCaptureRequests} />;
-  }
-  if (product.images.length === 0) {
-    return (
-      <ZvPhotoAvailability
-        key={product.id}
-        product={product}
-        reload={() => hub.loadProduct(product.id, { allowSummary: false, forceRefresh: true })}
-        reconnect={hub.reconnectRevision}
-        compact={false}
-        enabled
-      />
-    );
-  }
   return (
-    <PageRow key={product.id} label="عکس‌های محصول" height={300}>
-      {product.images.map((image, index) => (
-        <figure
-          key={image.retentionKey(presented.id)}
-          className={styles.photo}
-          aria-label={`تصویر ${index + 1} از ${product.images.length}`}
-        >
-          <ZvImage
-            url={image.thumbnailUrl}
-            fullUrl={image.url}
-            height="fill"
-            radius={20}
-            retentionKey={image.retentionKey(presented.id)}
-            photoStage={hub.photoStage(product, image)}
-            reconnect={hub.reconnectRevision}
-            gallery
-          />
-        </figure>
-      ))}
-    </PageRow>
+    <InlineGallery
+      key={id}
+      product={product}
+      photoOwner={id}
+      generation={screen.photoGeneration(id)}
+      tablet={layout.tablet}
+      height={galleryHeight}
+      current={isCurrent}
+      productFor={(other) => screen.photoProduct(other, presented, product)}
+      photoStage={(image) => screen.photoStage(presented, image)}
+      reloadPhotos={(other) => screen.reloadPhotos(other, id)}
+      reloadProduct={() => hub.loadProduct(id, { allowSummary: false, forceRefresh: true })}
+      openGallery={(initialPhotos, index, openOptions) =>
+        screen.openGallery(presented, product, index, { initialPhotos, openOptions })
+      }
+    />
   );
 }
 

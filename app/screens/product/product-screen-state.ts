@@ -1,6 +1,9 @@
 import type { AppState } from '../../app-state/app-state.ts';
 import { ChangeNotifier, type Listenable } from '../../base/change-notifier.ts';
 import type { Product } from '../../domain/product.ts';
+import type { ProductImage } from '../../domain/product-image.ts';
+import type { ProductPhotoStage } from '../../domain/product-photo-stage.ts';
+import { showProductGallery } from '../../features/gallery/view/show-product-gallery.ts';
 import type { ProductContext } from '../../features/product-actions/view/product-context.ts';
 import type { ApplicationState } from '../../platform/platform.ts';
 import { afterFrame, afterTask } from '../../toolkit/frames.ts';
@@ -176,6 +179,37 @@ export class ProductScreenState extends ChangeNotifier {
     return hub.modelsFor(familyId)?.find((model) => model.id === id);
   }
 
+  /** How far the shop is with a photo on the page of a product. */
+  photoStage(presented: Product, image: ProductImage): ProductPhotoStage | undefined {
+    const { hub } = this._parts;
+    return hub.photoStage(hub.productDetail(presented.id) ?? presented, image);
+  }
+
+  /** Shows the photos as large as the screen, beginning with the one at `index`. */
+  openGallery(
+    presented: Product,
+    photoProduct: Product,
+    index: number,
+    options: { initialPhotos?: readonly ProductImage[]; openOptions?: boolean } = {},
+  ): void {
+    const { hub, context } = this._parts;
+    const { id, parentId } = presented;
+    void showProductGallery(context.pages, {
+      ...options,
+      product: photoProduct,
+      initialIndex: index,
+      photoOwner: id,
+      currentProduct: () => {
+        const newest = hub.productDetail(id) ?? hub.modelsFor(parentId)?.find((model) => model.id === id);
+        return newest && newest.images.length > 0 ? newest : undefined;
+      },
+      productFor: (other) => this.photoProduct(other, presented, photoProduct),
+      photoStage: (image) => this.photoStage(presented, image),
+      reloadPhotos: (other) => this.reloadPhotos(other, id),
+      openResource: (url) => this.links.openResource(url),
+    });
+  }
+
   /** Asks the shop for the photos once more; the page then shows them as they come. Fails when that does. */
   async reloadPhotos(photoProductId: number, presentedId: number): Promise<void> {
     const { hub } = this._parts;
@@ -196,6 +230,7 @@ export class ProductScreenState extends ChangeNotifier {
     afterFrame(() => {
       if (!this._isShown || !this.isCurrent) return;
       if (initialSection === 'models') this.showModels();
+      else if (initialSection === 'gallery') this.openGallery(this.product, this.product, 0);
     });
   }
 }
