@@ -1,7 +1,9 @@
 import type { Catalog } from './catalog.ts';
 import { chance } from './chance.ts';
+import { everySortOfDescription, longDescription } from './sample-descriptions.ts';
 import { programs } from './sample-programs.ts';
 import type { ShopProduct } from './shop-product.ts';
+import { specialCases } from './special-cases.ts';
 
 export function hasDescription(product: ShopProduct): boolean {
   return product.article.fame >= 12;
@@ -25,6 +27,8 @@ export function summarize(product: ShopProduct): string {
 export function describe(catalog: Catalog, product: ShopProduct): string {
   if (!hasDescription(product)) return '';
   const { article, category } = product;
+  if (article.part === specialCases.everyDescription.part) return everySortOfDescription;
+  if (article.part === specialCases.longDescription.part) return longDescription();
   const parts = [
     `<p><strong>${escapeHtml(article.name)}</strong> <code>${escapeHtml(article.part)}</code></p>`,
     `<p>${escapeHtml(category.intro)}</p>`,

@@ -39,6 +39,10 @@ export const specialCases = {
   pinout: { part: 'UNO-R3-SMD', inStock: true },
   /** Has a file of 20 MB and one that breaks off on its way. Some always look at it on the web site. */
   downloads: { part: 'MEGA-2560', inStock: true },
+  /** Its description holds everything that editors write: lists, tables, programs, links, broken markup. */
+  everyDescription: { part: 'ESP32-CAM', inStock: true },
+  /** A description of 200 KB. */
+  longDescription: { part: 'PICO-RP2040', inStock: true },
 } as const satisfies Record<string, SpecialCase>;
 
 export type SpecialCaseName = keyof typeof specialCases;

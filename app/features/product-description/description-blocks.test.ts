@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
 import { buildSettings } from '../../base/build-settings.ts';
 import { Uri } from '../../base/uri.ts';
-import { type DescriptionBlock, descriptionBlocks } from './description-blocks.ts';
+import { type DescriptionBlock, readDescription } from './description-blocks.ts';
 import type { LinkRules, RichPart, RichText } from './rich-text.ts';
 
 const shop = `https://${buildSettings.storeHost}`;
 
 /** The blocks in short: one to a line, those inside another one in brackets. */
 function outline(html: string, links: LinkRules = { baseUri: undefined }): string[] {
-  return descriptionBlocks(html, links).map(sketch);
+  return readDescription(html, links).blocks.map(sketch);
 }
 
 function sketch(block: DescriptionBlock): string {
@@ -163,12 +163,13 @@ test('relative links lead from the page of the product, and only where the appli
   ]);
 });
 
-test('each text has the direction of its own words', () => {
-  const directions = descriptionBlocks('<p>ESP32 برد</p><p>ESP32 board, ۳٫۳ V</p>', { baseUri: undefined });
-  expect(directions.map((block) => block.kind === 'paragraph' && block.text.direction)).toEqual([
-    'rtl',
-    'ltr',
-  ]);
+test('each text has the direction of its own words, and the whole that of its first Persian ones', () => {
+  const directions = (html: string) => {
+    const { direction, blocks } = readDescription(html, { baseUri: undefined });
+    return [direction, ...blocks.map((block) => block.kind === 'paragraph' && block.text.direction)];
+  };
+  expect(directions('<p>ESP32 board, ۳٫۳ V</p><p>ESP32 برد</p>')).toEqual(['rtl', 'ltr', 'rtl']);
+  expect(directions('<p>ESP32 board</p>')).toEqual(['ltr', 'ltr']);
 });
 
 test('what lies too deep is read as plain text, however deep it is', () => {

@@ -1,6 +1,7 @@
 import { parseInteger } from '../../base/json.ts';
+import { textDirection } from '../../design/text/text-direction.ts';
 import { type DescriptionTable, readTable } from './description-table.ts';
-import { type HtmlElement, type HtmlNode, readHtml } from './html-tree.ts';
+import { type HtmlElement, type HtmlNode, readHtml, textOf } from './html-tree.ts';
 import { type LinkRules, type RichText, richText } from './rich-text.ts';
 
 export type DescriptionBlock =
@@ -19,9 +20,17 @@ export interface DescriptionList {
   readonly items: readonly (readonly DescriptionBlock[])[];
 }
 
-/** The blocks of a description as the shop's editors wrote it, from top to bottom. */
-export function descriptionBlocks(html: string, links: LinkRules): readonly DescriptionBlock[] {
-  return new BlockReader(links).read(readHtml(html).children);
+export interface Description {
+  /** From left to right only when all of it is. */
+  readonly direction: 'rtl' | 'ltr';
+  /** From top to bottom. */
+  readonly blocks: readonly DescriptionBlock[];
+}
+
+/** Reads a description as the shop's editors wrote it. */
+export function readDescription(html: string, links: LinkRules): Description {
+  const { children } = readHtml(html);
+  return { direction: textDirection(textOf(children)), blocks: new BlockReader(links).read(children) };
 }
 
 const frames = new Set(['p', 'div', 'section', 'article', 'main', 'li', 'figure', 'figcaption']);
