@@ -53,7 +53,7 @@ export function AccountScreen() {
         <MergeFollowUp ways={ways} />
         {hasAccounts && <QuickCards />}
         {hasAccounts && <Purchases ways={ways} signedIn={signedIn} />}
-        <SpecialServices ways={ways} />
+        {hasAccounts && <SpecialServices ways={ways} />}
         <Tools ways={ways} />
         <p className={styles.note}>{appearanceNotes[appearance?.effectiveMode ?? 'system']}</p>
         {offline && <p className={styles.note}>آفلاین هستید؛ تغییرات پس از اتصال همگام می‌شوند.</p>}
@@ -143,7 +143,7 @@ function Purchases({ ways, signedIn }: SectionProps & { signedIn: boolean }) {
 }
 
 function SpecialServices({ ways }: SectionProps) {
-  const isOffered = useHub((hub) => !hub.auth.isMiniApp && hub.capability('native_forms'));
+  const isOffered = useHub((hub) => hub.capability('native_forms'));
   if (!isOffered) return null;
   return (
     <>

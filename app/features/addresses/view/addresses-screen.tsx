@@ -14,6 +14,7 @@ import { Form } from '../../../toolkit/controls/form.tsx';
 import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { dropFocus } from '../../../toolkit/drop-focus.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { ScrollPosition } from '../../../toolkit/lists/scroll-position.ts';
 import { showDialog } from '../../../toolkit/overlays/dialog.tsx';
@@ -65,7 +66,7 @@ function Addresses({ addressMap, section, locations }: AddressesScreenProps) {
         page: {
           validate: () => {
             const isWell = checks.validate();
-            if (isWell && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+            if (isWell) dropFocus();
             return isWell;
           },
           drawn: () => new Promise(afterFrame),

@@ -10,6 +10,7 @@ import { Card } from '../../../toolkit/controls/card.tsx';
 import { Form } from '../../../toolkit/controls/form.tsx';
 import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
+import { dropFocus } from '../../../toolkit/drop-focus.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import type { AddressMapConfig } from '../address-map-config.ts';
@@ -141,7 +142,7 @@ function Fields({
   };
   const save = () => {
     if (!checks.validate()) return;
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    dropFocus();
     void onSave();
   };
   return (

@@ -10,6 +10,7 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
+import { dropFocus } from '../../../toolkit/drop-focus.ts';
 import { useBackGuard, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { needsPhone } from '../../account/view/needs-phone.ts';
@@ -49,7 +50,7 @@ function Checkout() {
         context,
         validate: () => checks.validate(),
         blur: () => {
-          if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+          dropFocus();
         },
         close: () => void route?.close(),
       }),

@@ -5,7 +5,7 @@ import { orderStatus } from '../order-status.ts';
 import styles from './order-facts.module.css';
 
 export function orderTitle({ number, id }: JsonObject): string {
-  return `سفارش ${textForm(number ?? id)}`;
+  return `سفارش ${textForm(number) || textForm(id)}`;
 }
 
 export function OrderStatusChip({ order }: { order: JsonObject }) {

@@ -5,6 +5,7 @@ import { ZvToast } from '../../../design/toasts/toast.ts';
 import { useViewContext } from '../../../design/use-view-context.tsx';
 import { classNames } from '../../../toolkit/class-names.ts';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
+import { dropFocus } from '../../../toolkit/drop-focus.ts';
 import { useBackGuard, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import type { AuthController } from '../auth-controller.ts';
@@ -76,9 +77,7 @@ function useLoginScreenState(props: LoginScreenProps, fields: LoginFields): Logi
         route?.close(true);
       },
       focus: (field: keyof LoginFields) => fields[field].current?.focus(),
-      blur: () => {
-        if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-      },
+      blur: dropFocus,
     };
     return new LoginScreenState({
       auth,

@@ -3,6 +3,7 @@ import { useAppState } from '../../../app-state/hub-scope.tsx';
 import type { PageOf } from '../../../app-state/page.ts';
 import { useViewContext } from '../../../design/use-view-context.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
+import { dropFocus } from '../../../toolkit/drop-focus.ts';
 import { AlertDialog, showDialog } from '../../../toolkit/overlays/dialog.tsx';
 import { usePageStack, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { SmsAutofill } from '../sms-autofill.ts';
@@ -39,9 +40,7 @@ export function PhoneVerificationScreen(props: Omit<PageOf<'phoneVerification'>,
             return (await answer) === true && context.mounted;
           },
           focusCode: () => codeField.current?.focus(),
-          blur: () => {
-            if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-          },
+          blur: dropFocus,
         },
       }),
     [auth],
