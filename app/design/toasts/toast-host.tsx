@@ -41,12 +41,14 @@ function ToastLayer({ toasts }: { toasts: ToastPresenter }) {
   const id = notice?.id;
   const identity = `${id} ${notice?.kind}`;
 
-  // The focus goes with the card that had it, so it returns to where it came from.
+  // The focus goes with the card that had it, so it returns to where it came from, unless the card's button
+  // has led it elsewhere.
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked whenever another card is shown
   useLayoutEffect(() => {
     if (layer.current?.contains(document.activeElement)) return;
     if (id !== undefined) toasts.hold(id, 'focus', false);
-    if (cameFrom.current instanceof HTMLElement) cameFrom.current.focus({ preventScroll: true });
+    const isLost = document.activeElement === document.body;
+    if (isLost && cameFrom.current instanceof HTMLElement) cameFrom.current.focus({ preventScroll: true });
     cameFrom.current = null;
   }, [identity]);
 

@@ -13,9 +13,15 @@ interface BlocksProps {
   readonly feedback: PlayFeedback;
 }
 
-export function DescriptionBlocks({ blocks, feedback }: BlocksProps): ReactNode {
-  // biome-ignore lint/suspicious/noArrayIndexKey: a block is known by its place alone
-  return blocks.map((block, place) => <Block key={place} block={block} feedback={feedback} />);
+export function DescriptionBlocks({ blocks, feedback }: BlocksProps) {
+  return (
+    <div className={styles.blocks}>
+      {blocks.map((block, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a block is known by its place alone
+        <Block key={place} block={block} feedback={feedback} />
+      ))}
+    </div>
+  );
 }
 
 function Block({ block, feedback }: { block: DescriptionBlock; feedback: PlayFeedback }): ReactNode {
@@ -67,9 +73,7 @@ function List({ list: { start, items }, feedback }: { list: DescriptionList; fee
           <span className={styles.marker}>
             {start === undefined ? '•' : `${persianDigits(String(start + place))}.`}
           </span>
-          <div className={styles.content}>
-            <DescriptionBlocks blocks={item} feedback={feedback} />
-          </div>
+          <DescriptionBlocks blocks={item} feedback={feedback} />
         </li>
       ))}
     </Items>
