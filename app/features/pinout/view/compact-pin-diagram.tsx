@@ -1,4 +1,13 @@
+import { type CSSProperties, memo, useMemo } from 'react';
+import { ShrunkLine } from '../../../design/text/shrunk.tsx';
 import type { BoardPin, PinoutSection } from '../../../domain/pinout-section.ts';
+import { classNames } from '../../../toolkit/class-names.ts';
+import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { useScaledText } from '../../../toolkit/device.tsx';
+import { pinColors } from '../pin-colors.ts';
+import { pinColumns } from '../pin-columns.ts';
+import { distinctPosition, pinIcon, pinoutWords, singleLineLabel, spokenPin } from '../pin-texts.ts';
+import styles from './compact-pin-diagram.module.css';
 
 export interface CompactPinDiagramProps {
   readonly section: PinoutSection;
@@ -8,7 +17,82 @@ export interface CompactPinDiagramProps {
   readonly selected?: BoardPin | undefined;
 }
 
-/** The pins of one section as they lie on the board. @notAvailable */
-export function CompactPinDiagram(_props: CompactPinDiagramProps) {
-  return null;
+/** The pins of one section as they lie on the board, which is the same in every language. */
+export function CompactPinDiagram({
+  section,
+  onSelect,
+  rotation = section.rotation,
+  selected,
+}: CompactPinDiagramProps) {
+  const textScale = useScaledText(13) / 13;
+  const grid = useMemo(() => section.gridAt(rotation), [section, rotation]);
+  const columns = useMemo(() => pinColumns(grid, textScale), [grid, textScale]);
+  return (
+    <div dir="ltr" className={styles.diagram}>
+      <div
+        className={styles.grid}
+        style={{ gridTemplateColumns: columns.map(({ width }) => `${width}px`).join(' ') }}
+      >
+        {grid.flatMap((row) =>
+          row.map((pin, column) => (
+            <PinChip
+              key={`${pin.row} ${pin.column}`}
+              pin={pin}
+              gutter={columns[column]?.gutter ?? 0}
+              isSelected={pin === selected}
+              onSelect={onSelect}
+            />
+          )),
+        )}
+      </div>
+    </div>
+  );
+}
+
+interface PinChipProps {
+  readonly pin: BoardPin;
+  readonly gutter: number;
+  readonly isSelected: boolean;
+  readonly onSelect: (pin: BoardPin) => void;
+}
+
+const PinChip = memo(function PinChip({ pin, gutter, isSelected, onSelect }: PinChipProps) {
+  if (pin.state === 'missing') {
+    return (
+      <span role="img" aria-label={pinoutWords('missing')} className={styles.missing}>
+        {singleLineLabel(pin)}
+      </span>
+    );
+  }
+  const colors = pinColors(pin);
+  const icon = pinIcon(pin);
+  const style = {
+    '--gutter': `${gutter}px`,
+    ...(colors && { '--pin': colors.background, '--pin-label': colors.label }),
+  } as CSSProperties;
+  return (
+    <button
+      type="button"
+      aria-pressed={isSelected}
+      aria-label={spokenPin(pin)}
+      className={classNames(styles.pin, !colors && styles.neutral)}
+      style={style}
+      onClick={() => onSelect(pin)}
+    >
+      {gutter > 0 && (
+        <span className={styles.position}>
+          <PinText text={distinctPosition(pin)} />
+        </span>
+      )}
+      <span className={styles.label}>
+        {icon && <Icon name={icon} size={14} />}
+        <PinText text={singleLineLabel(pin)} />
+      </span>
+    </button>
+  );
+});
+
+/** The columns are wide enough for every text in the code font; one in other letters may have to shrink. */
+function PinText({ text }: { text: string }) {
+  return /^[\x20-\x7e]*$/.test(text) ? text : <ShrunkLine>{text}</ShrunkLine>;
 }

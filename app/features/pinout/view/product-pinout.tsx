@@ -1,8 +1,12 @@
+import { type ComponentType, memo, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { BoardPinout } from '../../../domain/board-pinout.ts';
 import type { Preferences } from '../../../platform/platform.ts';
+import { useSeen } from '../../../toolkit/use-seen.tsx';
+import type { PinoutCardProps } from './pinout-card.tsx';
 
 export interface ProductPinoutProps {
   readonly productId: number;
+  /** Asked once for each product. */
   readonly loadPinout: (productId: number) => Promise<BoardPinout | undefined>;
   /** Keeps what the shopper opened, turned and switched. */
   readonly preferences: Preferences;
@@ -10,7 +14,45 @@ export interface ProductPinoutProps {
   readonly onOpenSource: (url: string) => Promise<void> | void;
 }
 
-/** The card with the pins of a board; nothing for a product without any. @notAvailable */
-export function ProductPinout(_props: ProductPinoutProps) {
-  return null;
+/** The card with the pins of a board; nothing for a product without any. Its code comes once there is one to see. */
+export const ProductPinout = memo(function ProductPinout(props: ProductPinoutProps) {
+  const { productId, preferences, onOpenSource } = props;
+  const place = useRef<HTMLDivElement>(null);
+  const board = useBoard(props);
+  const PinoutCard = usePinoutCard(useSeen(place) && board !== undefined);
+  return (
+    <div ref={place}>
+      {PinoutCard && board && (
+        <PinoutCard key={productId} board={board} preferences={preferences} onOpenSource={onOpenSource} />
+      )}
+    </div>
+  );
+});
+
+function useBoard({ productId, loadPinout }: ProductPinoutProps): BoardPinout | undefined {
+  const [board, setBoard] = useState<BoardPinout>();
+  const load = useEffectEvent(loadPinout);
+  useEffect(() => {
+    let isWanted = true;
+    load(productId).then(
+      (answer) => isWanted && setBoard(answer),
+      () => undefined, // the page is as good without it
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [productId]);
+  return board?.productId === productId ? board : undefined;
+}
+
+function usePinoutCard(isNeeded: boolean): ComponentType<PinoutCardProps> | undefined {
+  const [loaded, setLoaded] = useState<{ readonly view: ComponentType<PinoutCardProps> }>();
+  useEffect(() => {
+    if (!isNeeded) return;
+    import('./pinout-card.tsx').then(
+      ({ PinoutCard }) => setLoaded({ view: PinoutCard }),
+      () => undefined,
+    );
+  }, [isNeeded]);
+  return loaded?.view;
 }
