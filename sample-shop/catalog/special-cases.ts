@@ -6,6 +6,8 @@ interface SpecialCase {
   /** The part whose photos are shown. */
   readonly photosOf?: string;
   readonly photoRoad?: ShopProduct['photoRoad'];
+  /** In pixels; only of uploads, which lie there as the camera took them. */
+  readonly photoWidth?: number;
   readonly currency?: Currency;
   readonly backOrder?: true;
   readonly soldOut?: true;
@@ -34,6 +36,8 @@ export const specialCases = {
   failingPhoto: { part: 'XC6SLX9', inStock: true, photoTrouble: 'failing' },
   borrowedPhoto: { part: 'HC-06', inStock: true, photosOf: 'HC-05' },
   uploadedPhoto: { part: 'MB-102', inStock: true, photoRoad: 'upload' },
+  /** 12 megapixels. */
+  largePhoto: { part: 'DUE-R3', inStock: true, photoRoad: 'upload', photoWidth: 3464 },
   photoByCode: { part: 'MG996R', inStock: true, photoRoad: 'sku' },
   preparingPhoto: { part: 'MAX30102', inStock: true, preparing: true },
   pinout: { part: 'UNO-R3-SMD', inStock: true },

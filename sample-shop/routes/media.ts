@@ -3,6 +3,7 @@ import { categories } from '../catalog/category-tree.ts';
 import type { Photo, PhotoWidth } from '../catalog/photos.ts';
 import { photosOf, photoWidths } from '../catalog/photos.ts';
 import type { PhotoTrouble, ShopProduct } from '../catalog/shop-product.ts';
+import { specialCase } from '../catalog/special-cases.ts';
 import { type Answer, emptyAnswer, jsonAnswer, refusal } from '../http/answer.ts';
 import { fileAnswer } from '../http/file-answer.ts';
 import type { ShopHost, ShopRequest } from '../http/shop-request.ts';
@@ -66,7 +67,8 @@ export function mediaRoutes(shop: Shop): void {
     const layers = banner
       ? bannerLayers(banner.looks, banner.colors)
       : photoLayers(found?.look ?? '', product?.article.part ?? '', found?.slot ?? 1);
-    const bytes = await shop.pictures.get(file, () => renderPicture(layers, 1200, 'jpeg'));
+    const width = specialCase(product?.article.part ?? '')?.photoWidth ?? 1200;
+    const bytes = await shop.pictures.get(file, () => renderPicture(layers, width, 'jpeg'));
     return picture(request, bytes, 'image/jpeg');
   };
   shop.router.add('GET', '/2024/:month/:file', upload, hosts);
