@@ -84,7 +84,7 @@ export class Shop {
     this.pictures = new Pictures(folder && join(folder, 'pictures'));
     this.viewers = new Viewers(clock);
     this.phoneCodes = new PhoneCodes(this);
-    this.google = new GoogleAccounts(clock);
+    this.google = new GoogleAccounts(this.database, clock);
     this.bots = new MessengerBots(clock);
   }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { FakeClock } from '../../app/base/fake-clock.testing.ts';
 import { GoogleAccounts } from '../../sample-shop/state/google-accounts.ts';
+import { ShopDatabase } from '../../sample-shop/state/shop-database.ts';
 import { answerCommand } from '../commands.ts';
 import { start } from '../test-scene.testing.ts';
 
@@ -8,7 +9,7 @@ const nonce = 'n'.repeat(32);
 
 test('the shop believes the proof of a test person, who is chosen in a window or before', async () => {
   const { host, platform } = start();
-  const shop = new GoogleAccounts(new FakeClock());
+  const shop = new GoogleAccounts(new ShopDatabase(), new FakeClock());
   host.phone.googleAccounts = shop;
   const ask = (method: string) => platform.channels.invoke('zelvora/google_accounts', method);
   const prove = () =>

@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { JsonObject } from '../../app/base/json.ts';
 import { requestUuid } from '../../app/base/random.ts';
@@ -46,4 +49,24 @@ test('a phone that is asked for no name needs none', async () => {
   expect(grant).not.toHaveProperty('identity_policy');
   const request = { registration_token: grant.registration_token ?? '', request_id: requestUuid() };
   expect(await post('register', { ...request, terms_accepted: true })).toMatchObject({ registered: true });
+});
+
+test('what was begun before the shop closed goes on when it is open again, on one device', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'zelvora-shop-'));
+  const reopen = async () => {
+    await shop.close();
+    shop = await startSampleShop({ products: 1, folder });
+  };
+  await reopen();
+  const grant = await verify('+989191112233');
+  const request = { registration_token: grant.registration_token ?? '', request_id: requestUuid() };
+  await reopen();
+  await post('register', { ...request, terms_accepted: true });
+  await reopen();
+  const { access_token: token } = await post('register', { ...request, terms_accepted: true });
+  const { json } = await ask(shop, '/app-api/auth/sessions', {
+    headers: { authorization: `Bearer ${String(token)}` },
+  });
+  expect(json.items).toMatchObject([{ current: true }]);
+  rmSync(folder, { recursive: true, force: true });
 });

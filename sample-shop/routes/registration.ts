@@ -3,16 +3,16 @@ import { instantText } from '../../app/base/instant.ts';
 import { type JsonObject, objectMap } from '../../app/base/json.ts';
 import { jsonAnswer, refusal } from '../http/answer.ts';
 import type { Shop } from '../shop.ts';
+import { PassingRecords } from '../state/passing-records.ts';
 
 interface Grant {
   readonly phone: string;
   readonly expiresAt: number;
-  /** The request that used it up, with its answer, for the same request sent again. */
-  used?: {
+  /** The request that used it up, and may come again. */
+  readonly used?: {
     readonly requestId: string;
     readonly content: string;
     readonly accountId: number;
-    answer: JsonObject;
   };
 }
 
@@ -23,25 +23,24 @@ const life = 1_800_000;
  * Gives what the shop answers to a phone without an account.
  */
 export function registrationRoutes(shop: Shop): (phone: string) => JsonObject {
-  const { clock, accounts, google, router } = shop;
-  const grants = new Map<string, Grant>();
+  const { clock, database, accounts, google, router } = shop;
+  const grants = new PassingRecords<Grant>(database, clock, 'registrations');
   const asksForName = (phone: string) => !phone.startsWith('+98919');
 
   router.api('POST', '/auth/register', async (request) => {
     const body = await request.json();
     const { registration_token: token, request_id: requestId } = body;
-    const grant = grants.get(String(token));
+    const key = String(token);
+    const grant = grants.get(key);
     if (!grant || grant.expiresAt <= clock.now()) {
       return refusal(410, 'registration_expired', 'مهلت تأیید شماره تمام شده است. دوباره کد ورود بگیرید.');
     }
     const content = JSON.stringify(body);
     if (grant.used) {
-      const { accountId, answer } = grant.used;
       if (grant.used.requestId !== requestId || grant.used.content !== content) {
         return refusal(409, 'registration_used');
       }
-      if (!accounts.isOpen(answer)) grant.used.answer = accounts.signIn(accountId, body.device_name);
-      return jsonAnswer(grant.used.answer);
+      return jsonAnswer(accounts.signInOnce(key, grant.used.accountId, body.device_name));
     }
     const email = google.awaited(body.continuation_token);
     if (typeof requestId !== 'string') return refusal(400, 'invalid_request_id');
@@ -56,9 +55,8 @@ export function registrationRoutes(shop: Shop): (phone: string) => JsonObject {
     const accountId =
       accounts.byPhone(grant.phone) ?? accounts.create(grant.phone, isNamed ? name.trim() : '');
     if (email !== undefined && body.link_consent === true) accounts.linkGoogle(accountId, email);
-    const answer = accounts.signIn(accountId, body.device_name);
-    grant.used = { requestId, content, accountId, answer };
-    return jsonAnswer(answer);
+    grants.set(key, { ...grant, used: { requestId, content, accountId } });
+    return jsonAnswer(accounts.signInOnce(key, accountId, body.device_name));
   });
 
   return (phone) => {

@@ -4,14 +4,13 @@ import { type Answer, jsonAnswer } from '../http/answer.ts';
 import type { Handler } from '../http/router.ts';
 import { BadRequest } from '../http/shop-request.ts';
 import type { Shop } from '../shop.ts';
-import type { PhoneCode } from '../state/phone-codes.ts';
 import { registrationRoutes } from './registration.ts';
 
 /** Signing in with a phone and the code that it receives; a Google account may wait to be linked with it. */
 export function signInRoutes(shop: Shop): void {
   const { accounts, google, phoneCodes, switches, router } = shop;
   const offerAccount = registrationRoutes(shop);
-  const answers = new WeakMap<PhoneCode, JsonObject>();
+  const offers = new Map<string, JsonObject>();
   switches.declare({
     android_sms_unavailable: 'The shop cannot write messages that the phone reads by itself',
   });
@@ -39,15 +38,15 @@ export function signInRoutes(shop: Shop): void {
         throw new BadRequest(422, 'link_consent_required', 'اتصال Google به این شماره را تأیید کنید.');
       }
       const code = phoneCodes.check(body);
-      // Whoever has lost the answer asks again, and gets the same session or the same right to an account.
-      const known = answers.get(code);
       const accountId = accounts.byPhone(code.phone);
-      if (known && (accountId === undefined || accounts.isOpen(known))) return jsonAnswer(known);
-      if (accountId !== undefined && email !== undefined) accounts.linkGoogle(accountId, email);
-      const answer =
-        accountId === undefined ? offerAccount(code.phone) : accounts.signIn(accountId, body.device_name);
-      answers.set(code, answer);
-      return jsonAnswer(answer);
+      // Whoever has lost the answer asks again, and gets the same session or the same right to an account.
+      if (accountId === undefined) {
+        const offer = offers.get(code.id) ?? offerAccount(code.phone);
+        offers.set(code.id, offer);
+        return jsonAnswer(offer);
+      }
+      if (email !== undefined) accounts.linkGoogle(accountId, email);
+      return jsonAnswer(accounts.signInOnce(code.id, accountId, body.device_name));
     }),
   );
 }

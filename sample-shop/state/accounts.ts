@@ -3,6 +3,7 @@ import type { Clock } from '../../app/base/clock.ts';
 import { instantText } from '../../app/base/instant.ts';
 import { type JsonObject, objectMap } from '../../app/base/json.ts';
 import { BadRequest, type ShopRequest } from '../http/shop-request.ts';
+import { PassingRecords } from './passing-records.ts';
 import { profileAddressSchema } from './profile-addresses.ts';
 import { type SampleAccount, sampleAccounts } from './sample-accounts.ts';
 import type { Row, ShopDatabase } from './shop-database.ts';
@@ -19,10 +20,13 @@ const sessionDays = 90;
 export class Accounts {
   private readonly _database: ShopDatabase;
   private readonly _clock: Clock;
+  private readonly _answers = new Map<string, JsonObject>();
+  private readonly _proofs: PassingRecords<{ readonly sessionId: string }>;
 
   constructor(database: ShopDatabase, clock: Clock) {
     this._database = database;
     this._clock = clock;
+    this._proofs = new PassingRecords(database, clock, 'proofs');
     database.define(`
       CREATE TABLE IF NOT EXISTS accounts (
         id INTEGER PRIMARY KEY, phone TEXT UNIQUE, profile TEXT NOT NULL, capabilities TEXT NOT NULL, state TEXT NOT NULL);
@@ -125,12 +129,6 @@ export class Accounts {
     return this._add({ id: newest + 1, phone, firstName: displayName, lastName: '', email: '' });
   }
 
-  /** Whether the session in the answer to a sign-in is still open. */
-  isOpen({ session_id: sessionId }: JsonObject): boolean {
-    const sql = 'SELECT id FROM account_sessions WHERE id = ?';
-    return typeof sessionId === 'string' && this._database.one(sql, sessionId) !== undefined;
-  }
-
   /** Signs in a device; its answer is the one that every road of signing in ends with. */
   signIn(accountId: number, deviceName: unknown): JsonObject {
     const token = randomBytes(32).toString('base64url');
@@ -152,6 +150,22 @@ export class Accounts {
       expires_at: instantText(expiresAt),
       profile: this.profile(accountId),
     };
+  }
+
+  /**
+   * The same session however often a proof, such as a code, comes. Tokens are not stored, so that after a restart
+   * of the shop another session takes its place.
+   */
+  signInOnce(proof: string, accountId: number, deviceName: unknown): JsonObject {
+    const known = this._answers.get(proof);
+    const former = this._proofs.get(proof)?.sessionId ?? '';
+    const isOpen = this._database.one('SELECT id FROM account_sessions WHERE id = ?', former) !== undefined;
+    if (known && isOpen) return known;
+    this.signOut(accountId, former);
+    const answer = this.signIn(accountId, deviceName);
+    this._answers.set(proof, answer);
+    this._proofs.set(proof, { sessionId: String(answer.session_id) });
+    return answer;
   }
 
   sessions({ accountId, sessionId }: SignedIn): JsonObject[] {

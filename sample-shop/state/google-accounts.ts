@@ -3,6 +3,8 @@ import { buildSettings } from '../../app/base/build-settings.ts';
 import type { Clock } from '../../app/base/clock.ts';
 import { type JsonObject, parseObject } from '../../app/base/json.ts';
 import { BadRequest } from '../http/shop-request.ts';
+import { PassingRecords } from './passing-records.ts';
+import type { ShopDatabase } from './shop-database.ts';
 
 /** A Google account of a test person. */
 export interface GooglePerson {
@@ -37,10 +39,11 @@ export class GoogleAccounts {
   ];
   private readonly _clock: Clock;
   private readonly _secret = randomBytes(32);
-  private readonly _continuations = new Map<string, Continuation>();
+  private readonly _continuations: PassingRecords<Continuation>;
 
-  constructor(clock: Clock) {
+  constructor(database: ShopDatabase, clock: Clock) {
     this._clock = clock;
+    this._continuations = new PassingRecords(database, clock, 'google');
   }
 
   /** The proof (ID token) that a person holds the account; with a nonce when the shop had asked for a fresh one. */

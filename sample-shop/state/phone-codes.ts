@@ -3,12 +3,15 @@ import type { Clock } from '../../app/base/clock.ts';
 import { instantText } from '../../app/base/instant.ts';
 import type { JsonObject } from '../../app/base/json.ts';
 import { BadRequest } from '../http/shop-request.ts';
+import { PassingRecords } from './passing-records.ts';
+import type { ShopDatabase } from './shop-database.ts';
 import type { Switches } from './switches.ts';
 import type { TextMessages } from './text-messages.ts';
 
 /** One code that was sent to a phone. */
 export interface PhoneCode {
   readonly id: string;
+  readonly requestId: string;
   readonly phone: string;
   readonly code: string;
   readonly readable: boolean;
@@ -19,6 +22,7 @@ export interface PhoneCode {
 
 interface Surroundings {
   readonly clock: Clock;
+  readonly database: ShopDatabase;
   readonly textMessages: TextMessages;
   readonly switches: Switches;
 }
@@ -28,13 +32,14 @@ const resendAfterMs = 60_000;
 const mostWrongCodes = 5;
 const uuid = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/;
 
-/** Codes in text messages, by the id of the request for them. They end with the process: they live for minutes. */
+/** Codes in text messages, by the id of the request for them. */
 export class PhoneCodes {
   private readonly _shop: Surroundings;
-  private readonly _codes = new Map<string, PhoneCode>();
+  private readonly _codes: PassingRecords<PhoneCode>;
 
   constructor(shop: Surroundings) {
     this._shop = shop;
+    this._codes = new PassingRecords(shop.database, shop.clock, 'phone-codes');
   }
 
   /** Sends a code, the same one for a request that comes again; gives what the shopper's phone learns of it. */
@@ -59,6 +64,7 @@ export class PhoneCodes {
     if (!code) {
       code = {
         id: randomBytes(16).toString('hex'),
+        requestId: id,
         phone,
         code: String(randomInt(1_000_000)).padStart(6, '0'),
         readable,
@@ -66,7 +72,6 @@ export class PhoneCodes {
         resendAt: 0,
         wrongCodes: 0,
       };
-      this._codes.set(id, code);
       this._send(code);
     } else if (resend === true && now >= code.resendAt) {
       // Asked again sooner, its answer was lost: the message is on its way already.
@@ -82,13 +87,17 @@ export class PhoneCodes {
 
   /** The code that was typed right. It stays good for its time, for a shopper whose answer was lost. */
   check({ challenge_id: id, code: typed }: JsonObject): PhoneCode {
-    const code = [...this._codes.values()].find((known) => known.id === id);
+    const code = this._codes.all.find((known) => known.id === id);
     if (!code || this._isSpent(code)) {
       throw new BadRequest(410, 'challenge_expired', 'این کد دیگر معتبر نیست. کد تازه‌ای بگیرید.');
     }
     if (typed === code.code) return code;
-    code.wrongCodes++;
+    this._write({ ...code, wrongCodes: code.wrongCodes + 1 });
     throw new BadRequest(422, 'invalid_code', 'کد درست نیست. پیامک را دوباره ببینید.');
+  }
+
+  private _write(code: PhoneCode): void {
+    this._codes.set(code.requestId, code);
   }
 
   private _isSpent({ expiresAt, wrongCodes }: PhoneCode): boolean {
@@ -100,5 +109,6 @@ export class PhoneCodes {
     const text = `کد ورود شما به فروشگاه زلورا: ${code}`;
     this._shop.textMessages.send({ phone, code, readable, text });
     sent.resendAt = this._shop.clock.now() + resendAfterMs;
+    this._write(sent);
   }
 }

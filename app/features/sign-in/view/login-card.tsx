@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { Switcher } from '../../../design/switcher.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { CodeStep } from './code-step.tsx';
@@ -45,11 +45,7 @@ export function LoginCard({ state, fields }: { state: LoginScreenState; fields: 
           <div className={styles.content}>{steps[step]()}</div>
         </Switcher>
       </SmoothHeight>
-      {auth.error && (
-        <p className={styles.error} role="alert">
-          {auth.error}
-        </p>
-      )}
+      {auth.error && <Failure message={auth.error} />}
       {!isCodeStep && !googlePending && !phoneAccount && auth.googleServerClientId !== undefined && (
         <Button
           variant="outlined"
@@ -77,6 +73,18 @@ export function LoginCard({ state, fields }: { state: LoginScreenState; fields: 
         ))}
       <p className={styles.footer}>برای گشت‌وگذار در فروشگاه نیازی به ورود نیست.</p>
     </form>
+  );
+}
+
+/** Why the last step failed. It may stand below the edge of a long step, so it comes into sight by itself. */
+function Failure({ message }: { message: string }) {
+  const box = useRef<HTMLParagraphElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every message wants to be seen
+  useEffect(() => box.current?.scrollIntoView({ block: 'nearest' }), [message]);
+  return (
+    <p ref={box} className={styles.error} role="alert">
+      {message}
+    </p>
   );
 }
 
