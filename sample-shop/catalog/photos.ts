@@ -40,11 +40,17 @@ export function photosOf(family: ShopProduct, model?: ShopModel): Photo[] {
   }));
 }
 
-/** The address of a photo in one width. Uploads lie there in one size only. */
+/** What stands before the ending of an upload's small copy. */
+export const smallCopy = '-300x300';
+
+/** The address of a photo in one width. Uploads lie there as they came, with one small copy. */
 export function photoAddress(photo: Photo, width: PhotoWidth): string {
   const media = `https://${buildSettings.mediaHost}`;
   const name = `${photo.revision}/${photo.slot}/${width}.webp`;
-  if (photo.road === 'upload') return `${media}/2024/05/${photo.file}`;
+  if (photo.road === 'upload') {
+    const file = width > 300 ? photo.file : photo.file.replace('.jpg', `${smallCopy}.jpg`);
+    return `${media}/2024/05/${file}`;
+  }
   if (photo.road === 'sku') return `${media}/zv-sku-media/${photo.ownerSku}/${name}`;
   return `${media}/zv-product-media/${photo.owner}/${name}`;
 }

@@ -1,7 +1,7 @@
 import { categoryPicture } from '../catalog/catalog-pages.ts';
 import { categories } from '../catalog/category-tree.ts';
 import type { Photo, PhotoWidth } from '../catalog/photos.ts';
-import { photosOf, photoWidths } from '../catalog/photos.ts';
+import { photosOf, photoWidths, smallCopy } from '../catalog/photos.ts';
 import type { PhotoTrouble, ShopProduct } from '../catalog/shop-product.ts';
 import { specialCase } from '../catalog/special-cases.ts';
 import { type Answer, emptyAnswer, jsonAnswer, refusal } from '../http/answer.ts';
@@ -61,13 +61,15 @@ export function mediaRoutes(shop: Shop): void {
     }
     const banner = banners.find((known) => known.file === file);
     const product = banner ? undefined : shop.catalog.list.find((known) => file.startsWith(`${known.slug}-`));
+    const original = file.replace(smallCopy, '');
     const found =
-      product && photosOf(product).find((known) => known.road === 'upload' && known.file === file);
+      product && photosOf(product).find((known) => known.road === 'upload' && known.file === original);
     if (!banner && !found) return refusal(404, 'file_not_found');
     const layers = banner
       ? bannerLayers(banner.looks, banner.colors)
       : photoLayers(found?.look ?? '', product?.article.part ?? '', found?.slot ?? 1);
-    const width = specialCase(product?.article.part ?? '')?.photoWidth ?? 1200;
+    const fullWidth = specialCase(product?.article.part ?? '')?.photoWidth ?? 1200;
+    const width = file === original ? fullWidth : 300;
     const bytes = await shop.pictures.get(file, () => renderPicture(layers, width, 'jpeg'));
     return picture(request, bytes, 'image/jpeg');
   };
