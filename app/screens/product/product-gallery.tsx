@@ -47,7 +47,7 @@ export function ProductGallery({
 }
 
 /** Whose photos a page shows: a model without photos of its own has those of its family. */
-export function photoProductOf(product: Product, parent: Product): Product {
+function photoProductOf(product: Product, parent: Product): Product {
   const { content_presentation_resolved: isResolved, photo_status: status } = product.json;
   const speaksForItself =
     isResolved === true ||

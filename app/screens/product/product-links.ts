@@ -10,6 +10,11 @@ import type { ProductContext } from '../../features/product-actions/view/product
 const fileHosts: readonly string[] = [buildSettings.storeHost, `www.${buildSettings.storeHost}`];
 const fileShape = /\.(?:pdf|zip|stl|step|gerber|bin|hex|txt|csv|docx|xlsx)$/i;
 
+/** Whether a link leads anywhere from a product's page: a secure address, without a name to sign in with. */
+export function mayFollow({ scheme, host, userInfo, port }: Uri): boolean {
+  return scheme === 'https' && host !== '' && !userInfo && port === 443;
+}
+
 /** Follows the links of a product's page: to files, to other pages of the shop, and to documents elsewhere. */
 export class ProductLinks {
   private readonly _hub: AppState;
@@ -23,18 +28,18 @@ export class ProductLinks {
   }
 
   /** Begins to download a file of the shop; everything else is opened. */
-  async openResource(url: string): Promise<void> {
+  readonly openResource = async (url: string): Promise<void> => {
     const uri = Uri.parse(url);
     if (uri?.scheme !== 'https') return;
     const filename = uri.pathSegments?.at(-1) ?? 'download';
     if (fileHosts.includes(uri.host) && fileShape.test(filename))
       await this._download(filename, uri.toString());
     else this.open(url);
-  }
+  };
 
   open(url: string): void {
     const uri = Uri.parse(url);
-    if (uri?.scheme !== 'https' || uri.host === '' || uri.userInfo || uri.port !== 443) return;
+    if (!uri || !mayFollow(uri)) return;
     const { pages } = this._context;
     if (!ReferenceNavigation.firstParty(uri)) {
       pages.open({ kind: 'reference', uri, title: 'مرجع محصول' });

@@ -2,23 +2,26 @@ import { memo } from 'react';
 import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
 import { type JsonObject, textForm } from '../../base/json.ts';
 import { plainText } from '../../base/plain-text.ts';
+import { Uri } from '../../base/uri.ts';
 import { ZvSectionTitle } from '../../design/layout.tsx';
 import { ZvProductName } from '../../design/product/product-name.tsx';
 import { zvSentence } from '../../design/text/sentence.tsx';
-import { textDirection } from '../../design/text/text-direction.ts';
 import type { Product } from '../../domain/product.ts';
+import { ProductPinout } from '../../features/pinout/view/product-pinout.tsx';
+import { ZvProductDescription } from '../../features/product-description/view/product-description.tsx';
 import { Button } from '../../toolkit/controls/button.tsx';
 import { Card } from '../../toolkit/controls/card.tsx';
 import { Icon } from '../../toolkit/controls/icon.tsx';
 import { LinearProgress } from '../../toolkit/controls/linear-progress.tsx';
 import { ListTile } from '../../toolkit/controls/list-tile.tsx';
 import { useScaledText } from '../../toolkit/device.tsx';
+import { pinoutSnapshot, renderedQuality } from './content-representation.ts';
 import { LiveViewers } from './live-viewers.tsx';
 import { ProductContentFeedback } from './product-content-feedback.tsx';
+import { mayFollow } from './product-links.ts';
 import styles from './product-more-sections.module.css';
 import type { ProductScreenState } from './product-screen-state.ts';
 import { specificationsOf, specificationValues } from './product-specifications.ts';
-import { readableLines } from './readable-lines.ts';
 
 interface MoreSectionsProps {
   readonly screen: ProductScreenState;
@@ -32,6 +35,7 @@ interface MoreSectionsProps {
 /** What a shopper reads who wants to know more: specifications, description, pinout, files, and who else looks. */
 export const ProductMoreSections = memo(function ProductMoreSections(props: MoreSectionsProps) {
   const { screen, isCurrent, product, parent } = props;
+  const hub = useAppState();
   const isResolved = product.json.content_presentation_resolved === true;
   const described = isResolved || product.description !== '' ? product : parent;
   const resources = product.resources.length > 0 ? product.resources : parent.resources;
@@ -42,22 +46,45 @@ export const ProductMoreSections = memo(function ProductMoreSections(props: More
       {described.description !== '' && (
         <section className={styles.section}>
           <ZvSectionTitle title="بیشتر بشناس" />
-          {readableLines(described.json.description).map((line, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place alone
-            <p key={index} className={styles.line} dir={textDirection(line)}>
-              {zvSentence(line)}
-            </p>
-          ))}
+          <ZvProductDescription
+            html={textForm(described.json.description)}
+            baseUri={described.link === '' ? undefined : Uri.parse(described.link)}
+            onOpen={screen.links.openResource}
+            mayOpen={mayFollow}
+            feedback={hub.feedback}
+          />
         </section>
       )}
-      {resources.length > 0 && (
-        <Resources resources={resources} onOpen={(url) => void screen.links.openResource(url)} />
-      )}
+      {isCurrent && <Pinout {...props} />}
+      {resources.length > 0 && <Resources resources={resources} onOpen={screen.links.openResource} />}
       {isCurrent && <ProductContentFeedback product={product} />}
       <Viewers productId={product.id} />
     </div>
   );
 });
+
+/** The pins of the chosen model, or of the product itself. */
+function Pinout({ screen, page, product }: MoreSectionsProps) {
+  const hub = useAppState();
+  const productId = useHub((state) => {
+    const selected = screen.presented.selected(page);
+    return selected === undefined || state.productRemoved(selected) ? product.id : selected;
+  });
+  const isResolved = product.json.content_presentation_resolved === true;
+  const quality = renderedQuality(product);
+  return (
+    <div className={styles.pinout}>
+      <ProductPinout
+        // Other content begins anew.
+        key={[productId, isResolved, quality?.revision, quality?.fields.get('pinout')?.revision].join()}
+        productId={productId}
+        preferences={hub.repository.preferences}
+        loadPinout={isResolved ? async () => pinoutSnapshot(product) : (id) => hub.loadProductPinout(id)}
+        onOpenSource={screen.links.openResource}
+      />
+    </div>
+  );
+}
 
 function Specifications({ product, parent }: Pick<MoreSectionsProps, 'product' | 'parent'>) {
   const isLarge = useScaledText(14) > 21;
@@ -92,7 +119,7 @@ function Resources({
   onOpen,
 }: {
   resources: readonly JsonObject[];
-  onOpen: (url: string) => void;
+  onOpen: (url: string) => Promise<void>;
 }) {
   return (
     <section>
@@ -105,7 +132,7 @@ function Resources({
             leading="download"
             title={zvSentence(plainText(title) || plainText(name) || 'فایل محصول')}
             trailing={<Icon name="chevron_right" size={18} />}
-            onPress={() => onOpen(textForm(url))}
+            onPress={() => void onOpen(textForm(url))}
           />
         ))}
       </div>

@@ -123,7 +123,9 @@ function Metadata({ screen, product, tablet }: Pick<HeadProps, 'screen' | 'produ
         alignEnd={tablet}
         codes={product.cardCodes(models ? { models } : {})}
         codeControl={
-          isFamily && <ProductCodeControl product={product} onOpen={({ id }) => screen.selectModel(id)} />
+          isFamily ? (
+            <ProductCodeControl product={product} onOpen={({ id }) => screen.selectModel(id)} />
+          ) : undefined
         }
         onCopy={copy}
       />
