@@ -1,6 +1,7 @@
 import type { AppState } from '../../../app-state/app-state.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
+import { type Clock, systemClock } from '../../../base/clock.ts';
 import { type JsonObject, objectList, objectMap, textForm } from '../../../base/json.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import { needsPhone } from '../../account/view/needs-phone.ts';
@@ -29,6 +30,7 @@ export interface CheckoutPage {
   /** The shopper has finished writing. */
   blur(): void;
   close(): void;
+  readonly clock?: Clock;
 }
 
 /** What belongs to the checkout's page. Everything that counts for the order is in its `checkout`. */
@@ -52,6 +54,7 @@ export class CheckoutScreenState extends ChangeNotifier {
       savedAddressesEnabled: this.savedAddressesEnabled,
       request: (method, path, options) => page.hub.checkoutRequest(method, path, options),
       vault: new SecureCheckoutVault(platform.secureStore, checkoutJournalKey(auth.accountId)),
+      clock: page.clock ?? systemClock,
     });
     this.checkout.addListener(() => this.notifyListeners());
   }
@@ -149,7 +152,7 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   // Addresses
 
-  /** Gives a new function for every address to a view that asks for the map of the shop. */
+  /** The map of the shop, on which points are chosen. */
   get addressMap(): AddressMapConfig | undefined {
     return AddressMapConfig.fromJson(this.checkout.snapshot.address_map ?? this._hub.bootstrap.address_map);
   }

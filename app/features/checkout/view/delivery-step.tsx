@@ -7,6 +7,7 @@ import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { RadioTile } from '../../../toolkit/controls/list-tile.tsx';
 import { RadioGroup } from '../../../toolkit/controls/radio.tsx';
 import { TextArea, TextField } from '../../../toolkit/controls/text-field.tsx';
+import { useScaledText } from '../../../toolkit/device.tsx';
 import { CheckoutMoney } from './checkout-amount.tsx';
 import { CheckoutHeading } from './checkout-heading.tsx';
 import { CheckoutNotice } from './checkout-notice.tsx';
@@ -20,14 +21,14 @@ interface StepProps {
 /** How the goods travel, and how they are paid. */
 export function DeliveryStep({ state }: StepProps) {
   return (
-    <>
+    <div className={styles.step}>
       <CheckoutHeading title="روش دریافت" icon="local_shipping" />
       <Packages state={state} />
       <CheckoutHeading title="روش پرداخت" icon="account_balance_wallet" />
       <PaymentMethods state={state} />
       <Note state={state} />
       <Coupons state={state} />
-    </>
+    </div>
   );
 }
 
@@ -94,9 +95,11 @@ function PaymentMethods({ state }: StepProps) {
 
 function Note({ state }: StepProps) {
   const { customerNote, busy } = state.checkout;
+  const isLarge = useScaledText(16) > 24;
   return (
     <TextArea
       label="توضیحات سفارش (اختیاری)"
+      labelAbove={isLarge}
       prefix="notes"
       rows={1}
       maxLength={1000}

@@ -1,13 +1,13 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import type { JsonObject } from '../../../base/json.ts';
+import { ZvEmpty } from '../../../design/empty.tsx';
 import type { WebView } from '../../../platform/platform.ts';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { CheckoutNotice } from './checkout-notice.tsx';
 import styles from './payment-screen.module.css';
 import { PaymentScreenState } from './payment-screen-state.ts';
 
@@ -33,11 +33,7 @@ export function PaymentScreen({ payment }: { payment: Readonly<JsonObject> }) {
       {progress < 100 && errorText === undefined && (
         <LinearProgress value={progress / 100} label="در حال باز کردن درگاه" />
       )}
-      {errorText !== undefined && (
-        <div className={styles.failure}>
-          <CheckoutNotice error text={errorText} />
-        </div>
-      )}
+      {errorText !== undefined && <ZvEmpty icon="credit_card" title={errorText} />}
       {view && <PageOfBank view={view} />}
     </div>
   );

@@ -35,7 +35,7 @@ export function ReviewStep({ state }: StepProps) {
   const { reviewItems: items, snapshot, quoteValid, busy } = checkout;
   const totals = objectMap(snapshot.totals);
   return (
-    <>
+    <div className={styles.step}>
       <CheckoutHeading title="مرور سفارش" icon="shopping_bag" />
       {!items && (
         <CheckoutNotice error text="اطلاعات کالاهای سفارش کامل نیست. مبلغ و موجودی را دوباره بررسی کنید." />
@@ -62,7 +62,7 @@ export function ReviewStep({ state }: StepProps) {
           بررسی دوباره مبلغ و موجودی
         </Button>
       )}
-    </>
+    </div>
   );
 }
 
@@ -70,7 +70,7 @@ function Item({ state, item }: StepProps & { item: CheckoutItem }) {
   const { image, name, sku, quantity, total } = item;
   return (
     <Card className={styles.item}>
-      {image !== undefined && <ZvImage url={image} width={64} height={64} fit="contain" />}
+      {image !== undefined && <ZvImage url={image} width={64} height={64} fit="contain" radius={12} />}
       <div className={styles.words}>
         <ZvProductName text={name} className={styles.name} />
         {sku !== '' && <ZvSku code={sku} />}

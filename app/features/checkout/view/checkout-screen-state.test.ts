@@ -1,0 +1,192 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type SampleShop, startSampleShop } from '../../../../sample-shop/server.ts';
+import { StoreTab } from '../../../app-state/store-tab.ts';
+import { FakeClock } from '../../../base/fake-clock.testing.ts';
+import { type JsonObject, objectMap } from '../../../base/json.ts';
+import { AddressLocation } from '../../addresses/address-location.ts';
+import { SavedAddress } from '../../addresses/saved-address.ts';
+import { ShopperScene, shoppers } from '../../product-actions/view/shopper-scene.testing.ts';
+import { checkoutJournalKey } from '../journaled-order.ts';
+import { CheckoutScreenState } from './checkout-screen-state.ts';
+
+const account = 101;
+const clock = new FakeClock();
+let sample: SampleShop;
+let scene: ShopperScene;
+let page: CheckoutScreenState;
+let isFormValid: boolean;
+let closed: number;
+
+beforeAll(async () => {
+  sample = await startSampleShop({ products: 60, clock });
+});
+afterAll(() => sample.close());
+beforeEach(async () => {
+  scene = await ShopperScene.open(sample, clock);
+  await scene.signIn();
+  await scene.until(() => scene.state.cartLines.size === 0 || !scene.state.cartSyncPending);
+  const [product] = scene.buyable(1);
+  if (product && !scene.quantity(product)) scene.state.setQuantity(product, 2);
+  await scene.until(() => scene.state.cartCheckoutReady);
+  isFormValid = true;
+  closed = 0;
+  scene.stack.open({ name: '/checkout/', view: () => 'checkout' });
+  page = openPage();
+});
+afterEach(() => {
+  page.dispose();
+  return scene.close();
+});
+
+function openPage(): CheckoutScreenState {
+  return new CheckoutScreenState({
+    hub: scene.state,
+    context: scene.context,
+    validate: () => isFormValid,
+    blur: () => undefined,
+    close: () => closed++,
+    clock,
+  });
+}
+const told = () => scene.told?.slice(0, 2);
+/** Goes to the last step, where everything is chosen. */
+async function review(): Promise<void> {
+  await page.initialize();
+  await page.next();
+  page.choosePaymentMethod('online');
+  await page.next();
+  page.acceptTerms(true);
+}
+const book = () => sample.shop.addressBooks.document(account);
+const saved = (place: number) => SavedAddress.parse((book().items as JsonObject[])[place] ?? {});
+
+test('each step asks for what it needs, and back leads through all of them without losing a choice', async () => {
+  await page.initialize();
+  expect(page.selectedAddresses.get('billing')?.label).toBe('خانه');
+  expect(page.checkout.addressSelection).toEqual({ billing: saved(0).selection });
+  isFormValid = false;
+  await page.next();
+  expect([page.step, scene.told]).toEqual([0, undefined]);
+  isFormValid = true;
+  page.setDifferentAddress(true);
+  await page.next();
+  await scene.until(() => scene.isTold);
+  expect([page.step, told()]).toEqual([0, ['warning', 'نشانی را انتخاب کنید.']]);
+
+  const chosen = page.chooseAddress('shipping');
+  scene.stack.top.close(saved(2));
+  await chosen;
+  await page.next();
+  expect(page.step).toBe(1);
+  await page.next();
+  await scene.until(() => told()?.[1] !== 'نشانی را انتخاب کنید.');
+  expect([page.step, told()]).toEqual([1, ['warning', 'روش ارسال و پرداخت را انتخاب کنید.']]);
+  page.choosePaymentMethod('transfer');
+  await page.next();
+  expect([page.step, page.checkout.quoteValid]).toEqual([2, true]);
+
+  expect([page.refusesBack(), page.step]).toEqual([true, 1]);
+  const quoted = page.checkout.quote();
+  expect([page.refusesBack(), page.step]).toEqual([true, 1]);
+  await quoted;
+  expect([page.refusesBack(), page.step]).toEqual([true, 0]);
+  expect(page.refusesBack()).toBe(false);
+  expect(page.checkout).toMatchObject({ paymentMethod: 'transfer', differentAddress: true });
+  page.setDifferentAddress(false);
+  page.setDifferentAddress(true);
+  expect(page.selectedAddresses.has('shipping')).toBe(false);
+  expect(page.checkout.addressSelection).not.toHaveProperty('shipping');
+});
+
+test('an order leaves the cart empty, is paid on its page, and stays until the shopper has seen enough', async () => {
+  await review();
+  const submitted = page.submit();
+  expect(scene.told?.[0]).toBeUndefined();
+  await submitted;
+  await scene.until(() => scene.isTold);
+  expect(told()).toEqual(['success', 'سفارش ثبت شد.']);
+  expect(scene.state.cartLines.size).toBe(0);
+  expect(page.refusesBack()).toBe(false);
+
+  const paid = page.pay();
+  const order = objectMap(page.checkout.receipt?.order);
+  sample.shop.orders.change(Number(order.id), { status: 'processing', payment: { status: 'paid' } });
+  scene.stack.top.close();
+  await paid;
+  expect(page.checkout.receipt).toMatchObject({ order: { status: 'processing' } });
+
+  await page.showOrders();
+  expect(scene.stack.top.name).toBe('/my-account/orders/');
+  expect(await scene.phone.platform.secureStore.read(checkoutJournalKey(account))).toBe('{}');
+});
+
+test('what was put into the cart since is looked at after the order', async () => {
+  await review();
+  const { carts } = sample.shop;
+  const cart = carts.ofAccount(account);
+  const other = scene.buyable(2)[1]?.id ?? 0;
+  carts.change(cart, crypto.randomUUID(), [{ id: other, quantity: 1, baseQuantity: 0 }]);
+  await page.submit();
+  expect(page.checkout.receipt).toMatchObject({ cart_review_required: true });
+  await page.reviewCart();
+  expect([scene.state.tab, closed]).toEqual([StoreTab.cart, 1]);
+  expect([...scene.state.cartLines.keys()]).toEqual([other]);
+  carts.take(cart, new Map([[other, 1]]));
+});
+
+test('an answer that got lost is asked for, and then the cart is empty as well', async () => {
+  await review();
+  scene.phone.host.network.loseNextAnswer('/checkout');
+  await page.submit();
+  await scene.until(() => scene.isTold);
+  expect(told()).toEqual(['warning', 'نتیجه ثبت سفارش را بررسی کنید.']);
+  await page.recover();
+  expect(page.checkout.receipt).toBeDefined();
+  expect(scene.state.cartLines.size).toBe(0);
+  await page.checkout.finishReceipt();
+});
+
+test('a chosen address that was changed or removed since is asked for anew', async () => {
+  const stale = { billing: { id: saved(1).id, revision: 99 }, shipping: { id: 'f'.repeat(32), revision: 1 } };
+  const key = checkoutJournalKey(account);
+  await scene.phone.platform.secureStore.write(key, JSON.stringify({ address_selection: stale }));
+  await page.initialize();
+  expect([page.selectedAddresses.size, page.checkout.addressSelection]).toEqual([0, {}]);
+  await scene.phone.platform.secureStore.write(key, '{}');
+});
+
+test('a choice made for somebody else does not count', async () => {
+  await page.initialize();
+  const point = page.pickLocation('billing');
+  const address = page.chooseAddress('shipping');
+  await scene.state.auth.logout();
+  await scene.signIn(shoppers[1]);
+  scene.stack.top.close(saved(1));
+  scene.stack.top.close(new AddressLocation(35, 51));
+  await Promise.all([point, address]);
+  expect(page.selectedAddresses.has('shipping')).toBe(false);
+  expect(page.locationOf('billing')).toBeUndefined();
+});
+
+test('a code that the shop does not know is named, once and until another one is written', async () => {
+  await page.initialize();
+  await page.next();
+  for (const code of ['  ', 'salam10 ', 'SALAM10', 'nothing']) {
+    page.writeCoupon(code);
+    await page.applyCoupon();
+  }
+  expect([page.checkout.coupons, page.refusedCoupon, page.step]).toEqual([['SALAM10'], 'nothing', 1]);
+  page.writeCoupon('n');
+  expect(page.refusedCoupon).toBeUndefined();
+  page.removeCoupon('SALAM10');
+  expect([page.checkout.coupons, page.checkout.quoteValid]).toEqual([[], false]);
+});
+
+test('another country begins with no province', async () => {
+  await page.initialize();
+  page.changeField('billing', 'state', 'ESF');
+  page.changeField('billing', 'country', 'IR');
+  expect(page.checkout.billing).toMatchObject({ state: 'ESF' });
+  page.changeField('billing', 'country', 'AE');
+  expect(page.checkout.billing).toMatchObject({ state: '', country: 'AE' });
+});

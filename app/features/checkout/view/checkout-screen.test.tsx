@@ -1,0 +1,96 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { JsonObject } from '../../../base/json.ts';
+import { busyMachine, openStore } from '../../../screens/store/store-scene.testing.tsx';
+import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
+import { SavedAddressRepository } from '../../addresses/saved-address-repository.ts';
+import type { CheckoutScreenState } from './checkout-screen-state.ts';
+import { OrderReceipt } from './order-outcome.tsx';
+import '../../../design/theme/theme.css';
+
+/** The checkout of a shopper who has never ordered before: one product, one address, and half a name. */
+async function openCheckout() {
+  const store = await openStore({ account: 'new' });
+  const { state, screen } = store;
+  const book = new SavedAddressRepository(state.auth, state.platform.secureStore);
+  const home = { label: 'خانه', country: 'IR', state: 'THR', city: 'تهران', address_1: 'خیابان گلستان' };
+  const address = await book.save(await book.list(), undefined, { ...home, postcode: '1457893210' });
+  if (address) await book.setDefault(await book.list(), address, 'billing');
+  await store.goTo('سبد خرید');
+  const product = state.products.find(({ purchasable }) => purchasable);
+  if (product) state.setQuantity(product, 1);
+  const press = (name: string) => screen.getByRole('button', { name, exact: true }).click();
+  await press('ادامه خرید');
+  await expect.element(screen.getByRole('button', { name: /^خانه/ })).toBeVisible();
+  return { ...store, press };
+}
+
+test(
+  'a first order, from the name to the payment, with an answer that gets lost on the way',
+  async () => {
+    const { screen, state, host, press } = await openCheckout();
+    await press('ادامه');
+    await expect.element(screen.getByText('نام خانوادگی را وارد کنید.')).toBeVisible();
+    await expect.element(screen.getByLabelText('نام خانوادگی *')).toHaveFocus();
+    await userEvent.keyboard('احمدی');
+    await press('ادامه');
+
+    await screen.getByRole('radio', { name: 'پرداخت اینترنتی' }).click();
+    await press('ادامه');
+    const order = screen.getByRole('button', { name: 'ثبت سفارش' });
+    await expect.element(order).toBeDisabled();
+    await screen.getByRole('checkbox').click();
+    await host.network.loseNextAnswer('/checkout');
+    await order.click();
+    await expect.element(screen.getByRole('heading', { name: 'نتیجه سفارش را بررسی کنید' })).toBeVisible();
+    await press('بررسی نتیجه');
+    await expect.element(screen.getByRole('heading', { name: 'پیگیری سفارش' })).toBeVisible();
+    await expect.element(screen.getByText('در انتظار پرداخت')).toBeVisible();
+    await expect.poll(() => state.cartCount).toBe(0);
+
+    await press('پرداخت سفارش');
+    const bank = page.frameLocator(page.getByTitle('درگاه پرداخت'));
+    await bank.getByRole('button', { name: 'پرداخت', exact: true }).click();
+    await expect.element(screen.getByText('در حال آماده‌سازی')).toBeVisible();
+    await expect.element(screen.getByRole('button', { name: 'پرداخت سفارش' })).not.toBeInTheDocument();
+  },
+  busyMachine,
+);
+
+test(
+  'with very large letters, or on a low screen, everything scrolls as one',
+  async () => {
+    const { screen, device } = await openCheckout();
+    const line = screen.getByRole('heading', { name: 'مرحله 1 از ۳ · نشانی' });
+    await expect.element(screen.getByRole('heading', { name: 'نشانی صورت‌حساب' })).toBeVisible();
+    await expect.element(line).not.toBeInTheDocument();
+    device.change({ scaleText: (points) => points * 1.5 });
+    await expect.element(line).not.toBeInTheDocument();
+    device.change({ scaleText: (points) => points * 1.6 });
+    await expect.element(line).toBeVisible();
+    device.change({ scaleText: (points) => points });
+    await expect.element(line).not.toBeInTheDocument();
+    onTestFinished(() => page.viewport(360, 780));
+    await page.viewport(360, 599);
+    await expect.element(line).toBeVisible();
+    await page.viewport(360, 600);
+    await expect.element(line).not.toBeInTheDocument();
+  },
+  busyMachine,
+);
+
+const transfer: JsonObject = { status: 'awaiting_bank_transfer', bank_accounts: [{ iban: 'IR1' }] };
+
+test.each<[string, JsonObject, JsonObject]>([
+  ['در انتظار واریز', { status: 'on-hold' }, transfer],
+  ['در انتظار بررسی', { status: 'on-hold' }, {}],
+  ['در راه شما', { status: 'sent', status_label: 'در راه <b>شما</b>' }, {}],
+  ['sent', { status: 'sent' }, {}],
+])('a receipt says «%s»', async (status, order, payment) => {
+  const checkout = { receipt: { order: { id: 7, ...order }, payment }, busy: false };
+  const { screen } = await renderPage(
+    <OrderReceipt state={{ checkout } as unknown as CheckoutScreenState} />,
+  );
+  await expect.element(screen.getByRole('heading', { name: 'سفارش 7' })).toBeVisible();
+  await expect.element(screen.getByText(status, { exact: true })).toBeVisible();
+});
