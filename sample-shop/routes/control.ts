@@ -5,6 +5,7 @@ import { jsonAnswer, refusal } from '../http/answer.ts';
 import { BadRequest, type ShopRequest } from '../http/shop-request.ts';
 import type { Shop } from '../shop.ts';
 import type { Fault } from '../state/faults.ts';
+import { coupons } from '../state/order-draft.ts';
 import { changedAddresses } from '../state/profile-addresses.ts';
 
 /**
@@ -34,6 +35,7 @@ export function controlRoutes(shop: Shop): void {
             '+98919…': 'the same, but nobody asks for names',
           },
           googleAccounts: shop.google.persons.map((person) => ({ ...person })),
+          coupons: Object.keys(coupons),
           switches: shop.switches.all.map(({ name, meaning, left }) => ({ name, meaning, on: left > 0 })),
           routes: {
             'POST /_shop/switches': '{"name": …, "times"?: n}; without times until turned off with 0',

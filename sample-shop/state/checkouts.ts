@@ -1,14 +1,13 @@
 import { randomBytes } from 'node:crypto';
-import { buildSettings } from '../../app/base/build-settings.ts';
 import { instantText } from '../../app/base/instant.ts';
 import { isJsonObject, type JsonObject, objectList, objectMap, textForm } from '../../app/base/json.ts';
 import { BadRequest } from '../http/shop-request.ts';
-import { paymentHost, untrustedPaymentHost } from '../payment-hosts.ts';
 import { ratesOf } from '../routes/rates.ts';
 import type { Shop } from '../shop.ts';
 import { profileSchema } from './address-schema.ts';
 import { type OrderChoices, OrderDraft } from './order-draft.ts';
 import { bankTransfer } from './sample-orders.ts';
+import { webPayment } from './web-payment.ts';
 
 const quoteMs = 600_000;
 const longestNote = 1000;
@@ -212,15 +211,4 @@ function refused(code: string, message: string, issues: JsonObject[] = []): Json
 
 function scopeOf(account: number): string {
   return `checkout:${account}`;
-}
-
-/** A page of the bank, for those who know its address. */
-function webPayment(): JsonObject {
-  const key = randomBytes(16).toString('hex');
-  return {
-    status: 'pending',
-    url: `https://${paymentHost}/pay/${key}`,
-    return_url: `https://${buildSettings.storeHost}/checkout/order-received/?payment=${key}`,
-    allowed_hosts: [paymentHost, untrustedPaymentHost, buildSettings.storeHost],
-  };
 }

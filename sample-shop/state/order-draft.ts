@@ -29,7 +29,8 @@ interface Rate {
   readonly cost: number;
 }
 
-const coupons: Readonly<Record<string, { readonly share?: number; readonly freeShipping?: true }>> = {
+/** The codes that the shop takes, and what each takes off an order. */
+export const coupons: Readonly<Record<string, { readonly share?: number; readonly freeShipping?: true }>> = {
   SALAM10: { share: 0.1 },
   POST: { freeShipping: true },
 };

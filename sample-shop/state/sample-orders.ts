@@ -4,6 +4,7 @@ import type { Catalog } from '../catalog/catalog.ts';
 import { chance } from '../catalog/chance.ts';
 import { listingRow } from '../catalog/product-json.ts';
 import { isVariable, type ShopProduct } from '../catalog/shop-product.ts';
+import { webPayment } from './web-payment.ts';
 
 const day = 86_400_000;
 
@@ -101,6 +102,7 @@ function makeOrder(
     ...(isPaid && { invoice_number: `ZV-${1400 + place}-${Math.floor(chance(name) * 9000 + 1000)}` }),
     payment_method_title: kind.method,
     line_items: lines,
+    ...(['pending', 'failed'].includes(kind.status) && { payment: webPayment() }),
     ...kind.more,
   };
 }

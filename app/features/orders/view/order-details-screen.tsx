@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
 import { persianDigits } from '../../../base/digits.ts';
 import { intValue, type JsonObject, objectList, objectMap, textForm } from '../../../base/json.ts';
@@ -13,13 +14,14 @@ import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
+import { PaymentNavigation } from '../../checkout/payment-navigation.ts';
 import { BankTransferDetails } from '../../checkout/view/bank-transfer-details.tsx';
 import { sendOrderLineExchange } from '../../line-exchange/view/product-line-exchange.tsx';
 import styles from './order-details-screen.module.css';
 import { OrderAmount, OrderInvoiceNumber, OrderStatusChip, orderTitle } from './order-facts.tsx';
 
 interface OrderDetailsScreenProps {
-  /** As the shop told it; it is not asked again. */
+  /** As the shop told it; it is asked again only after a payment. */
   readonly order: JsonObject;
   /** The session of the list from which it was opened. */
   readonly sessionId: string | undefined;
@@ -35,7 +37,8 @@ export function OrderDetailsScreen(props: OrderDetailsScreenProps) {
   );
 }
 
-function Details({ order, sessionId }: OrderDetailsScreenProps) {
+function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
+  const [order, setOrder] = useState(known);
   const items = objectList(order.line_items);
   const method = textForm(order.payment_method_title);
   return (
@@ -50,6 +53,7 @@ function Details({ order, sessionId }: OrderDetailsScreenProps) {
             {method !== '' && <span className={styles.method}>{zvSentence(method)}</span>}
           </Card>
           <BankTransferDetails payment={objectMap(order.payment)} />
+          <Payment order={order} onChanged={setOrder} />
           <ZvSectionTitle title="کالاهای سفارش" />
           <ItemsExchange items={items} sessionId={sessionId} />
           {items.map((item, place) => (
@@ -59,6 +63,25 @@ function Details({ order, sessionId }: OrderDetailsScreenProps) {
         </div>
       </ZvReadableColumn>
     </div>
+  );
+}
+
+/** For an order that is still to be paid on the shop's web page. */
+function Payment({ order, onChanged }: { order: JsonObject; onChanged: (order: JsonObject) => void }) {
+  const { auth } = useAppState();
+  const pages = usePages();
+  const payment = objectMap(order.payment);
+  const pay = async () => {
+    await pages.open({ kind: 'payment', payment }).result;
+    auth.accountInvalidated('order.updated');
+    // Without an answer the order stays as it was known.
+    onChanged(await auth.orderById(textForm(order.id)).catch(() => order));
+  };
+  if (!new PaymentNavigation(payment).supported) return null;
+  return (
+    <Button icon="credit_card" onClick={() => void pay()}>
+      پرداخت سفارش
+    </Button>
   );
 }
 
