@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { AppState } from '../../../app-state/app-state.ts';
+import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import type { JsonObject } from '../../../base/json.ts';
 import { WorkerPictureDecoder } from '../../../data/images/picture-decoder.ts';
 import { PublicImages } from '../../../data/images/public-images.ts';
@@ -70,7 +71,9 @@ async function showTile({ json = {}, width = 154, textScale = 1, quantity = 0, .
         images={new PublicImages(platform, new WorkerPictureDecoder())}
         channels={platform.channels}
       >
-        <ZvToastHost>{pages}</ZvToastHost>
+        <ZvToastHost>
+          <TestHub hub={state}>{pages}</TestHub>
+        </ZvToastHost>
       </ZvPhotoScope>
     ),
   );
