@@ -16,6 +16,7 @@ export async function renderPage(
   around: (pages: ReactNode) => ReactNode = (pages) => pages,
 ) {
   document.documentElement.dir = 'rtl';
+  document.documentElement.lang = 'fa';
   const stack = new PageStackController({ name: '/', view: () => view });
   const screen = await render(
     <div style={{ position: 'fixed', inset: 0 }}>
