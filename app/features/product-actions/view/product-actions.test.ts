@@ -5,6 +5,7 @@ import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import type { ToastPresenter } from '../../../design/toasts/toast-presenter.ts';
 import type { Product } from '../../../domain/product.ts';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
+import { PwaRoute } from '../../links/pwa-route.ts';
 import { addProductsToCart } from './add-products-to-cart.ts';
 import { compareProduct } from './compare-product.ts';
 import type { ProductContext } from './product-context.ts';
@@ -42,13 +43,12 @@ test('a product counts as added only when the shop has it', async () => {
   const products = buyable(2);
   await addProductsToCart(context, state, products.slice(0, 1));
   await until(isTold);
-  expect(told()).toEqual(['success', 'کالا به سبد خرید اضافه شد.', 'مشاهده سبد']);
+  expect(told()).toEqual(['success', 'کالا به سبد خرید اضافه شد.', 'ادامه ثبت سفارش']);
   await addProductsToCart(context, state, products);
-  expect(told()).toEqual(['success', 'کالاها به سبد خرید اضافه شدند.', 'مشاهده سبد']);
+  expect(told()).toEqual(['success', 'کالاها به سبد خرید اضافه شدند.', 'ادامه ثبت سفارش']);
   expect(products.map(quantity)).toEqual([2, 1]);
-  void stack.push({ view: () => 'product' });
   press();
-  expect([stack.canPop, state.tab]).toEqual([false, 3]);
+  expect(stack.top.name).toBe(PwaRoute.checkoutPath);
 });
 
 test('a refused product is never passed over: not among others, not alone, not without the network', async () => {
@@ -77,6 +77,9 @@ test('a refused product is never passed over: not among others, not alone, not w
   await until(isTold);
   expect(told()?.[0]).toBe('info');
   expect(told()?.[2]).toBe('مشاهده سبد');
+  void stack.push({ view: () => 'product' });
+  press();
+  expect([stack.canPop, state.tab]).toEqual([false, 3]);
 });
 
 test('favourites are saved, and an undo takes back what has changed and nothing else', async () => {
