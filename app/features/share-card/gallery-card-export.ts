@@ -1,23 +1,38 @@
-import { notAvailable } from '../../base/not-available.ts';
+import { type Clock, systemClock } from '../../base/clock.ts';
+import { StateError } from '../../base/errors.ts';
+import { within } from '../../base/time-limit.ts';
+import type { DecodedPicture } from '../../data/images/decoded-picture.ts';
 import type { PublicImages } from '../../data/images/public-images.ts';
 import type { Brightness } from '../../design/theme/theme.ts';
 import type { GalleryPhotoTarget } from '../../domain/gallery-photo-target.ts';
 import type { Product } from '../../domain/product.ts';
 import type { Channels, Device } from '../../platform/platform.ts';
+import type { CardPhoto } from './gallery-card.ts';
+
+/** Enough for its place on the card. */
+const photoWidth = 1200;
+const photoLimitMs = 30_000;
 
 /** Makes a picture of a product to be kept or shared: its photo, its price, and the code that leads to it. */
 export class GalleryCardExport {
   private readonly _channels: Pick<Channels, 'invoke'>;
   private readonly _device: Pick<Device, 'share'>;
+  private readonly _images: Pick<PublicImages, 'publicImageProvider'>;
+  private readonly _clock: Clock;
 
   constructor({
     channels,
     device,
+    images,
+    clock = systemClock,
   }: {
     images: Pick<PublicImages, 'publicImageProvider'>;
     channels: Pick<Channels, 'invoke'>;
     device: Pick<Device, 'share'>;
+    clock?: Clock;
   }) {
+    this._images = images;
+    this._clock = clock;
     this._channels = channels;
     this._device = device;
   }
@@ -28,9 +43,17 @@ export class GalleryCardExport {
     return `zelvora-${productId}-${microseconds}.png`;
   }
 
-  /** The card as a PNG of 1080 × 1200 pixels. */
-  async render(_product: Product, _target: GalleryPhotoTarget, _brightness: Brightness): Promise<Uint8Array> {
-    throw notAvailable('the share card');
+  /** The card as a PNG of 1080 × 1200 pixels. Fails for a photo of another product, and without the photo. */
+  async render(product: Product, target: GalleryPhotoTarget, brightness: Brightness): Promise<Uint8Array> {
+    if (product.id !== target.productId || !product.isPublicCatalogItem)
+      throw new StateError('The selected photo has no matching public product.');
+    const photo = await this._photo(target);
+    try {
+      const { renderGalleryCard } = await import('./gallery-card.ts');
+      return await renderGalleryCard(product, photo.source as CardPhoto, brightness);
+    } finally {
+      photo.release();
+    }
   }
 
   /** Puts the card among the phone's pictures: the name of the folder, or nothing when it was not written. */
@@ -42,5 +65,23 @@ export class GalleryCardExport {
   /** Hands the card to the share sheet; true when it was shared. */
   share(bytes: Uint8Array, name: string, title: string): Promise<boolean> {
     return this._device.share({ subject: title, file: { name, mimeType: 'image/png', bytes } });
+  }
+
+  private async _photo({ source }: GalleryPhotoTarget): Promise<DecodedPicture> {
+    const giveUp = new AbortController();
+    const photo = this._images
+      .publicImageProvider(source.toString())
+      .load(photoWidth, { signal: giveUp.signal });
+    try {
+      return await within(this._clock, photoLimitMs, photo, 'The photo of the card did not come');
+    } catch (error) {
+      giveUp.abort();
+      // One that comes nevertheless is held by nobody.
+      photo.then(
+        (late) => late.release(),
+        () => undefined,
+      );
+      throw error;
+    }
   }
 }
