@@ -2,12 +2,14 @@
  * Tries to lose an edit of the cart, and to lose the way into the account. One shopper edits one cart on two phones
  * while hosts are killed, requests and answers get lost, come late or come twice, and stores are full; at the end
  * every stored edit must have counted once and all carts must be the same. Another one walks all roads of signing in
- * under the same conditions; at the end it must work, and no session may stay open that no phone holds.
+ * under the same conditions; at the end it must work, and no session may stay open that no phone holds. A third one
+ * orders again and again; at the end every order must exist once and be known to her.
  *
  *   npm run test:faults                                              everything: many simulated histories, many real kills
- *   npm run test:faults -- --histories 5000 --kills 50 --walks 500   less of it
+ *   npm run test:faults -- --histories 5000 --kills 50 --walks 500 --orders 100   less of it
  *   npm run test:faults -- --seed 4711 [--outcomes 01,1]             one history again, told step by step
  *   npm run test:faults -- --walk 4711                               the same for a walk
+ *   npm run test:faults -- --order 4711                              the same for orders
  */
 import { once } from 'node:events';
 import { availableParallelism } from 'node:os';
@@ -22,9 +24,11 @@ const { values } = parseArgs({
     histories: { type: 'string', default: '100000' },
     kills: { type: 'string', default: '2000' },
     walks: { type: 'string', default: '20000' },
+    orders: { type: 'string', default: '10000' },
     from: { type: 'string', default: '1' },
     seed: { type: 'string' },
     walk: { type: 'string' },
+    order: { type: 'string' },
     outcomes: { type: 'string' },
   },
 });
@@ -33,22 +37,27 @@ const faults: SeedFault[] = [];
 const mostFaults = 100;
 const number = new Intl.NumberFormat('en');
 
-if (values.seed === undefined && values.walk === undefined) {
+const replay = (['seed', 'walk', 'order'] as const).find((name) => values[name] !== undefined);
+if (replay === undefined) {
   const began = performance.now();
   const simulated = await spread('simulated', 100, ({ histories }) => histories < Number(values.histories));
   const real = await spread('real', 2, ({ kills }) => kills < Number(values.kills));
   const walked = await spread('walk', 100, ({ histories }) => histories < Number(values.walks));
+  const ordered = await spread('order', 50, ({ edits }) => edits < Number(values.orders));
+  const orderedForReal = await spread('real order', 2, ({ kills }) => kills < Number(values.kills) / 4);
   const count = (kind: FaultKind) => faults.filter((fault) => fault.kind === kind).length;
-  for (const { seed, outcomes, isWalk, kind, text } of faults
+  for (const { seed, outcomes, replay, kind, text } of faults
     .toSorted((a, b) => a.seed - b.seed)
     .slice(0, 20)) {
-    const replay = `${isWalk ? '--walk' : '--seed'} ${seed}${outcomes ? ` --outcomes ${outcomes}` : ''}`;
-    console.log(`${kind}: ${text}\n  npm run test:faults -- ${replay}`);
+    const again = `--${replay} ${seed}${outcomes ? ` --outcomes ${outcomes}` : ''}`;
+    console.log(`${kind}: ${text}\n  npm run test:faults -- ${again}`);
   }
   console.log(
     `${number.format(simulated.histories)} simulated histories with ${number.format(simulated.edits)} edits, ` +
       `${number.format(real.kills)} kills of a real host in ${number.format(real.histories)} more, ` +
       `${number.format(walked.histories)} walks with ${number.format(walked.kills)} kills, ` +
+      `${number.format(ordered.edits)} orders with ${number.format(ordered.kills)} kills, ` +
+      `${number.format(orderedForReal.kills)} of a real host in ${number.format(orderedForReal.edits)} more, ` +
       `${Math.round((performance.now() - began) / 1000)} s`,
   );
   console.log(
@@ -57,12 +66,14 @@ if (values.seed === undefined && values.walk === undefined) {
 } else {
   const runner = new Runner();
   const outcomes = values.outcomes?.split(',');
-  const seed = Number(values.seed ?? values.walk);
-  const isWalk = values.walk !== undefined;
-  const { fault } = await (isWalk
-    ? runner.walk(seed, console.log)
-    : runner.simulate(seed, { outcomes, tell: console.log }));
-  if (fault) faults.push({ ...fault, seed, outcomes, isWalk });
+  const seed = Number(values[replay]);
+  const runs = {
+    seed: () => runner.simulate(seed, { outcomes, tell: console.log }),
+    walk: () => runner.walk(seed, console.log),
+    order: () => runner.order(seed, { outcomes, tell: console.log }),
+  };
+  const { fault } = await runs[replay]();
+  if (fault) faults.push({ ...fault, seed, outcomes, replay });
   else console.log('Nothing is lost');
   await runner.close();
 }

@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { requestUuid } from '../../app/base/random.ts';
+import { CheckoutController } from '../../app/features/checkout/checkout-controller.ts';
 import type { FoundFault } from './ledger.ts';
 import { Runner } from './runner.ts';
 
@@ -26,6 +28,30 @@ test('every road of signing in leads somewhere, and leaves no session behind', a
     const { fault } = await runner.walk(seed);
     expect({ seed, fault }).toEqual({ seed, fault: undefined });
   }
+}, 180_000);
+
+async function findOrderFault(count: number): Promise<(FoundFault & { seed: number }) | undefined> {
+  for (let seed = 1; seed <= count; seed++) {
+    const { fault } = await runner.order(seed);
+    if (fault) return { ...fault, seed };
+  }
+  return undefined;
+}
+
+test('every order exists once and is known to the shopper, whatever breaks', async () => {
+  expect(await findOrderFault(100)).toBeUndefined();
+}, 180_000);
+
+test('an order that goes out again under a new id is found out', async () => {
+  const { retrySubmission } = CheckoutController.prototype;
+  const retry = vi.spyOn(CheckoutController.prototype, 'retrySubmission');
+  retry.mockImplementation(function (this: CheckoutController) {
+    const { operation, busy, rejection } = this;
+    if (operation && !busy && !rejection) this.operation = { ...operation, operation_id: requestUuid() };
+    return retrySubmission.call(this);
+  });
+  expect(await findOrderFault(200)).toMatchObject({ kind: 'forgotten' });
+  retry.mockRestore();
 }, 180_000);
 
 test('a real host that is killed keeps what it has stored, and its history can be replayed', async () => {

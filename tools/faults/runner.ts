@@ -1,5 +1,6 @@
 import { Chance } from './chance.ts';
 import { History, type HistoryEnd } from './history.ts';
+import { OrderHistory } from './order-history.ts';
 import { RealHost } from './real-host.ts';
 import { ShopGate } from './shop-gate.ts';
 import { ShopPort } from './shop-port.ts';
@@ -17,23 +18,31 @@ export interface ReplayOptions {
 /** Runs histories one after another, with the same shop for all of them. */
 export class Runner {
   readonly gate = new ShopGate();
-  private _hosts: readonly RealHost[] = [];
+  private _hosts: readonly [RealHost, RealHost] | undefined;
 
   /** A history without a process: the same seed always gives the same one. */
   simulate(seed: number, { outcomes, tell }: ReplayOptions = {}): Promise<HistoryEnd> {
-    const hosts = Array.from({ length: phones }, (_, place) => {
-      const luck = new Chance(~(seed * phones + place));
-      const known = outcomes?.[place]?.[Symbol.iterator]();
-      return new SimulatedHost(this.gate, () => (known ? known.next().value === '1' : luck.happens(0.5)));
-    });
+    const hosts = Array.from({ length: phones }, (_, place) =>
+      this._simulatedHost(seed * phones + place, outcomes?.[place]),
+    );
     return new History({ seed, gate: this.gate, hosts, tell }).run();
   }
 
   /** The same history with real hosts, which are really killed. */
   async run(seed: number): Promise<HistoryEnd> {
-    if (this._hosts.length === 0) await this._start();
-    for (const host of this._hosts) await host.clear();
-    return new History({ seed, gate: this.gate, hosts: this._hosts }).run();
+    return new History({ seed, gate: this.gate, hosts: await this._realHosts() }).run();
+  }
+
+  /** A shopper who orders again and again; the same seed always gives the same history. */
+  order(seed: number, { outcomes, tell }: ReplayOptions = {}): Promise<HistoryEnd> {
+    const host = this._simulatedHost(seed, outcomes?.[0]);
+    return new OrderHistory({ seed, gate: this.gate, host, tell }).run();
+  }
+
+  /** The same with a real host. */
+  async orderForReal(seed: number): Promise<HistoryEnd> {
+    const [host] = await this._realHosts();
+    return new OrderHistory({ seed, gate: this.gate, host }).run();
   }
 
   /** A walk along the roads of signing in; the same seed always gives the same one. */
@@ -42,12 +51,23 @@ export class Runner {
   }
 
   async close(): Promise<void> {
-    await Promise.all(this._hosts.map((host) => host.close()));
+    await Promise.all(this._hosts?.map((host) => host.close()) ?? []);
     this.gate.shop.close();
   }
 
-  private async _start(): Promise<void> {
-    this._hosts = Array.from({ length: phones }, () => new RealHost(new ShopPort(this.gate)));
-    await Promise.all(this._hosts.map((host) => host.start()));
+  private _simulatedHost(seed: number, outcomes: string | undefined): SimulatedHost {
+    const luck = new Chance(~seed);
+    const known = outcomes?.[Symbol.iterator]();
+    return new SimulatedHost(this.gate, () => (known ? known.next().value === '1' : luck.happens(0.5)));
+  }
+
+  /** They are started once and forget everything before each history. */
+  private async _realHosts(): Promise<readonly [RealHost, RealHost]> {
+    if (!this._hosts) {
+      this._hosts = [new RealHost(new ShopPort(this.gate)), new RealHost(new ShopPort(this.gate))];
+      await Promise.all(this._hosts.map((host) => host.start()));
+    }
+    for (const host of this._hosts) await host.clear();
+    return this._hosts;
   }
 }

@@ -42,7 +42,7 @@ export class ShopGate {
       .filter(({ models, price }) => models.length === 0 && price)
       .map(({ id }) => id)
       .slice(0, 4);
-    for (const [place, id] of this.articles.entries()) catalog.change(id, { stock: place === 3 ? 2 : 900 });
+    this._fillShelves();
   }
 
   /** A new history begins, with an account of its own. */
@@ -51,6 +51,7 @@ export class ShopGate {
     this._ledger = ledger;
     this._guests.clear();
     this._claimed.clear();
+    this._fillShelves();
     return this.shop.accounts.create(`shopper ${++this._shoppers}`, '');
   }
 
@@ -75,6 +76,15 @@ export class ShopGate {
     const body = chunks[0] ?? new Uint8Array();
     check?.(response.status, body);
     return { status: response.status, headers: response.headerList, body };
+  }
+
+  /** What an earlier history has sold is there again. */
+  private _fillShelves(): void {
+    const { catalog } = this.shop;
+    for (const [place, id] of this.articles.entries()) {
+      const stock = place === 3 ? 2 : 900;
+      if (this._stock(id) !== stock) catalog.change(id, { stock });
+    }
   }
 
   private _watch(request: HttpRequest): ((status: number, answer: Uint8Array) => void) | undefined {

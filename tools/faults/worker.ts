@@ -4,8 +4,11 @@ import type { FoundFault } from './ledger.ts';
 import { Runner } from './runner.ts';
 
 export interface Task {
-  /** One cart on two phones, simulated or with real hosts, or a walk along the roads of signing in. */
-  readonly kind: 'simulated' | 'real' | 'walk';
+  /**
+   * One cart on two phones, a walk along the roads of signing in, or a shopper who orders again and again. The real
+   * ones have hosts that are really killed.
+   */
+  readonly kind: 'simulated' | 'real' | 'walk' | 'order' | 'real order';
   readonly from: number;
   readonly count: number;
 }
@@ -21,7 +24,8 @@ export interface SeedFault extends FoundFault {
   readonly seed: number;
   /** Only where the kills were real: what else a replay must know. */
   readonly outcomes: readonly string[] | undefined;
-  readonly isWalk: boolean;
+  /** The option that runs it again. */
+  readonly replay: 'seed' | 'walk' | 'order';
 }
 
 // What goes wrong here goes wrong on purpose.
@@ -31,6 +35,15 @@ const runs: Readonly<Record<Task['kind'], (seed: number) => Promise<HistoryEnd>>
   simulated: (seed) => runner.simulate(seed),
   real: (seed) => runner.run(seed),
   walk: (seed) => runner.walk(seed),
+  order: (seed) => runner.order(seed),
+  'real order': (seed) => runner.orderForReal(seed),
+};
+const replays: Readonly<Record<Task['kind'], SeedFault['replay']>> = {
+  simulated: 'seed',
+  real: 'seed',
+  walk: 'walk',
+  order: 'order',
+  'real order': 'order',
 };
 let broken: unknown;
 process.on('uncaughtException', (error) => {
@@ -60,8 +73,8 @@ async function work({ kind, from, count }: Task): Promise<Report> {
       faults.push({
         ...fault,
         seed,
-        outcomes: kind === 'real' ? end?.outcomes : undefined,
-        isWalk: kind === 'walk',
+        outcomes: kind.startsWith('real') ? end?.outcomes : undefined,
+        replay: replays[kind],
       });
   }
   return { histories: count, kills, edits, faults };

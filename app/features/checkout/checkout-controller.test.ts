@@ -35,6 +35,7 @@ describe('at the sample shop', () => {
     expect(checkout.busy).toBe(true);
     await submitted;
     expect(checkout.receipt).toMatchObject({ order: { status: 'pending' }, payment: { status: 'pending' } });
+    await checkout.submit();
     expect(phone.orders).toHaveLength(1);
     expect(await hasJournaledOrder(phone.secureStore, phone.account)).toBe(true);
     await checkout.finishReceipt();

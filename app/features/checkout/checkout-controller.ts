@@ -109,6 +109,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     return (
       !this.busy &&
       !this.hasOpenOperation &&
+      !this.receipt &&
       this.quoteValid &&
       this.hasReviewItems &&
       objectList(this.snapshot.issues).length === 0 &&
