@@ -1,8 +1,8 @@
-import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findChromium } from './tools/chromium.ts';
 import { iconSprite } from './tools/icon-sprite.ts';
+import { preactForReact } from './tools/preact.ts';
 
 export default defineConfig({
   test: {
@@ -22,12 +22,13 @@ export default defineConfig({
         },
       },
       {
-        plugins: [react(), iconSprite()],
+        plugins: [preactForReact(), iconSprite()],
+        optimizeDeps: { include: ['preact/test-utils'] },
         test: {
           name: 'views',
           include: ['app/**/*.test.tsx'],
           globalSetup: ['host/test-server.testing.ts'],
-          setupFiles: ['app/toolkit/gestures/rest-mouse.testing.ts'],
+          setupFiles: ['app/toolkit/act.testing.ts', 'app/toolkit/gestures/rest-mouse.testing.ts'],
           testTimeout: 30_000,
           hookTimeout: 30_000,
           expect: { poll: { timeout: 10_000 } },

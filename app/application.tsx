@@ -27,7 +27,10 @@ interface Start {
  * Shows the application in `page`: first what this phone knows by itself, which is all that this file imports.
  * The rest follows once the shopper sees something.
  */
-export function startApplication(page: HTMLElement, { platform, appearance, policy }: Start): void {
+export function startApplication(
+  page: HTMLElement,
+  { platform, appearance, policy }: Start,
+): ZelvoraAppState {
   const root = createRootState(platform, appearance);
   const taps = new HeldTaps(page);
   createRoot(page, { onCaughtError: reportError, onUncaughtError: reportError }).render(
@@ -40,9 +43,10 @@ export function startApplication(page: HTMLElement, { platform, appearance, poli
     </FailureBoundary>,
   );
   void firstSight(root).then(() => complete(root, taps));
+  return root;
 }
 
-export function createRootState(platform: Platform, appearance: ZvAppearance): ZelvoraAppState {
+function createRootState(platform: Platform, appearance: ZvAppearance): ZelvoraAppState {
   const hub = new StagedAppState({ platform, photoExploration: true });
   const images = new PublicImages(platform, new WorkerPictureDecoder());
   return new ZelvoraAppState(

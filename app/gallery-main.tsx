@@ -1,3 +1,4 @@
+import './toolkit/effects.ts';
 import { createRoot } from 'react-dom/client';
 import { Gallery } from './gallery/gallery.tsx';
 import './design/theme/theme.css';

@@ -1,5 +1,6 @@
 import './design/theme/theme.css';
 import './toolkit/base.css';
+import './toolkit/effects.ts';
 import { createRoot } from 'react-dom/client';
 import { startApplication } from './application.tsx';
 import { logFailures } from './base/failure-log.ts';

@@ -23,6 +23,8 @@ export interface BuiltApplication extends AsyncDisposable {
   /** Where the finished application's files lie. */
   readonly folder: string;
   readonly browser: Browser;
+  /** The same application on a phone that has never seen the shop. */
+  serveNewPhone(): Promise<string>;
   /** Builds a bare page from `pages/` to measure beside the application, and gives its address. */
   serveBare(page: string, config?: InlineConfig): Promise<string>;
 }
@@ -34,17 +36,24 @@ export async function startBuiltApplication(): Promise<BuiltApplication> {
   started.defer(() => rmSync(scratch, { recursive: true, force: true }));
   const shop = await startSampleShop({ folder: join(scratch, 'shop') });
   started.defer(() => shop.close());
-  const host = new Host({ folder: join(scratch, 'data'), names: shopNames(shop.port) });
-  started.defer(() => host.close());
-  await host.stores.preferencesService().set({ key: 'welcomed', value: true });
-
-  const serve = async (outDir: string, config: InlineConfig): Promise<string> => {
-    await build({ logLevel: 'error', ...config, build: { outDir, target: 'chrome111' } });
+  let ends: AsyncDisposableStack = started;
+  const newPhone = async (): Promise<Host> => {
+    const host = new Host({ folder: mkdtempSync(join(scratch, 'phone-')), names: shopNames(shop.port) });
+    ends.defer(() => host.close());
+    await host.stores.preferencesService().set({ key: 'welcomed', value: true });
+    return host;
+  };
+  const host = await newPhone();
+  const serveFiles = async (host: Host, outDir: string): Promise<string> => {
     const files = builtPage(() => server, outDir);
     const server: HostServer = new HostServer(host, files.handler, async () => '');
     ends.defer(() => server.close());
     await server.listen(0);
     return server.address();
+  };
+  const serve = async (outDir: string, config: InlineConfig): Promise<string> => {
+    await build({ logLevel: 'error', ...config, build: { outDir, target: 'chrome111' } });
+    return serveFiles(host, outDir);
   };
   const serveBare = (page: string, config?: InlineConfig): Promise<string> =>
     serve(join(scratch, page), {
@@ -53,11 +62,17 @@ export async function startBuiltApplication(): Promise<BuiltApplication> {
       plugins: [react(), iconSprite()],
       ...config,
     });
-  let ends: AsyncDisposableStack = started;
   const folder = join(scratch, 'application');
   const address = await serve(folder, { root: join(import.meta.dirname, '../..') });
   const browser = await chromium.launch({ executablePath: findChromium() });
   started.defer(() => browser.close());
   ends = started.move();
-  return { address, folder, browser, serveBare, [Symbol.asyncDispose]: () => ends.disposeAsync() };
+  return {
+    address,
+    folder,
+    browser,
+    serveBare,
+    serveNewPhone: async () => serveFiles(await newPhone(), folder),
+    [Symbol.asyncDispose]: () => ends.disposeAsync(),
+  };
 }

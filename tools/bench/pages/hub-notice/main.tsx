@@ -1,28 +1,34 @@
-import { Profiler } from 'react';
-import { createRoot } from 'react-dom/client';
-import { createRootState } from '../../../../app/application.tsx';
+import { options } from 'preact';
+import { startApplication } from '../../../../app/application.tsx';
 import { ZvAppearance } from '../../../../app/design/theme/appearance.ts';
+import { verifyDistributionStartup } from '../../../../app/features/updates/distribution-policy.ts';
 import { createPagePlatform } from '../../../../app/platform/page-platform.ts';
-import { ZelvoraApp } from '../../../../app/screens/root/zelvora-app.tsx';
 import '../../../../app/design/theme/theme.css';
 import '../../../../app/toolkit/base.css';
+import '../../../../app/toolkit/effects.ts';
 
+/** How many views were drawn, for the first time or again. */
 let renders = 0;
+const { diffed } = options;
+options.diffed = (view) => {
+  if (typeof view.type === 'function') renders++;
+  diffed?.(view);
+};
+
 const platform = createPagePlatform();
-const state = createRootState(platform, new ZvAppearance(platform.preferences));
-const { hub } = state;
-const root = document.getElementById('root');
-if (root) {
-  createRoot(root).render(
-    <Profiler id="application" onRender={() => renders++}>
-      <ZelvoraApp root={state} />
-    </Profiler>,
-  );
-}
-void hub.initialize();
+const policy = await verifyDistributionStartup(true, () =>
+  platform.channels.invoke('zelvora/platform', 'getDistributionContext'),
+);
+const page = document.getElementById('root');
+if (!page) throw new Error('No page');
+const { hub } = startApplication(page, {
+  platform,
+  appearance: new ZvAppearance(platform.preferences),
+  policy,
+});
 
 Object.assign(window, {
-  /** How often React draws anything in the two frames after the hub has given notice of nothing. */
+  /** How many views are drawn in the two frames after the hub has given notice of nothing. */
   rendersAfterNotice: async () => {
     const before = renders;
     hub.notifyListeners();
