@@ -23,6 +23,7 @@ import { homeShelves } from './routes/home.ts';
 import { linkRoutes } from './routes/links.ts';
 import { mapRoutes } from './routes/map.ts';
 import { mediaRoutes } from './routes/media.ts';
+import { messageRoutes } from './routes/messages.ts';
 import { messengerSignInRoutes } from './routes/messenger-sign-in.ts';
 import { orderRoutes } from './routes/orders.ts';
 import { paymentRoutes } from './routes/payments.ts';
@@ -71,6 +72,7 @@ const features: readonly ((shop: Shop) => void)[] = [
   cartRoutes,
   checkoutRoutes,
   paymentRoutes,
+  messageRoutes,
   controlRoutes,
   sitePages,
 ];

@@ -19,6 +19,7 @@ import { PhoneCodes } from './state/phone-codes.ts';
 import { Settings } from './state/settings.ts';
 import { ShopDatabase } from './state/shop-database.ts';
 import { ShopEvents } from './state/shop-events.ts';
+import { Support } from './state/support.ts';
 import { Switches } from './state/switches.ts';
 import { TextMessages } from './state/text-messages.ts';
 import { Viewers } from './state/viewers.ts';
@@ -55,6 +56,7 @@ export class Shop {
   readonly carts: Carts;
   readonly orders: Orders;
   readonly addressBooks: AddressBooks;
+  readonly support: Support;
   readonly pictures: Pictures;
   readonly viewers: Viewers;
   readonly router = new Router();
@@ -81,6 +83,7 @@ export class Shop {
     this.carts = new Carts(this.database, this.answered, this.catalog, this.events);
     this.orders = new Orders(this.database, clock, this.catalog, this.events);
     this.addressBooks = new AddressBooks(this.database, this.answered);
+    this.support = new Support(this.database, this.answered, this.events, clock);
     this.pictures = new Pictures(folder && join(folder, 'pictures'));
     this.viewers = new Viewers(clock);
     this.phoneCodes = new PhoneCodes(this);
@@ -111,6 +114,7 @@ export class Shop {
   close(): void {
     for (const end of this._endings) end();
     this.viewers.close();
+    this.support.close();
     this.sockets.close();
     this.database.close();
   }

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { deferred } from '../../base/deferred.ts';
+import { ConnectionError } from '../../base/errors.ts';
+import { MessagePhone } from './message-phone.testing.ts';
+
+test('conversations come page by page; the next start shows the first ones without the shop', async () => {
+  const phone = await MessagePhone.open();
+  const ids = Array.from({ length: 15 }, () => phone.converse());
+  const center = phone.center();
+  await center.initialize();
+  expect([center.items.length, center.hasMore, center.schema.canCreate]).toEqual([12, true, true]);
+  // One of the second page comes to the front, so the next page repeats one of the first.
+  phone.answer(ids[0] ?? 0, 'پاسخ');
+  await center.loadMore();
+  expect([center.items.length, center.page, center.hasMore]).toEqual([14, 2, false]);
+  expect(new Set(center.items.map(({ id }) => id)).size).toBe(14);
+
+  phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
+  const next = phone.center();
+  await next.initialize();
+  expect(next).toMatchObject({ offline: true, error: 'اتصال کامل نشد. دوباره تلاش کنید.' });
+  expect([next.items.length, next.schema.statusLabel('open')]).toEqual([12, 'در انتظار پاسخ']);
+});
+
+test('a search never shows the rows of another one, and is not remembered', async () => {
+  const phone = await MessagePhone.open();
+  for (let count = 0; count < 13; count++) phone.converse();
+  const center = phone.center();
+  await center.initialize();
+  const remembered = phone.record('list');
+  const late = deferred<void>();
+  phone.onRequest = async (_, ask) => {
+    await late.promise;
+    return ask();
+  };
+  const older = center.refresh('پرسش');
+  expect(center.items).toEqual([]);
+  phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
+  await center.refresh(' 1..2 ');
+  late.resolve();
+  await older;
+  expect(center).toMatchObject({ items: [], query: '1..2', offline: true, hasMore: false, page: 0 });
+  phone.takeNames();
+  await center.loadMore();
+  expect(phone.takeNames()).toEqual([]);
+  phone.onRequest = (_, ask) => ask();
+  await center.refresh('1..2');
+  expect([center.error, center.items]).toEqual([undefined, []]);
+  expect(phone.record('list')).toEqual(remembered);
+});

@@ -1,0 +1,30 @@
+import { type JsonObject, objectList } from '../../base/json.ts';
+import { plainText } from '../../base/plain-text.ts';
+import { RequestField } from '../requests/request-field.ts';
+
+/** What the shop wants to know with a new question, and what it calls the states of a conversation. */
+export class MessageSchema {
+  /** As the shop has sent it. */
+  readonly json: JsonObject;
+  readonly fields: readonly RequestField[];
+
+  constructor(json: JsonObject = {}) {
+    this.json = json;
+    this.fields = objectList(json.fields).map((field) => new RequestField(field));
+  }
+
+  /** Why no new conversation can be opened. */
+  get blocker(): string | undefined {
+    const { blocker } = this.json;
+    return typeof blocker === 'string' ? plainText(blocker) : undefined;
+  }
+
+  get canCreate(): boolean {
+    return this.json.can_create === true;
+  }
+
+  statusLabel(status: string): string {
+    const known = objectList(this.json.statuses).find(({ value }) => value === status);
+    return known ? plainText(known.label) : status;
+  }
+}

@@ -1,0 +1,259 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { deferred } from '../../base/deferred.ts';
+import { ConnectionError } from '../../base/errors.ts';
+import type { JsonObject } from '../../base/json.ts';
+import { AuthFailure } from '../../data/session/auth-failure.ts';
+import type { MessageGateway } from './message-gateway.ts';
+import { MessagePhone } from './message-phone.testing.ts';
+import { MessageStore } from './message-store.ts';
+import { MessageThreadController } from './message-thread-controller.ts';
+
+const offline = 'اتصال کامل نشد. دوباره تلاش کنید.';
+
+describe('at the sample shop', () => {
+  let phone: MessagePhone;
+  beforeEach(async () => {
+    phone = await MessagePhone.open();
+  });
+  const bodies = ({ messages }: MessageThreadController) => messages.map(({ body }) => body);
+
+  test('a new question becomes a conversation, and the next form begins empty', async () => {
+    const thread = await phone.openThread();
+    expect(thread.draft).toEqual({ topic: 'order' });
+    expect([await thread.send(), thread.fieldErrors]).toEqual([
+      false,
+      { subject: 'این بخش را تکمیل کنید.', body: 'این بخش را تکمیل کنید.' },
+    ]);
+    thread.edit('subject', ' باتری ');
+    thread.edit('body', ' کدام باتری؟ ');
+    phone.requests.length = 0;
+    expect(await thread.send()).toBe(true);
+    expect(phone.requests).toMatchObject([
+      { body: { subject: 'باتری', body: 'کدام باتری؟', topic: 'order', attachments: [] } },
+    ]);
+    expect(thread).toMatchObject({ locked: false, draft: {}, ticket: { subject: 'باتری' } });
+    expect(phone.record('new')).toEqual({});
+    expect(phone.record(`thread-${thread.threadId}`)).toMatchObject({ ticket: { subject: 'باتری' } });
+    expect((await phone.openThread()).subject).toBe('');
+  });
+
+  test('older messages come page by page, and an answer meanwhile keeps them', async () => {
+    const id = phone.converse(95);
+    const thread = await phone.openThread(id);
+    expect([thread.messages.length, thread.hasOlder]).toEqual([30, true]);
+    await thread.loadOlder();
+    const { olderCursor } = thread;
+    phone.answer(id, 'تازه');
+    await thread.refresh();
+    expect([thread.messages.length, thread.olderCursor]).toEqual([61, olderCursor]);
+    await thread.loadOlder();
+    await thread.loadOlder();
+    expect([bodies(thread), thread.hasOlder]).toEqual([phone.said(id), false]);
+    expect(phone.record(`thread-${id}`).messages).toHaveLength(80);
+  });
+
+  test('what was said during a long absence is not left out', async () => {
+    const id = phone.converse(95);
+    const thread = await phone.openThread(id);
+    await thread.loadOlder();
+    for (let count = 0; count < 40; count++) phone.answer(id, `تازه ${count}`);
+    await thread.refresh();
+    while (thread.hasOlder) await thread.loadOlder();
+    expect(bodies(thread)).toEqual(phone.said(id));
+  });
+
+  test.each([
+    ['the shop has it, and nobody heard', true],
+    ['it never left', false],
+  ])('a message without an answer arrives once: %s', async (_, arrives) => {
+    const id = phone.converse();
+    const thread = await phone.openThread(id);
+    thread.edit('body', 'کجاست؟');
+    phone.onRequest = async (name, ask) => {
+      if (arrives) await ask();
+      throw new ConnectionError(`${name} lost`);
+    };
+    expect([await thread.send(), thread.error, thread.editable]).toEqual([false, offline, false]);
+    await thread.flush();
+    thread.dispose();
+
+    phone.onRequest = (__, ask) => ask();
+    const next = await phone.openThread(id);
+    expect(next).toMatchObject({ locked: true, body: 'کجاست؟' });
+    const isKnown = await next.recover();
+    expect(isKnown).toBe(arrives);
+    if (!isKnown) {
+      expect(next.error).toContain('نتیجه هنوز مشخص نیست.');
+      expect(await next.retry()).toBe(true);
+    }
+    expect([phone.said(id), bodies(next), next.body]).toEqual([['کجاست؟'], ['کجاست؟'], '']);
+  });
+
+  test('a conversation that the shop closes while the shopper writes keeps the draft', async () => {
+    const id = phone.converse(1);
+    const thread = await phone.openThread(id);
+    thread.edit('body', 'یک چیز دیگر');
+    phone.shop.support.serve(id, { status: 'closed' });
+    expect(await thread.send()).toBe(false);
+    expect(thread).toMatchObject({ locked: false, body: 'یک چیز دیگر' });
+    expect(thread.error).toContain('بسته است');
+    await thread.refresh();
+    expect([thread.closed, await thread.send(), await thread.setClosed(false)]).toEqual([true, false, true]);
+    expect([await thread.send(), phone.said(id)]).toEqual([true, ['پاسخ 1', 'یک چیز دیگر']]);
+  });
+
+  test("somebody else's conversation is wiped from the phone, not what the shopper wrote", async () => {
+    const id = phone.converse(2);
+    const thread = await phone.openThread(id);
+    thread.edit('body', 'پیش‌نویس');
+    phone.shop.database.run('UPDATE support_tickets SET account = 1 WHERE id = ?', id);
+    await thread.refresh();
+    expect(thread).toMatchObject({ ticket: {}, messages: [], offline: true, body: 'پیش‌نویس' });
+    expect(phone.record(`thread-${id}`)).toMatchObject({ ticket: {}, draft: { body: 'پیش‌نویس' } });
+  });
+
+  test('the draft is stored a moment after the last letter, without what nobody touched', async () => {
+    const id = phone.converse();
+    const thread = await phone.openThread(id);
+    expect(phone.record(`thread-${id}`).draft).toEqual({});
+    thread.edit('body', 'س');
+    await phone.clock.advance(299);
+    thread.edit('body', 'سل');
+    await phone.clock.advance(299);
+    expect(phone.record(`thread-${id}`).draft).toEqual({});
+    await phone.clock.advance(1);
+    expect(phone.record(`thread-${id}`).draft).toEqual({ body: 'سل' });
+    phone.storeIsFull = true;
+    thread.edit('body', 'سلا');
+    await phone.clock.advance(300);
+    expect(thread.error).toBe('ذخیره پیش‌نویس انجام نشد. دوباره تلاش کنید.');
+    phone.requests.length = 0;
+    expect([await thread.send(), thread.error, phone.takeNames()]).toEqual([
+      false,
+      'ذخیره پیام انجام نشد. دوباره تلاش کنید.',
+      [],
+    ]);
+    expect(thread).toMatchObject({ editable: true, body: 'سلا' });
+  });
+
+  test('after signing out nothing changes any more, and nothing is asked', async () => {
+    const thread = await phone.openThread(phone.converse(1));
+    const answer = deferred<void>();
+    phone.onRequest = async (_, ask) => {
+      await answer.promise;
+      return ask();
+    };
+    const refreshed = thread.refresh();
+    const { revision } = thread;
+    phone.onRequest = (_, ask) => ask();
+    await phone.auth.logout();
+    await phone.signIn();
+    answer.resolve();
+    await refreshed;
+    phone.takeNames();
+    await Promise.all([thread.refresh(), thread.loadOlder(), thread.send(), thread.recover()]);
+    expect([thread.active, thread.revision, phone.takeNames()]).toEqual([false, revision, []]);
+  });
+});
+
+describe('when the phone could not read what it remembers', () => {
+  const sent = { operation_id: 'a', endpoint: '/account/messages/5/messages', kind: 'reply' };
+  const payload = { body: 'قبلی', attachments: [], operation_id: 'a' };
+  const pending = { ...sent, payload, state: 'pending' };
+  let texts: Map<string, string>;
+  let isBroken: boolean;
+  let asked: string[];
+  beforeEach(() => {
+    const value = { draft: { body: 'قبلی' }, pending };
+    texts = new Map([['zelvora.messages.7.thread-5', JSON.stringify({ owner: 7, value })]]);
+    isBroken = true;
+    asked = [];
+  });
+  const open = async (answer: (path: string) => JsonObject) => {
+    const vault = {
+      read: async (key: string) => {
+        if (isBroken) throw new Error('Locked');
+        return texts.get(key);
+      },
+      write: async (key: string, text: string) => void texts.set(key, text),
+    };
+    const gateway: MessageGateway = {
+      signedIn: true,
+      accountId: 7,
+      sessionIdentity: 's',
+      request: async (method, path) => {
+        asked.push(`${method} ${path}`);
+        return answer(path);
+      },
+    };
+    const thread = new MessageThreadController(gateway, new MessageStore(vault), 5);
+    await thread.initialize();
+    return thread;
+  };
+  const calm = (path: string): JsonObject => (path.endsWith('schema') ? {} : { ticket: { id: 5 } });
+
+  test('an unanswered message is found before another one is sent', async () => {
+    const thread = await open(calm);
+    expect(thread).toMatchObject({ locked: false, ticket: { id: 5 }, offline: true });
+    thread.edit('body', 'تازه');
+    isBroken = false;
+    asked = [];
+    expect([await thread.send(), asked]).toEqual([false, []]);
+    expect(thread).toMatchObject({ pending, busy: false, body: 'تازه' });
+    expect(JSON.parse(texts.get('zelvora.messages.7.thread-5') ?? '')).toMatchObject({ value: { pending } });
+  });
+
+  test('a record that nobody can read is replaced', async () => {
+    texts.set('zelvora.messages.7.thread-5', '{');
+    isBroken = false;
+    const thread = await open(calm);
+    expect(thread).toMatchObject({ ready: true, offline: false, error: undefined });
+    expect(JSON.parse(texts.get('zelvora.messages.7.thread-5') ?? '')).toMatchObject({ owner: 7 });
+  });
+
+  test.each<[string, JsonObject, string | undefined]>([
+    [
+      'of another operation',
+      { operation_id: 'b', operation_status: 'accepted', message: { id: 1 } },
+      offline,
+    ],
+    ['without its message', { operation_id: 'a', operation_status: 'accepted', ticket: { id: 5 } }, offline],
+    [
+      'of another conversation',
+      { operation_id: 'a', operation_status: 'accepted', ticket: { id: 6 }, message: { id: 1 } },
+      offline,
+    ],
+    [
+      'still open',
+      { operation_id: 'a', operation_status: 'processing' },
+      'نتیجه ارسال هنوز در حال بررسی است.',
+    ],
+  ])('a receipt %s settles nothing', async (_, receipt, error) => {
+    isBroken = false;
+    const thread = await open((path) => (path.includes('operations') ? receipt : calm(path)));
+    expect([await thread.recover(), thread.error, thread.pending]).toEqual([false, error, pending]);
+  });
+
+  test('a refusal that comes with a failure frees the form and names the fields', async () => {
+    isBroken = false;
+    const issues: JsonObject[] = [{ field: 'body', message: 'خیلی <b>بلند</b>' }, { message: 'x' }];
+    const body = { operation_id: 'a', operation_status: 'rejected', message: 'نه', issues };
+    const thread = await open((path) => {
+      if (path.endsWith('/messages')) throw new AuthFailure(422, 'پذیرفته نشد.', body);
+      return calm(path);
+    });
+    expect(await thread.retry()).toBe(false);
+    expect(thread).toMatchObject({ locked: false, error: 'پذیرفته نشد.', body: 'قبلی' });
+    expect(thread.fieldErrors).toEqual({ body: 'خیلی بلند' });
+  });
+
+  test('a journal that leads elsewhere is not followed', async () => {
+    isBroken = false;
+    const value = { pending: { ...pending, endpoint: '/account/orders' } };
+    texts.set('zelvora.messages.7.thread-5', JSON.stringify({ owner: 7, value }));
+    const thread = await open(calm);
+    asked = [];
+    expect([await thread.retry(), asked, thread.locked]).toEqual([false, [], true]);
+    expect(thread.error).toBe('اطلاعات پیام در انتظار ارسال معتبر نیست.');
+  });
+});

@@ -1,0 +1,489 @@
+import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
+import { FormatError } from '../../base/errors.ts';
+import {
+  intValue,
+  isJsonObject,
+  type JsonObject,
+  type JsonValue,
+  objectList,
+  objectMap,
+  parseObject,
+  textForm,
+} from '../../base/json.ts';
+import { plainText } from '../../base/plain-text.ts';
+import { requestUuid } from '../../base/random.ts';
+import { AuthFailure } from '../../data/session/auth-failure.ts';
+import type { MessageGateway } from './message-gateway.ts';
+import { MessageSchema } from './message-schema.ts';
+import type { MessageStore } from './message-store.ts';
+import { ScopedMessages } from './scoped-messages.ts';
+
+type OperationKind = 'create' | 'reply' | 'close' | 'reopen';
+
+/** How many messages the phone remembers of a conversation. */
+const remembered = 80;
+const saveDelayMs = 300;
+const endpointShape = /^\/account\/messages(?:\/[1-9][0-9]*\/(?:messages|close|reopen))?$/;
+
+/**
+ * One conversation with the support, or the form that begins a new one. What is written is recorded on the phone
+ * before it is sent. Without an answer it stays there under its id: the shop is asked what has become of it, or gets
+ * the very same again, so that no message arrives twice.
+ */
+export class MessageThreadController extends ScopedMessages {
+  /** None for a conversation that has yet to begin. */
+  threadId: number | undefined;
+  ticket: JsonObject = {};
+  /** The oldest first. */
+  messages: readonly JsonObject[] = [];
+  draft: Readonly<JsonObject> = {};
+  /** What was sent, or was to be sent, and has no answer yet; empty when there is nothing like that. */
+  pending: Readonly<JsonObject> = {};
+  fieldErrors: Readonly<Record<string, string>> = {};
+  /** What the phone remembers has been looked up. */
+  ready = false;
+  refreshing = false;
+  busy = false;
+  loadingOlder = false;
+  hasOlder = false;
+  olderCursor: number | undefined;
+  /** Rises with every refresh: older answers no longer count. */
+  generation = 0;
+
+  private readonly _clock: Clock;
+  private _saveTimer: Timer | undefined;
+  /** Until then nothing may be written over the phone's record: it could hold a message on its way. */
+  private _recordRead = false;
+  /** The shop has told how the conversation stands, which counts more than what the phone remembers. */
+  private _told = false;
+  /** Fields that hold what the schema has put there. */
+  private readonly _untouched = new Set<string>();
+
+  constructor(
+    gateway: MessageGateway,
+    store: MessageStore,
+    threadId?: number,
+    { clock = systemClock }: { clock?: Clock } = {},
+  ) {
+    super(gateway, store);
+    this.threadId = threadId;
+    this._clock = clock;
+  }
+
+  get scope(): string {
+    return this.threadId === undefined ? 'new' : `thread-${this.threadId}`;
+  }
+
+  get locked(): boolean {
+    return Object.keys(this.pending).length > 0;
+  }
+
+  get editable(): boolean {
+    return this.active && !this.locked && !this.busy;
+  }
+
+  get closed(): boolean {
+    return this.ticket.status === 'closed';
+  }
+
+  get subject(): string {
+    return textForm(this.draft.subject);
+  }
+
+  get body(): string {
+    return textForm(this.draft.body);
+  }
+
+  async initialize(): Promise<void> {
+    if (!this.active) return;
+    try {
+      const record = await this.store.read(this.owner, this.scope);
+      if (!this.active) return;
+      this._takeRecord(record);
+      this._putDefaults();
+    } catch (error) {
+      if (!this.active) return;
+      this._recordRead ||= error instanceof FormatError;
+      this.error = this.message(error);
+    }
+    this.ready = true;
+    this.changed();
+    await this.refresh();
+  }
+
+  /** Asks the shop how the conversation stands. */
+  async refresh(): Promise<void> {
+    if (!this.active) return;
+    const generation = ++this.generation;
+    const isStale = () => !this.active || generation !== this.generation;
+    this.refreshing = true;
+    this.error = undefined;
+    this.changed();
+    try {
+      await this._readShop(isStale);
+    } catch (error) {
+      if (!isStale()) await this._refreshFailed(error);
+    }
+    if (isStale()) return;
+    this.refreshing = false;
+    this.changed();
+  }
+
+  /** Reads the messages before those that are there. */
+  async loadOlder(): Promise<void> {
+    const { threadId, olderCursor: cursor, generation } = this;
+    if (!this.active || this.refreshing || this.loadingOlder || !this.hasOlder) return;
+    if (threadId === undefined || cursor === undefined) return;
+    const isStale = () => !this.active || generation !== this.generation;
+    this.loadingOlder = true;
+    this.changed();
+    try {
+      const reply = await this.gateway.request('GET', `/account/messages/${threadId}?before_id=${cursor}`);
+      if (!isStale()) {
+        this._merge(reply, false);
+        // A cursor that does not move back would lead round in a circle.
+        if (this.olderCursor !== undefined && this.olderCursor >= cursor) this.hasOlder = false;
+        await this.flush();
+      }
+    } catch (error) {
+      if (!isStale()) this.error = this.message(error);
+    }
+    this.loadingOlder = false;
+    this.changed();
+  }
+
+  edit(key: string, value: JsonValue): void {
+    if (!this.editable) return;
+    this.draft = { ...this.draft, [key]: value };
+    this._untouched.delete(key);
+    this.fieldErrors = without(this.fieldErrors, key);
+    this.error = undefined;
+    this._saveTimer?.cancel();
+    this._saveTimer = this._clock.after(saveDelayMs, () => void this._saveDraft());
+    this.changed();
+  }
+
+  /** Finds what the shopper has to mend before the message can go; true when there is nothing. */
+  validate(): boolean {
+    const { schema, threadId, draft } = this;
+    const errors: Record<string, string> = {};
+    if (this.body.trim() === '') errors.body = 'متن پیام را بنویسید.';
+    if (threadId === undefined && this.subject.trim() === '') errors.subject = 'موضوع پیام را بنویسید.';
+    for (const field of schema.fields) {
+      // Attachments have no field here, so nobody could mend them.
+      const isAsked = threadId === undefined ? field.key !== 'attachments' : field.key === 'body';
+      const error = isAsked ? field.validate(draft[field.key]) : undefined;
+      if (error !== undefined) errors[field.key] = error;
+    }
+    this.fieldErrors = errors;
+    this.changed();
+    return Object.keys(errors).length === 0;
+  }
+
+  /** Sends what stands in the draft. True when the shop has it. */
+  async send(): Promise<boolean> {
+    const { threadId, schema, draft } = this;
+    if (!this.editable || this.closed || (threadId === undefined && !schema.canCreate)) return false;
+    if (!this.validate()) return false;
+    const payload: JsonObject = { body: this.body.trim(), attachments: [] };
+    if (threadId !== undefined)
+      return this._begin(`/account/messages/${threadId}/messages`, payload, 'reply');
+    payload.subject = this.subject.trim();
+    for (const { key } of schema.fields) {
+      const value = draft[key];
+      if (!Object.hasOwn(payload, key) && value !== undefined) payload[key] = value;
+    }
+    return this._begin('/account/messages', payload, 'create');
+  }
+
+  async setClosed(close: boolean): Promise<boolean> {
+    if (!this.editable || this.threadId === undefined) return false;
+    const kind = close ? 'close' : 'reopen';
+    return this._begin(`/account/messages/${this.threadId}/${kind}`, {}, kind);
+  }
+
+  /** Sends what is pending, under its id: the shop takes it once, however often it comes. */
+  async retry(): Promise<boolean> {
+    if (!this.active || this.busy || !this.locked) return false;
+    const { endpoint, operation_id: id } = this.pending;
+    const payload = objectMap(this.pending.payload);
+    if (typeof endpoint !== 'string' || !endpointShape.test(endpoint) || payload.operation_id !== id) {
+      this.error = 'اطلاعات پیام در انتظار ارسال معتبر نیست.';
+      this.changed();
+      return false;
+    }
+    return this._settle(
+      () => this.gateway.request('POST', endpoint, payload),
+      (error) => this._sendingFailed(error),
+    );
+  }
+
+  /** Asks the shop what has become of what is pending. */
+  async recover(): Promise<boolean> {
+    if (!this.active || this.busy || !this.locked) return false;
+    const id = encodeURIComponent(textForm(this.pending.operation_id));
+    return this._settle(
+      () => this.gateway.request('GET', `/account/messages/operations/${id}`),
+      (error) => {
+        const isUnknown = error instanceof AuthFailure && error.status === 404;
+        this.error = isUnknown
+          ? 'نتیجه هنوز مشخص نیست. پیام محفوظ است؛ می‌توانید نتیجه را دوباره بررسی کنید.'
+          : this.message(error);
+      },
+    );
+  }
+
+  /** Stores everything that the phone remembers of the conversation. */
+  async flush(): Promise<void> {
+    this._saveTimer?.cancel();
+    if (this.owner < 1) return;
+    if (!this._recordRead) await this._catchUp();
+    const { ticket, messages, draft, pending, schema } = this;
+    await this.store.write(this.owner, this.scope, {
+      ticket,
+      messages: messages.slice(-remembered),
+      draft: without(draft, ...this._untouched),
+      pending: { ...pending },
+      schema: schema.json,
+    });
+  }
+
+  override dispose(): void {
+    this._saveTimer?.cancel();
+    super.dispose();
+  }
+
+  // What the phone remembers
+
+  private _takeRecord(record: JsonObject): void {
+    if (this._recordRead) return;
+    this._recordRead = true;
+    if (!this._told) {
+      this.ticket = objectMap(record.ticket);
+      this.messages = objectList(record.messages);
+    }
+    if (Object.keys(this.schema.json).length === 0) this.schema = new MessageSchema(objectMap(record.schema));
+    // What was typed meanwhile is newer.
+    const typed = without(this.draft, ...this._untouched);
+    const stored = objectMap(record.draft);
+    this.draft = { ...this.draft, ...stored, ...typed };
+    for (const key of Object.keys(stored)) this._untouched.delete(key);
+    const pending = objectMap(record.pending);
+    if (Object.keys(pending).length > 0) this.pending = pending;
+  }
+
+  /** The record could not be read before: what it holds must not be lost when it is written now. */
+  private async _catchUp(): Promise<void> {
+    try {
+      this._takeRecord(await this.store.read(this.owner, this.scope));
+      this.changed();
+    } catch (error) {
+      if (!(error instanceof FormatError)) throw error;
+      this._recordRead = true;
+    }
+  }
+
+  private async _saveDraft(): Promise<void> {
+    try {
+      await this.flush();
+    } catch {
+      if (!this.active) return;
+      this.error = 'ذخیره پیش‌نویس انجام نشد. دوباره تلاش کنید.';
+      this.changed();
+    }
+  }
+
+  private _putDefaults(): void {
+    const draft = without(this.draft, ...this._untouched);
+    this._untouched.clear();
+    for (const { key, default: value } of this.schema.fields) {
+      if (value === undefined || draft[key] !== undefined) continue;
+      draft[key] = value;
+      this._untouched.add(key);
+    }
+    this.draft = draft;
+  }
+
+  // What the shop tells
+
+  private async _readShop(isStale: () => boolean): Promise<void> {
+    const schema = await this.gateway.request('GET', '/account/messages/schema');
+    if (isStale()) return;
+    this.schema = new MessageSchema(schema);
+    this._putDefaults();
+    if (this.threadId !== undefined) {
+      const reply = await this.gateway.request('GET', `/account/messages/${this.threadId}`);
+      if (isStale()) return;
+      this._merge(reply, true);
+    }
+    this.offline = false;
+    await this.flush();
+  }
+
+  private async _refreshFailed(error: unknown): Promise<void> {
+    this.offline = true;
+    this.error = this.message(error);
+    const isGone = error instanceof AuthFailure && [403, 404].includes(error.status);
+    if (!isGone || this.threadId === undefined) return;
+    this._told = true;
+    this.ticket = {};
+    this.messages = [];
+    this.hasOlder = false;
+    this.olderCursor = undefined;
+    // A record that can't be written now is emptied by the next refresh.
+    await this.flush().catch(() => undefined);
+  }
+
+  private _merge(reply: JsonObject, initial: boolean): void {
+    const ticket = objectMap(reply.ticket);
+    if (intValue(ticket.id) !== this.threadId) throw new FormatError('Wrong ticket response');
+    this.ticket = ticket;
+    this._told = true;
+    const news = objectList(reply.messages).filter((message) => idOf(message) > 0);
+    const known = new Set(this.messages.map(idOf));
+    const meetsKnown = news.some((message) => known.has(idOf(message)));
+    this._putMessages(news);
+    const pagination = objectMap(reply.pagination);
+    const cursor = intValue(pagination.next_before_id, Number.NaN);
+    const hasMore = pagination.has_more === true && !Number.isNaN(cursor);
+    // Older pages that are there already keep their end, unless others are missing in between.
+    if (initial && this.olderCursor !== undefined && (meetsKnown || !hasMore)) return;
+    this.olderCursor = Number.isNaN(cursor) ? undefined : cursor;
+    this.hasOlder = hasMore;
+  }
+
+  private _putMessages(news: readonly JsonObject[]): void {
+    const all = new Map([...this.messages, ...news].map((message) => [idOf(message), message]));
+    this.messages = [...all.values()].toSorted((a, b) => idOf(a) - idOf(b));
+  }
+
+  // Writing
+
+  /** Nothing leaves the phone before the phone would remember it. */
+  private async _begin(endpoint: string, content: JsonObject, kind: OperationKind): Promise<boolean> {
+    const id = requestUuid();
+    const payload = parseObject(JSON.stringify({ ...content, operation_id: id }));
+    this.pending = { operation_id: id, endpoint, kind, payload, state: 'pending' };
+    this.busy = true;
+    this.changed();
+    let isStored = true;
+    await this.flush().catch(() => {
+      isStored = false;
+    });
+    this.busy = false;
+    // Otherwise the phone has remembered another one, which comes first.
+    const isMine = this.pending.operation_id === id;
+    if (isStored && isMine && this.active) return this.retry();
+    if (!isStored) {
+      if (isMine) this.pending = {};
+      this.error = 'ذخیره پیام انجام نشد. دوباره تلاش کنید.';
+    }
+    this.changed();
+    return false;
+  }
+
+  private async _settle(
+    ask: () => Promise<JsonObject>,
+    onFailure: (error: unknown) => void | Promise<void>,
+  ): Promise<boolean> {
+    this.busy = true;
+    this.error = undefined;
+    this.changed();
+    let isAccepted = false;
+    try {
+      const receipt = await ask();
+      if (this.active) isAccepted = await this._result(receipt);
+    } catch (error) {
+      if (this.active) await onFailure(error);
+    }
+    this.busy = false;
+    this.changed();
+    return isAccepted;
+  }
+
+  private async _sendingFailed(error: unknown): Promise<void> {
+    if (error instanceof AuthFailure) {
+      const { operation_status: status, operation_id: id } = error.body;
+      // What is wrong with the refusal itself is told by the failure.
+      if (status === 'rejected' && id === this.pending.operation_id)
+        await this._result(error.body).catch(() => undefined);
+    }
+    if (!this.active) return;
+    this.error = this.message(error);
+    try {
+      await this.flush();
+    } catch {
+      this.error = 'پیام محفوظ است، اما ذخیره آخرین وضعیت انجام نشد. نتیجه را دوباره بررسی کنید.';
+    }
+  }
+
+  /** Takes over what the shop has decided. */
+  private async _result(receipt: JsonObject): Promise<boolean> {
+    if (receipt.operation_id !== this.pending.operation_id) throw new FormatError('Wrong support operation');
+    switch (receipt.operation_status) {
+      case 'accepted':
+        await this._accept(receipt);
+        return true;
+      case 'rejected':
+        this._refuse(receipt);
+        break;
+      default:
+        this.error = 'نتیجه ارسال هنوز در حال بررسی است.';
+    }
+    await this.flush();
+    return false;
+  }
+
+  private _refuse({ message, issues }: JsonObject): void {
+    this.pending = {};
+    this.error = plainText(message) || 'پیام ثبت نشد. اطلاعات را بررسی کنید.';
+    const errors = { ...this.fieldErrors };
+    for (const issue of objectList(issues)) {
+      if (typeof issue.field === 'string') errors[issue.field] = plainText(issue.message);
+    }
+    this.fieldErrors = errors;
+  }
+
+  private async _accept(receipt: JsonObject): Promise<void> {
+    const { kind } = this.pending;
+    const ticket = isJsonObject(receipt.ticket) ? receipt.ticket : {};
+    const message = isJsonObject(receipt.message) ? receipt.message : {};
+    const ticketId = intValue(ticket.id);
+    const isCanonical =
+      kind === 'create' ? ticketId > 0 : kind === 'reply' ? idOf(message) > 0 : ticketId === this.threadId;
+    if (!isCanonical) throw new FormatError('Missing canonical support receipt');
+    const hasTicket = Object.keys(ticket).length > 0;
+    if (kind !== 'create' && hasTicket && ticketId !== this.threadId)
+      throw new FormatError('Wrong support receipt ticket');
+
+    const { scope } = this;
+    if (hasTicket) {
+      this.ticket = ticket;
+      this.threadId = ticketId;
+    }
+    if (idOf(message) > 0) this._putMessages([message]);
+    if (kind === 'create' || kind === 'reply') {
+      this.draft = {};
+      this._untouched.clear();
+    }
+    this.pending = {};
+    this.error = undefined;
+    const isBegun = scope !== this.scope;
+    if (isBegun) {
+      // Whoever found the conversation in the list may have written there already.
+      this._recordRead = false;
+      this._told = true;
+    }
+    await this.flush();
+    if (isBegun) await this.store.write(this.owner, scope, {});
+    this.changed();
+  }
+}
+
+function idOf({ id }: JsonObject): number {
+  return intValue(id);
+}
+
+function without<T>(members: Readonly<Record<string, T>>, ...keys: readonly string[]): Record<string, T> {
+  return Object.fromEntries(Object.entries(members).filter(([key]) => !keys.includes(key)));
+}
