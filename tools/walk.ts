@@ -112,6 +112,7 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
   await shoot('cart-status');
   await host.device.back();
   host.network.online = true;
+  await order(page, shoot);
 
   const newer = await page.context().newPage();
   await newer.goto(page.url());
@@ -170,4 +171,24 @@ async function addresses(page: Page, host: Host, shoot: Shoot): Promise<void> {
     await host.device.back();
     await page.waitForTimeout(500);
   }
+}
+
+/** From the cart, in which something lies, to the paid order. */
+async function order(page: Page, shoot: Shoot): Promise<void> {
+  const press = async (name: string, picture: string) => {
+    await page.getByRole('button', { name, exact: true }).filter({ visible: true }).tap();
+    await page.waitForTimeout(1500);
+    await shoot(picture);
+  };
+  await page.waitForTimeout(3000); // the cart and the shop agree again
+  await press('ادامه خرید', 'checkout-address');
+  await press('ادامه', 'checkout-delivery');
+  await page.getByText('پرداخت اینترنتی').tap();
+  await press('ادامه', 'checkout-review');
+  await page.getByRole('checkbox').filter({ visible: true }).tap();
+  await press('ثبت سفارش', 'order-placed');
+  await press('پرداخت سفارش', 'payment');
+  await page.frameLocator('iframe').getByRole('button', { name: 'پرداخت', exact: true }).tap();
+  await page.getByText('در حال آماده‌سازی').waitFor();
+  await press('سفارش‌های من', 'orders-after-payment');
 }

@@ -111,7 +111,8 @@ export class Ledger {
     const wanted = new Map(before);
     for (const [id, quantity] of guest) {
       const own = before.get(id) ?? 0;
-      wanted.set(id, Math.max(own, Math.min(own + quantity, stock(id))));
+      // One piece of what has run out stays, so that the shopper sees it.
+      wanted.set(id, Math.max(own, Math.min(own + quantity, Math.max(1, stock(id)))));
     }
     if (isSame(wanted, after)) return;
     const kind = guest.size > 0 ? 'lost' : 'doubled';
