@@ -49,6 +49,9 @@ const SessionsScreen = lazyScreen(
 const LoginScreen = lazyScreen(
   async () => (await import('../features/sign-in/view/login-screen.tsx')).LoginScreen,
 );
+const MessageCenterScreen = lazyScreen(
+  async () => (await import('../features/messages/view/message-center-screen.tsx')).MessageCenterScreen,
+);
 const NetworkScreen = lazyScreen(
   async () => (await import('../features/network/view/network-screen.tsx')).NetworkScreen,
 );
@@ -138,10 +141,7 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   checkout: () => ({ name: PwaRoute.checkoutPath, view: () => <CheckoutScreen /> }),
   payment: ({ payment }) => ({ view: () => <PaymentScreen payment={payment} /> }),
   notifications: () => ({ view: () => <NotAvailablePage title="اعلان‌های حساب" /> }),
-  messages: () => ({
-    name: PwaRoute.supportPath,
-    view: () => <NotAvailablePage title="پیام‌های پشتیبانی" />,
-  }),
+  messages: () => ({ name: PwaRoute.supportPath, view: () => <MessageCenterScreen /> }),
   requestForm: ({ form }) => ({
     name: form === 'pcb' ? PwaRoute.pcbPath : PwaRoute.importPath,
     view: () => <NotAvailablePage title="ثبت درخواست" />,

@@ -262,12 +262,14 @@ export class ListPosition extends ScrollPosition {
     this._atEnd = this.fromEnd && this.remaining < 1;
     const edge = this.offset + this._inset;
     this._place = undefined;
-    // At the very top there is nothing to keep: what comes in above is to be seen.
-    if (this.offset > 0) {
+    // At the very top there is nothing to keep: what comes in above is to be seen. Not so in a conversation, where
+    // older lines come in even below what stands above them.
+    if (this.offset > 0 || this.fromEnd) {
       for (const [section, { top }] of this._sections) {
-        if (top > edge || top + section.extent <= edge) continue;
+        const line = this.fromEnd ? Math.max(edge, top) : edge;
+        if (top > line || top + section.extent <= line) continue;
         // An item of which only the gap below it is in view does not count.
-        const place = section.placeAt(edge - top + section.gap);
+        const place = section.placeAt(line - top + section.gap);
         if (place)
           this._place = { ...place, section, below: top + section.spanOf(place.index).from - this.offset };
       }

@@ -1,0 +1,204 @@
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import { intValue, type JsonObject, textForm } from '../../../base/json.ts';
+import { plainText } from '../../../base/plain-text.ts';
+import { ZvEmpty } from '../../../design/empty.tsx';
+import { ZvReadableColumn } from '../../../design/layout.tsx';
+import { ZvProductName } from '../../../design/product/product-name.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
+import { TextArea } from '../../../toolkit/controls/text-field.tsx';
+import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { ListPosition } from '../../../toolkit/lists/list-position.ts';
+import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { messageDate } from '../message-date.ts';
+import type { MessageThreadController } from '../message-thread-controller.ts';
+import styles from './conversation.module.css';
+import { MessageBubble } from './message-bubble.tsx';
+import { MessageNotice } from './message-notice.tsx';
+import { MessageStatus } from './message-status.tsx';
+import type { ThreadActions } from './message-thread-screen.tsx';
+import { PendingMessage } from './pending-message.tsx';
+
+interface ConversationProps {
+  readonly thread: MessageThreadController;
+  readonly actions: ThreadActions;
+}
+
+/** So near to the oldest line, the ones before it are fetched. */
+const nearOldest = 240;
+
+/** What was said, the newest at the bottom, and the field for the next message. */
+export function Conversation({ thread, actions }: ConversationProps) {
+  const { refreshing, busy, ticket, error, locked, closed } = useListenable(thread);
+  const [position] = useState(() => new ListPosition({ fromEnd: true }));
+  const isLoaded = Object.keys(ticket).length > 0;
+  const send = async () => {
+    // The shopper wants to see the new message, whatever was being read.
+    if (await actions.send()) position.jumpTo(position.maxOffset);
+  };
+  return (
+    <>
+      <div className={styles.progress}>
+        {(refreshing || busy) && <LinearProgress height={2} label="در حال هماهنگ‌سازی گفت‌وگو" />}
+      </div>
+      {isLoaded && <Head thread={thread} />}
+      <PullToRefresh position={position} onRefresh={() => thread.refresh()} className={styles.list ?? ''}>
+        <LazyScroller position={position}>
+          <ZvReadableColumn>
+            <Messages thread={thread} position={position} />
+          </ZvReadableColumn>
+        </LazyScroller>
+      </PullToRefresh>
+      {(error !== undefined || locked || closed) && <Notices thread={thread} actions={actions} />}
+      {isLoaded && !closed && !locked && <Composer thread={thread} onSend={() => void send()} />}
+    </>
+  );
+}
+
+function Head({ thread: { ticket, schema, threadId } }: { thread: MessageThreadController }) {
+  const status = schema.statusLabel(textForm(ticket.status));
+  return (
+    <div className={styles.head}>
+      <ZvReadableColumn>
+        <ZvProductName text={plainText(ticket.subject)} maxLines={2} className={styles.subject} />
+        <div className={styles.facts}>
+          {status !== '' && <MessageStatus text={status} />}
+          <span>گفت‌وگوی {threadId}</span>
+        </div>
+      </ZvReadableColumn>
+    </div>
+  );
+}
+
+interface Row {
+  readonly message: JsonObject;
+  /** The day, above the first message of each. */
+  readonly day: string;
+}
+
+function Messages({ thread, position }: { thread: MessageThreadController; position: ListPosition }) {
+  const { ticket, messages, hasOlder, loadingOlder, refreshing } = useListenable(thread);
+  const isOpened = textForm(ticket.body).trim() !== '';
+  const openingDay = isOpened ? messageDate(ticket.created_at) : '';
+  const rows = useMemo(() => rowsOf(messages, openingDay), [messages, openingDay]);
+
+  useEffect(() => {
+    const loadNear = () => {
+      if (position.offset < nearOldest) void thread.loadOlder();
+    };
+    position.addListener(loadNear);
+    return () => position.removeListener(loadNear);
+  }, [position, thread]);
+  useEffect(() => {
+    // A shopper who waits at the oldest line can't scroll there again.
+    if (!refreshing && position.maxOffset > nearOldest && position.offset < nearOldest)
+      void thread.loadOlder();
+  }, [refreshing, position, thread]);
+
+  return (
+    <div className={styles.messages}>
+      {hasOlder && (
+        <Button
+          variant="text"
+          className={styles.older}
+          disabled={loadingOlder}
+          onClick={() => void thread.loadOlder()}
+        >
+          {loadingOlder ? 'در حال دریافت…' : 'پیام‌های قبل'}
+        </Button>
+      )}
+      {!isOpened && rows.length === 0 && !refreshing && (
+        <ZvEmpty icon="forum" title="پیام‌ها اینجا نمایش داده می‌شوند" />
+      )}
+      {isOpened && <MessageRow row={{ message: openingOf(ticket), day: openingDay }} />}
+      <LazyList items={rows} keyOf={keyOf} tile={drawRow} estimate={96} label="پیام‌ها" />
+    </div>
+  );
+}
+
+/** The question with which the conversation began, as a message of the shopper. */
+function openingOf(ticket: JsonObject): JsonObject {
+  return { ...ticket, sender_role: 'customer', initial: true };
+}
+
+function rowsOf(messages: readonly JsonObject[], openingDay: string): Row[] {
+  let before = openingDay;
+  return messages.map((message) => {
+    const day = messageDate(message.created_at);
+    const isNew = day !== before;
+    before = day;
+    return { message, day: isNew ? day : '' };
+  });
+}
+
+const keyOf = ({ message }: Row) => intValue(message.id);
+const drawRow = (row: Row) => <MessageRow row={row} />;
+
+function MessageRow({ row: { message, day } }: { row: Row }) {
+  return (
+    <div className={styles.row}>
+      {day !== '' && (
+        <div className={styles.day}>
+          <MessageStatus text={day} />
+        </div>
+      )}
+      <MessageBubble message={message} />
+    </div>
+  );
+}
+
+function Notices({ thread, actions }: ConversationProps) {
+  const { error, offline, locked, closed, editable } = thread;
+  return (
+    <div className={styles.notices}>
+      <ZvReadableColumn>
+        <div className={styles.stack}>
+          {error !== undefined && <MessageNotice text={error} offline={offline} />}
+          {locked && <PendingMessage thread={thread} onRecover={actions.recover} />}
+          {closed && !locked && (
+            <Button
+              variant="text"
+              icon="forum"
+              disabled={!editable}
+              onClick={() => void actions.changeStatus()}
+            >
+              ادامه گفت‌وگو
+            </Button>
+          )}
+        </div>
+      </ZvReadableColumn>
+    </div>
+  );
+}
+
+function Composer({ thread, onSend }: { thread: MessageThreadController; onSend: () => void }) {
+  const { body, editable, fieldErrors } = thread;
+  const edit = useCallback((text: string) => thread.edit('body', text), [thread]);
+  return (
+    <div className={styles.composer}>
+      <ZvReadableColumn>
+        <div className={styles.writing}>
+          <TextArea
+            rows={1}
+            className={styles.field}
+            aria-label="پیام"
+            placeholder="پیامتان را بنویسید…"
+            value={body}
+            onChange={edit}
+            error={fieldErrors.body}
+            disabled={!editable}
+          />
+          <IconButton
+            icon="send"
+            variant="filled"
+            label="ارسال پیام"
+            disabled={!editable || body.trim() === ''}
+            onClick={onSend}
+          />
+        </div>
+      </ZvReadableColumn>
+    </div>
+  );
+}

@@ -1,0 +1,174 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { systemClock, type Timer } from '../../../base/clock.ts';
+import { intValue, type JsonObject } from '../../../base/json.ts';
+import { ZvEmpty } from '../../../design/empty.tsx';
+import { ZvRaisedSurface, ZvReadableColumn } from '../../../design/layout.tsx';
+import { ZvSpinner } from '../../../design/loading.tsx';
+import { ZvLogo } from '../../../design/logo.tsx';
+import { useViewContext } from '../../../design/use-view-context.tsx';
+import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
+import { SearchField } from '../../../toolkit/controls/search-field.tsx';
+import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { ListPosition } from '../../../toolkit/lists/list-position.ts';
+import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
+import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
+import { MessageCenterController } from '../message-center-controller.ts';
+import { AuthMessageGateway } from '../message-gateway.ts';
+import { MessageStore } from '../message-store.ts';
+import styles from './message-center-screen.module.css';
+import { MessageNotice } from './message-notice.tsx';
+import { MessageThreadScreen } from './message-thread-screen.tsx';
+import { TicketCard } from './ticket-card.tsx';
+import { useSupportNews } from './use-support-news.tsx';
+
+const searchDelayMs = 350;
+const nearEnd = 420;
+
+/** All conversations of the shopper with the support, and the way to a new one. */
+export function MessageCenterScreen() {
+  const { auth } = useAppState();
+  return (
+    <CustomerFeatureGuard auth={auth}>
+      <MessageCenter />
+    </CustomerFeatureGuard>
+  );
+}
+
+function MessageCenter() {
+  const { auth, platform } = useAppState();
+  const context = useViewContext();
+  const stack = usePageStack();
+  const [position] = useState(() => new ListPosition());
+  const [center] = useState(
+    () => new MessageCenterController(new AuthMessageGateway(auth), new MessageStore(platform.secureStore)),
+  );
+  useEffect(() => {
+    void center.initialize();
+    return () => center.dispose();
+  }, [center]);
+  useSupportNews(() => void center.refresh());
+
+  const open = useCallback(
+    async (threadId?: number) => {
+      await stack.push({ view: () => <MessageThreadScreen threadId={threadId} /> });
+      if (context.mounted) await center.refresh();
+    },
+    [stack, context, center],
+  );
+  const loadMore = useCallback(() => void center.loadMore(), [center]);
+  const { loading, items, schema } = useListenable(center);
+  return (
+    <div className={styles.page}>
+      <AppBar
+        title="پیام‌های پشتیبانی"
+        actions={
+          <IconButton
+            icon="refresh"
+            label="تازه‌سازی پیام‌ها"
+            disabled={loading}
+            onClick={() => void center.refresh()}
+          />
+        }
+      />
+      <div className={styles.progress}>
+        {loading && <LinearProgress height={2} label="در حال دریافت گفت‌وگوها" />}
+      </div>
+      <PullToRefresh position={position} onRefresh={() => center.refresh()} className={styles.list ?? ''}>
+        <LazyScroller position={position} onNearEnd={loadMore} nearEnd={nearEnd}>
+          <ZvReadableColumn>
+            <Content center={center} onOpen={open} />
+          </ZvReadableColumn>
+        </LazyScroller>
+      </PullToRefresh>
+      {schema.canCreate && items.length > 0 && (
+        <div className={styles.foot}>
+          <ZvReadableColumn>
+            <Button icon="edit" wide onClick={() => void open()}>
+              پیام تازه
+            </Button>
+          </ZvReadableColumn>
+        </div>
+      )}
+    </div>
+  );
+}
+
+type Open = (threadId?: number) => Promise<void>;
+
+function Content({ center, onOpen }: { center: MessageCenterController; onOpen: Open }) {
+  const { error, offline, loading, loadingMore, items, schema } = useListenable(center);
+  const { blocker, canCreate } = schema;
+  return (
+    <div className={styles.content}>
+      <ZvRaisedSurface className={styles.head}>
+        <ZvLogo mark width={42} />
+        <div>
+          <h2 className={styles.title}>کنار شما هستیم</h2>
+          <p className={styles.line}>پرسش‌ها و پیگیری‌های شما در یک گفت‌وگو</p>
+        </div>
+      </ZvRaisedSurface>
+      <Search onSearch={(text) => void center.refresh(text)} />
+      {error !== undefined && (
+        <MessageNotice
+          text={error}
+          offline={offline}
+          onRetry={loading ? undefined : () => void center.refresh()}
+        />
+      )}
+      {items.length === 0 && !loading && <NoConversations center={center} onOpen={onOpen} />}
+      <LazyList
+        items={items}
+        keyOf={keyOf}
+        tile={(ticket) => (
+          <TicketCard ticket={ticket} schema={schema} onOpen={() => void onOpen(intValue(ticket.id))} />
+        )}
+        gap={12}
+        estimate={140}
+        label="گفت‌وگوها"
+      />
+      {loadingMore && (
+        <div className={styles.more}>
+          <ZvSpinner size={32} label="در حال دریافت گفت‌وگوهای بیشتر" />
+        </div>
+      )}
+      {!canCreate && blocker !== undefined && <MessageNotice text={blocker} />}
+    </div>
+  );
+}
+
+function NoConversations({ center, onOpen }: { center: MessageCenterController; onOpen: Open }) {
+  const isSearch = center.query !== '';
+  return (
+    <ZvEmpty
+      icon="forum"
+      title={isSearch ? 'گفت‌وگویی پیدا نشد' : 'گفت‌وگو از اینجا شروع می‌شود'}
+      message={
+        isSearch ? 'عبارت جستجو را تغییر دهید.' : 'موضوع را بنویسید تا پاسخ‌ها و پیگیری‌ها در همین‌جا بماند.'
+      }
+      {...(center.schema.canCreate && { actionLabel: 'پیام تازه', onAction: () => void onOpen() })}
+    />
+  );
+}
+
+/** Waits until the shopper has stopped typing. */
+function Search({ onSearch }: { onSearch: (text: string) => void }) {
+  const [text, setText] = useState('');
+  const timer = useRef<Timer>(undefined);
+  useEffect(() => () => timer.current?.cancel(), []);
+  const change = (next: string) => {
+    setText(next);
+    timer.current?.cancel();
+    timer.current = systemClock.after(searchDelayMs, () => onSearch(next));
+  };
+  return <SearchField hint="جستجو در گفت‌وگوها" value={text} onChange={change} />;
+}
+
+function keyOf({ id }: JsonObject, index: number): string {
+  return intValue(id) > 0 ? String(intValue(id)) : `unnamed ${index}`;
+}

@@ -1,0 +1,177 @@
+import { useEffect, useRef, useState } from 'react';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { ZvSpinner } from '../../../design/loading.tsx';
+import { ZvToast } from '../../../design/toasts/toast.ts';
+import { useViewContext } from '../../../design/use-view-context.tsx';
+import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { useDevice } from '../../../toolkit/device.tsx';
+import { dropFocus } from '../../../toolkit/drop-focus.ts';
+import { AlertDialog, showDialog } from '../../../toolkit/overlays/dialog.tsx';
+import { showMenu } from '../../../toolkit/overlays/menu.tsx';
+import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
+import { AuthMessageGateway } from '../message-gateway.ts';
+import { MessageStore } from '../message-store.ts';
+import { MessageThreadController } from '../message-thread-controller.ts';
+import { Conversation } from './conversation.tsx';
+import styles from './message-thread-screen.module.css';
+import { NewTicket } from './new-ticket.tsx';
+import { useSupportNews } from './use-support-news.tsx';
+
+/** One conversation with the support; without a number, the form that begins one. */
+export function MessageThreadScreen({ threadId }: { threadId?: number | undefined }) {
+  const { auth } = useAppState();
+  return (
+    <CustomerFeatureGuard auth={auth}>
+      <MessageThread threadId={threadId} />
+    </CustomerFeatureGuard>
+  );
+}
+
+/** What the shopper can do with a conversation. */
+export interface ThreadActions {
+  /** True when the shop has the message. */
+  readonly send: () => Promise<boolean>;
+  /** Asks what has become of the pending message, or with `retry` sends it again. */
+  readonly recover: (retry: boolean) => Promise<void>;
+  readonly changeStatus: () => Promise<void>;
+}
+
+function MessageThread({ threadId }: { threadId: number | undefined }) {
+  const { auth, platform } = useAppState();
+  const [thread] = useState(
+    () =>
+      new MessageThreadController(
+        new AuthMessageGateway(auth),
+        new MessageStore(platform.secureStore),
+        threadId,
+      ),
+  );
+  useEffect(() => {
+    void thread.initialize();
+    return () => {
+      // The phone may refuse; then the draft of a moment ago is what stays.
+      thread.flush().catch(() => undefined);
+      thread.dispose();
+    };
+  }, [thread]);
+  useSupportNews(() => void thread.refresh());
+  useSavedOutside(thread);
+  const actions = useThreadActions(thread);
+  const { ready, threadId: id } = useListenable(thread);
+  const isConversation = id !== undefined;
+  return (
+    <div className={styles.page}>
+      <AppBar
+        title={isConversation ? 'گفت‌وگو با پشتیبانی' : 'پیام تازه'}
+        actions={isConversation && <ThreadMenu thread={thread} onChangeStatus={actions.changeStatus} />}
+      />
+      {!ready ? (
+        <div className={styles.loading}>
+          <ZvSpinner size={40} label="در حال آماده‌سازی گفت‌وگو" />
+        </div>
+      ) : isConversation ? (
+        <Conversation thread={thread} actions={actions} />
+      ) : (
+        <NewTicket thread={thread} actions={actions} />
+      )}
+    </div>
+  );
+}
+
+/** Whoever leaves the application may never come back to this page. */
+function useSavedOutside(thread: MessageThreadController): void {
+  const device = useDevice();
+  useEffect(() => {
+    let { state } = device;
+    const listen = () => {
+      if (device.state === state) return;
+      state = device.state;
+      if (state !== 'resumed') thread.flush().catch(() => undefined);
+    };
+    device.addListener(listen);
+    return () => device.removeListener(listen);
+  }, [device, thread]);
+}
+
+function useThreadActions(thread: MessageThreadController): ThreadActions {
+  const context = useViewContext();
+  const stack = usePageStack();
+  const tell = (text: string) => ZvToast.show(context, text, { kind: 'success' });
+  return {
+    send: async () => {
+      dropFocus();
+      const isSent = await thread.send();
+      if (!isSent || !context.mounted) return isSent;
+      tell('پیام ارسال شد.');
+      void thread.refresh();
+      return true;
+    },
+    recover: async (retry) => {
+      const isSettled = await (retry ? thread.retry() : thread.recover());
+      if (isSettled && context.mounted) void thread.refresh();
+    },
+    changeStatus: async () => {
+      const close = !thread.closed;
+      const isSure = await showDialog<boolean>(stack, {
+        view: (dialog) => <StatusQuestion close={close} onAnswer={(yes) => dialog.close(yes)} />,
+      });
+      if (!isSure || !context.mounted || !(await thread.setClosed(close)) || !context.mounted) return;
+      tell(close ? 'گفت‌وگو بسته شد.' : 'گفت‌وگو دوباره باز شد.');
+    },
+  };
+}
+
+function ThreadMenu({
+  thread,
+  onChangeStatus,
+}: {
+  thread: MessageThreadController;
+  onChangeStatus: () => Promise<void>;
+}) {
+  const stack = usePageStack();
+  const button = useRef<HTMLButtonElement>(null);
+  const open = async () => {
+    const anchor = button.current;
+    if (!anchor) return;
+    const label = statusAction(!thread.closed);
+    const items = [{ value: true, label, disabled: !thread.editable }];
+    if (await showMenu(stack, { anchor, label: 'گزینه‌های گفت‌وگو', items })) await onChangeStatus();
+  };
+  return (
+    <IconButton
+      ref={button}
+      icon="more_vert"
+      label="گزینه‌های گفت‌وگو"
+      aria-haspopup="menu"
+      onClick={() => void open()}
+    />
+  );
+}
+
+function StatusQuestion({ close, onAnswer }: { close: boolean; onAnswer: (yes: boolean) => void }) {
+  return (
+    <AlertDialog
+      title={`${statusAction(close)}؟`}
+      actions={
+        <>
+          <Button variant="text" onClick={() => onAnswer(false)}>
+            انصراف
+          </Button>
+          <Button onClick={() => onAnswer(true)}>{statusAction(close)}</Button>
+        </>
+      }
+    >
+      {close
+        ? 'اگر پاسخ را دریافت کرده‌اید، گفت‌وگو را ببندید. پیام‌ها برای پیگیری باقی می‌مانند.'
+        : 'با باز کردن گفت‌وگو می‌توانید پیام تازه بفرستید.'}
+    </AlertDialog>
+  );
+}
+
+function statusAction(close: boolean): string {
+  return close ? 'بستن گفت‌وگو' : 'ادامه گفت‌وگو';
+}

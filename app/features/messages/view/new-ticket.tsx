@@ -1,0 +1,84 @@
+import { useRef } from 'react';
+import { ZvRaisedSurface, ZvReadableColumn } from '../../../design/layout.tsx';
+import { ZvSpinner } from '../../../design/loading.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { RequestField } from '../../requests/request-field.ts';
+import type { MessageThreadController } from '../message-thread-controller.ts';
+import { MessageNotice } from './message-notice.tsx';
+import type { ThreadActions } from './message-thread-screen.tsx';
+import styles from './new-ticket.module.css';
+import { PendingMessage } from './pending-message.tsx';
+import { TicketField } from './ticket-field.tsx';
+
+/** The form that begins a conversation: the shop says what it wants to know. */
+export function NewTicket({ thread, actions }: { thread: MessageThreadController; actions: ThreadActions }) {
+  const { refreshing, busy, error, offline, schema, locked, editable } = useListenable(thread);
+  const scroller = useRef<HTMLDivElement>(null);
+  const send = async () => {
+    if (await actions.send()) return;
+    // The button stands below everything that there is to mend or to read.
+    const place = scroller.current;
+    const fault = place?.querySelector('[aria-invalid="true"]');
+    if (fault) fault.scrollIntoView({ block: 'center' });
+    else place?.scrollTo({ top: 0 });
+  };
+  return (
+    <div ref={scroller} className={styles.scroller}>
+      <ZvReadableColumn>
+        <div className={styles.content}>
+          <ZvRaisedSurface className={styles.head}>
+            <Icon name="support_agent" size={34} />
+            <div>
+              <h2 className={styles.title}>چطور می‌توانیم کمک کنیم؟</h2>
+              <p className={styles.line}>
+                موضوع و جزئیات را بنویسید. پاسخ‌ها و پیگیری‌ها در همین گفت‌وگو می‌مانند.
+              </p>
+            </div>
+          </ZvRaisedSurface>
+          {refreshing && <LinearProgress height={2} label="در حال دریافت فرم" />}
+          {error !== undefined && (
+            <MessageNotice
+              text={error}
+              offline={offline}
+              onRetry={locked || refreshing ? undefined : () => void thread.refresh()}
+            />
+          )}
+          {schema.blocker !== undefined && !schema.canCreate && <MessageNotice text={schema.blocker} />}
+          {locked && <PendingMessage thread={thread} onRecover={actions.recover} />}
+          {(schema.canCreate || locked) && (
+            <>
+              {creationFields(schema.fields).map((field) => (
+                <TicketField key={field.key} field={field} thread={thread} />
+              ))}
+              <p className={styles.line}>پیش‌نویس این پیام روی این دستگاه نگه داشته می‌شود.</p>
+              <Button
+                wide
+                icon={busy ? <ZvSpinner size={20} /> : 'send'}
+                disabled={!editable || refreshing}
+                onClick={() => void send()}
+              >
+                {busy ? 'در حال ارسال…' : 'ارسال پیام'}
+              </Button>
+            </>
+          )}
+        </div>
+      </ZvReadableColumn>
+    </div>
+  );
+}
+
+const subject = new RequestField({ key: 'subject', label: 'موضوع', required: true });
+const body = new RequestField({ key: 'body', label: 'متن پیام', type: 'textarea', required: true });
+
+/** Subject and text are always asked for. */
+function creationFields(fields: readonly RequestField[]): readonly RequestField[] {
+  const has = (key: string) => fields.some((field) => field.key === key);
+  return [
+    ...(has('subject') ? [] : [subject]),
+    ...fields.filter(({ key }) => key !== 'attachments'),
+    ...(has('body') ? [] : [body]),
+  ];
+}

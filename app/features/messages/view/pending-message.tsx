@@ -1,0 +1,35 @@
+import { objectMap, textForm } from '../../../base/json.ts';
+import { zvMixedTextSpan } from '../../../design/text/mixed-text.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { Icon } from '../../../toolkit/controls/icon.tsx';
+import type { MessageThreadController } from '../message-thread-controller.ts';
+import styles from './pending-message.module.css';
+
+/** A message of which nobody knows yet whether it has arrived, with the two ways to find out. */
+export function PendingMessage({
+  thread: { busy, pending },
+  onRecover,
+}: {
+  thread: MessageThreadController;
+  onRecover: (retry: boolean) => Promise<void>;
+}) {
+  const body = textForm(objectMap(pending.payload).body);
+  return (
+    <section className={styles.panel}>
+      <h2 className={styles.title}>
+        <Icon name="schedule" />
+        {busy ? 'در حال ارسال…' : 'در انتظار نتیجه'}
+      </h2>
+      {body !== '' && <p className={styles.body}>{zvMixedTextSpan(body)}</p>}
+      <p className={styles.line}>این پیام محفوظ است. نتیجه را بررسی کنید تا پیام تکراری ساخته نشود.</p>
+      <div className={styles.ways}>
+        <Button variant="tonal" disabled={busy} onClick={() => void onRecover(false)}>
+          بررسی نتیجه
+        </Button>
+        <Button variant="text" disabled={busy} onClick={() => void onRecover(true)}>
+          تلاش دوباره همین پیام
+        </Button>
+      </div>
+    </section>
+  );
+}
