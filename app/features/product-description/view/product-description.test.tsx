@@ -41,6 +41,7 @@ test('a program is coloured when it is seen, and copied to the letter', async ()
     `${'<p>متن</p>'.repeat(100)}${block}<p>پس از آن</p>`,
   );
   const area = screen.getByRole('region', { name: 'کد Arduino' });
+  await expect.element(area).toBeInTheDocument();
   expect(area.element().querySelector('[data-ink]')).toBeNull();
   area.element().scrollIntoView();
   await expect.poll(() => area.element().querySelector('[data-ink]')?.textContent).toBe('void');

@@ -1,8 +1,9 @@
-import { memo, useEffect, useMemo } from 'react';
+import { memo, useEffect, useMemo, useState } from 'react';
 import type { Uri } from '../../../base/uri.ts';
 import type { PlayFeedback } from '../../../design/haptic.ts';
 import { ZvCodeFont } from '../../../design/text/code-font.ts';
-import { readDescription } from '../description-blocks.ts';
+import { afterFrame } from '../../../toolkit/frames.ts';
+import { type DescriptionBlock, readDescription } from '../description-blocks.ts';
 import { DescriptionBlocks } from './description-blocks.tsx';
 import { LinkScope } from './description-link.tsx';
 import styles from './product-description.module.css';
@@ -28,13 +29,38 @@ export const ZvProductDescription = memo(function ZvProductDescription(props: Pr
     () => readDescription(html, { baseUri, mayOpen }),
     [html, page, mayOpen],
   );
+  const stretches = useMemo(() => stretchesOf(blocks), [blocks]);
+  const built = useGrowth(stretches.length);
   const links = useMemo(() => ({ onOpen, feedback }), [onOpen, feedback]);
   useEffect(() => ZvCodeFont.registerLicense(), []);
   return (
     <LinkScope value={links}>
       <div dir={direction} className={styles.description}>
-        <DescriptionBlocks blocks={blocks} feedback={feedback} />
+        {stretches.map((stretch, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a stretch is known by its place alone
+          <div key={place} className={styles.stretch}>
+            {place < built && <DescriptionBlocks blocks={stretch} feedback={feedback} />}
+          </div>
+        ))}
       </div>
     </LinkScope>
   );
 });
+
+/** In blocks. */
+const longestStretch = 24;
+
+/** A description can be as long as a book: it is built one stretch after the other, and laid out where it is read. */
+function stretchesOf(blocks: readonly DescriptionBlock[]): (readonly DescriptionBlock[])[] {
+  const count = Math.ceil(blocks.length / longestStretch);
+  return Array.from({ length: count }, (_, place) =>
+    blocks.slice(place * longestStretch, (place + 1) * longestStretch),
+  );
+}
+
+/** Grows by one with every frame, up to `end`. */
+function useGrowth(end: number): number {
+  const [size, setSize] = useState(1);
+  useEffect(() => (size < end ? afterFrame(() => setSize(size + 1)) : undefined), [size, end]);
+  return size;
+}
