@@ -27,6 +27,12 @@ const CheckoutScreen = lazyScreen(
 const PaymentScreen = lazyScreen(
   async () => (await import('../features/checkout/view/payment-screen.tsx')).PaymentScreen,
 );
+const BusinessInfoScreen = lazyScreen(
+  async () => (await import('../features/shop-information/view/business-info-screen.tsx')).BusinessInfoScreen,
+);
+const StoreRatesScreen = lazyScreen(
+  async () => (await import('../features/shop-information/view/store-rates-screen.tsx')).StoreRatesScreen,
+);
 const CompareScreen = lazyScreen(
   async () => (await import('../features/comparison/view/compare-screen.tsx')).CompareScreen,
 );
@@ -115,10 +121,10 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
       view: (route) => <StoryViewer {...page} onClose={() => route.close()} />,
     }),
   comparison: () => ({ name: '/compare/', view: () => <CompareScreen /> }),
-  rates: () => ({ view: () => <NotAvailablePage title="نرخ ارز فروشگاه" /> }),
+  rates: () => ({ view: () => <StoreRatesScreen /> }),
   businessInfo: ({ section }) => ({
     name: section === 'about' ? '/about-us/' : '/our-contacts/',
-    view: () => <NotAvailablePage title="درباره و تماس با ما" />,
+    view: () => <BusinessInfoScreen initialTab={section} />,
   }),
   settings: () => ({ name: '/settings/', view: () => <SettingsScreen /> }),
   network: () => ({ view: () => <NetworkScreen /> }),

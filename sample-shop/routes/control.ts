@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { isJsonObject, type JsonObject } from '../../app/base/json.ts';
+import { isInteger, isJsonObject, type JsonObject } from '../../app/base/json.ts';
 import type { Offer } from '../catalog/shop-product.ts';
 import { jsonAnswer, refusal } from '../http/answer.ts';
 import { BadRequest, type ShopRequest } from '../http/shop-request.ts';
@@ -7,6 +7,7 @@ import type { Shop } from '../shop.ts';
 import type { Fault } from '../state/faults.ts';
 import { coupons } from '../state/order-draft.ts';
 import { changedAddresses } from '../state/profile-addresses.ts';
+import { setRates } from './rates.ts';
 
 /**
  * The shop's back room, for a person or a script on this machine: faults, switches, events and changes.
@@ -46,6 +47,8 @@ export function controlRoutes(shop: Shop): void {
             'POST /_shop/products/<id>':
               '{"price"?, "regularPrice"?, "stock"?, "name"?, "photoRevision"?} or {"removed": true}',
             'POST /_shop/viewers/<product>': '{"guests": n}: so many look at it on the web site',
+            'POST /_shop/rates':
+              '{"dollar"?: toman, "yuan"?: toman, "dollarStale"?: true, "yuanStale"?: true}: other exchange rates, or marks for review',
             'POST /_shop/orders/<id>': '{"status"?: "shipped", …}: the shop goes on with an order',
             'POST /_shop/addresses/<account>':
               '{"id"?, "address": {…}}: another device of the account adds an address to the book, or changes one',
@@ -82,6 +85,15 @@ export function controlRoutes(shop: Shop): void {
   change('/_shop/viewers/:id', ({ guests }, request) => {
     if (typeof guests !== 'number' || !(guests >= 0)) throw new BadRequest(400, 'invalid_count');
     shop.viewers.setGuests(request.id(), Math.floor(guests));
+  });
+  change('/_shop/rates', (body) => {
+    const rates = Object.entries(body);
+    const isRate = ([name, value]: [string, unknown]) =>
+      name === 'dollar' || name === 'yuan'
+        ? isInteger(value) && value > 0
+        : (name === 'dollarStale' || name === 'yuanStale') && typeof value === 'boolean';
+    if (rates.length === 0 || !rates.every(isRate)) throw new BadRequest(400, 'invalid_rate');
+    setRates(shop, Object.fromEntries(rates));
   });
   change('/_shop/orders/:id', (body, request) => {
     if (!shop.orders.change(request.id(), body)) throw new BadRequest(404, 'order_not_found');

@@ -77,7 +77,7 @@ export function homeShelves(shop: Shop): void {
       business: {
         name: 'فروشگاه زلورا',
         address: 'تهران، خیابان جمهوری، نرسیده به پل حافظ، پاساژ الکترونیک، طبقهٔ همکف',
-        hours: 'شنبه تا چهارشنبه ۹ تا ۱۸<br>پنجشنبه ۹ تا ۱۴',
+        hours: 'شنبه تا چهارشنبه ۹ تا ۱۸<br>\nپنجشنبه ۹ تا ۱۴',
         email: `info@${buildSettings.storeHost}`,
         phones: [
           { number: '02100000000', label: 'فروش و پیگیری سفارش' } as JsonObject,

@@ -1,3 +1,4 @@
+import { persianDigits } from '../../app/base/digits.ts';
 import { type JsonObject, objectMap } from '../../app/base/json.ts';
 import { hexDigest } from '../catalog/photos.ts';
 import { taggedJson } from '../http/tagged.ts';
@@ -10,10 +11,20 @@ export interface Rates {
   /** "yyyy-mm-dd" */
   readonly dollarDate: string;
   readonly yuanDate: string;
+  /** The shop's people should look at the rate again. */
+  readonly dollarStale: boolean;
+  readonly yuanStale: boolean;
 }
 
 const setting = 'rates';
-const first: Rates = { dollar: 129_500, yuan: 18_150, dollarDate: '2026-12-21', yuanDate: '2026-12-21' };
+const first: Rates = {
+  dollar: 129_500,
+  yuan: 18_150,
+  dollarDate: '2026-12-21',
+  yuanDate: '2026-12-14',
+  dollarStale: false,
+  yuanStale: true,
+};
 
 /** The exchange rates that prices follow, for the bootstrap and for the storefront's own document. */
 export function rateRoutes(shop: Shop): void {
@@ -47,7 +58,7 @@ export function ratesJson(rates: Rates): JsonObject {
     yuan_price: rates.yuan,
     cny_effective_date: rates.yuanDate,
     cny_display_date: persianDate(rates.yuanDate),
-    freshness: { usd: { stale: false }, cny: { stale: false } },
+    freshness: { usd: { stale: rates.dollarStale }, cny: { stale: rates.yuanStale } },
   };
 }
 
@@ -58,10 +69,10 @@ const calendar = new Intl.DateTimeFormat('en-u-ca-persian-nu-latn', {
   timeZone: 'UTC',
 });
 
-/** "2026-12-21" in the solar Hijri calendar: "1405/09/30" */
+/** "2026-12-21" in the solar Hijri calendar: «۱۴۰۵/۰۹/۳۰» */
 function persianDate(date: string): string {
   const parts = new Map(
     calendar.formatToParts(new Date(`${date}T00:00:00Z`)).map(({ type, value }) => [type, value]),
   );
-  return `${parts.get('year')}/${parts.get('month')}/${parts.get('day')}`;
+  return persianDigits(`${parts.get('year')}/${parts.get('month')}/${parts.get('day')}`);
 }

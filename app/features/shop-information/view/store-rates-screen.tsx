@@ -1,0 +1,97 @@
+import { useEffect, useState } from 'react';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { persianDecimal } from '../../../base/persian-decimal.ts';
+import { CurrencyFlag } from '../../../design/currency-flag.tsx';
+import { ZvReadableColumn } from '../../../design/layout.tsx';
+import { ZvMoneyText } from '../../../design/text/money-text.tsx';
+import type { StoreRate } from '../../../domain/store-rates.ts';
+import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
+import { Card } from '../../../toolkit/controls/card.tsx';
+import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
+import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { ListPosition } from '../../../toolkit/lists/list-position.ts';
+import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { ManagedStoreValue } from '../../administration/view/managed-store-value.tsx';
+import { StoreRatesState } from '../store-rates-state.ts';
+import styles from './store-rates-screen.module.css';
+
+/** The exchange rates on which the shop's Toman prices stand. */
+export function StoreRatesScreen() {
+  const hub = useAppState();
+  const [position] = useState(() => new ListPosition());
+  const [state] = useState(
+    () =>
+      new StoreRatesState({
+        known: hub.bootstrap.currency,
+        read: () => hub.repository.storeRates(),
+        changes: hub.catalogChangeCount,
+        device: hub.platform.device,
+      }),
+  );
+  useEffect(() => {
+    state.start();
+    return () => state.dispose();
+  }, [state]);
+  const { loading } = useListenable(state);
+  return (
+    <div className={styles.page}>
+      <AppBar
+        title="نرخ ارز فروشگاه"
+        actions={<IconButton icon="refresh" label="تازه‌سازی" disabled={loading} onClick={state.signal} />}
+      />
+      <PullToRefresh position={position} onRefresh={() => state.load()} className={styles.list ?? ''}>
+        <LazyScroller position={position}>
+          <ZvReadableColumn maxWidth={620}>
+            <Rates state={state} />
+          </ZvReadableColumn>
+        </LazyScroller>
+      </PullToRefresh>
+    </div>
+  );
+}
+
+function Rates({ state }: { state: StoreRatesState }) {
+  const { auth } = useAppState();
+  const { rates, loading, isLive } = useListenable(state);
+  return (
+    <div className={styles.rates}>
+      {loading && <LinearProgress label="در حال دریافت نرخ جاری" />}
+      <h2 className={styles.title}>مبنای محاسبهٔ قیمت هر واحد به تومان</h2>
+      <div className={styles.notice} role="status">
+        {!isLive && rates && <p>آخرین اطلاعات ذخیره‌شده، در انتظار دریافت نرخ جاری</p>}
+        {!loading && !rates && <p>نرخ معتبر دریافت نشد. برای تلاش دوباره صفحه را به پایین بکشید.</p>}
+      </div>
+      {rates?.rates.map((rate) => (
+        <ManagedStoreValue key={rate.code} auth={auth} currency={rate.code} onUpdated={state.signal}>
+          <RateCard rate={rate} />
+        </ManagedStoreValue>
+      ))}
+    </div>
+  );
+}
+
+function RateCard({ rate }: { rate: StoreRate }) {
+  return (
+    <Card className={styles.rate}>
+      <div className={styles.currency}>
+        <CurrencyFlag code={rate.code} />
+        <span className={styles.name}>{rate.label}</span>
+        <bdi dir="ltr" className={styles.code}>
+          {rate.code}
+        </bdi>
+      </div>
+      <ZvMoneyText
+        text={`${persianDecimal(rate.priceToman)} تومان`}
+        currency="IRT"
+        className={styles.price ?? ''}
+      />
+      <div className={styles.day}>
+        <span>تاریخ مبنا</span>
+        <bdi dir="ltr">{rate.displayDate}</bdi>
+        {rate.stale === true && <span className={styles.stale}>نیازمند بازبینی</span>}
+      </div>
+    </Card>
+  );
+}
