@@ -8,7 +8,7 @@ import type { ZvAppearance } from './design/theme/appearance.ts';
 import type { DistributionPolicy } from './features/updates/distribution-policy.ts';
 import { DistributionScope } from './features/updates/view/distribution-scope.tsx';
 import type { Platform } from './platform/platform.ts';
-import { routeOfPage } from './screens/pages.tsx';
+import { routeOfPage } from './screens/late-pages.ts';
 import { firstSight } from './screens/root/first-sight.ts';
 import { HeldTaps } from './screens/root/held-taps.ts';
 import { HomeScreen } from './screens/root/home-screen.tsx';
@@ -56,7 +56,7 @@ function createRootState(platform: Platform, appearance: ZvAppearance): ZelvoraA
 }
 
 async function complete(root: ZelvoraAppState, taps: HeldTaps): Promise<void> {
-  const { completeApplication } = await import('./screens/root/completion.ts');
+  const { completeApplication } = await import('./screens/root/completion.tsx');
   completeApplication(root);
   const { gates } = root;
   const release = () => {

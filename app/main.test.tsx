@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 // Loaded here, so that no test waits for all of it.
 import './application.tsx';
-import './screens/root/completion.ts';
+import './screens/root/completion.tsx';
 import { main } from './main.tsx';
 import { createBrowserTestPlatform } from './platform/browser-test-platform.testing.ts';
 

@@ -41,7 +41,7 @@ test("the application's own picture needs no download; the shop's takes the plac
   );
   const shown = () =>
     [...screen.getByTestId('art').element().children].map((box) => box.firstElementChild?.localName);
-  expect(shown()).toEqual(['img', 'img', 'img', 'svg', 'svg', 'svg']);
+  await expect.poll(shown).toEqual(['img', 'img', 'img', 'svg', 'svg', 'svg']);
   await vi.waitFor(async () => {
     await clock.advance(1);
     expect(shown()).toEqual(['img', 'canvas', 'img', 'canvas', 'svg', 'svg']);

@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import { Icon } from '../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
-import { showMenu } from '../../toolkit/overlays/menu.tsx';
+import { showMenu } from '../../toolkit/overlays/show.tsx';
 import { usePageStack } from '../../toolkit/pages/page-stack-view.tsx';
 import { menuItemsOf, type ZvObjectAction } from './object-action.tsx';
 

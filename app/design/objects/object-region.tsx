@@ -1,6 +1,6 @@
 import { type ReactNode, useCallback, useRef } from 'react';
 import { usePress } from '../../toolkit/gestures/use-press.tsx';
-import { showMenu } from '../../toolkit/overlays/menu.tsx';
+import { showMenu } from '../../toolkit/overlays/show.tsx';
 import { usePageStack } from '../../toolkit/pages/page-stack-view.tsx';
 import type { ZvHaptic } from '../haptic.ts';
 import { menuItemsOf, type ZvObjectAction } from './object-action.tsx';

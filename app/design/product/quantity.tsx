@@ -2,13 +2,15 @@ import { type KeyboardEvent, useLayoutEffect, useRef } from 'react';
 import { persianDigits } from '../../base/digits.ts';
 import { classNames } from '../../toolkit/class-names.ts';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
-import { showDialog } from '../../toolkit/overlays/dialog.tsx';
+import { showDialog } from '../../toolkit/overlays/show.tsx';
 import { tooltip } from '../../toolkit/overlays/tooltip.tsx';
+import { lazyScreen } from '../../toolkit/pages/lazy-screen.tsx';
 import { useRootPageStack } from '../../toolkit/pages/page-stack-view.tsx';
 import { Switcher } from '../switcher.tsx';
 import styles from './quantity.module.css';
-import { QuantityDialog } from './quantity-dialog.tsx';
 import { quantityLimits } from './quantity-limits.ts';
+
+const QuantityDialog = lazyScreen(async () => (await import('./quantity-dialog.tsx')).QuantityDialog);
 
 /** Where the arrow keys lead, by which screen readers count as well. The larger numbers are at the right. */
 const steps: Readonly<Record<string, number>> = { ArrowUp: 1, ArrowRight: 1, ArrowDown: -1, ArrowLeft: -1 };

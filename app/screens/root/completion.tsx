@@ -1,5 +1,7 @@
 import { Hub } from '../../app-state/hub.ts';
 import { StoreRepository } from '../../data/store-repository.ts';
+import { learnPages } from '../late-pages.ts';
+import { routeOfPage } from '../pages.tsx';
 import { RootServices } from './root-services.ts';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';
 
@@ -9,6 +11,7 @@ import type { ZelvoraAppState } from './zelvora-app-state.ts';
  */
 export function completeApplication(root: ZelvoraAppState): void {
   const { hub, platform } = root;
+  learnPages(routeOfPage);
   const repository = new StoreRepository(platform);
   hub.complete((stored, notify) => new Hub(repository, { platform }, stored, notify));
   void hub.initialize();

@@ -4,7 +4,6 @@ import { BackgroundUpdateScope } from '../../features/updates/view/background-up
 import { UpdateEventScope } from '../../features/updates/view/update-event-scope.tsx';
 import { lazyScreen } from '../../toolkit/pages/lazy-screen.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
-import { UpdateScreen } from '../pages.tsx';
 import { CoveredLayer } from './covered-layer.tsx';
 import type { VisitGate } from './gates.ts';
 import type { UpdateEvents } from './update-events.ts';
@@ -14,6 +13,9 @@ import type { ZelvoraAppState } from './zelvora-app-state.ts';
 export const UpdateVisitCheckScreen = lazyScreen(
   async () =>
     (await import('../../features/updates/view/update-visit-check-screen.tsx')).UpdateVisitCheckScreen,
+);
+const UpdateScreen = lazyScreen(
+  async () => (await import('../../features/updates/view/update-screen.tsx')).UpdateScreen,
 );
 const UpdateBanner = lazyScreen(async () => (await import('./update-banner.tsx')).UpdateBanner);
 

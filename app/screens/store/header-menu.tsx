@@ -3,7 +3,7 @@ import { useAppState } from '../../app-state/hub-scope.tsx';
 import { Icon } from '../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
 import type { IconName } from '../../toolkit/controls/icon-names.ts';
-import { showMenu } from '../../toolkit/overlays/menu.tsx';
+import { showMenu } from '../../toolkit/overlays/show.tsx';
 import { useStore } from './store-context.tsx';
 
 /** Three dots with what can be done with a page of products. */

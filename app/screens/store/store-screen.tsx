@@ -6,12 +6,11 @@ import { DrawerContext } from '../../design/drawer-button.tsx';
 import type { ViewContext } from '../../design/view-context.ts';
 import type { StoreLink } from '../../domain/store-link.ts';
 import { useProductContext } from '../../features/product-actions/view/use-product-context.tsx';
-import { showSheet } from '../../toolkit/overlays/sheet.tsx';
+import { showSheet } from '../../toolkit/overlays/show.tsx';
 import { lazyScreen } from '../../toolkit/pages/lazy-screen.tsx';
 import { useBackGuard } from '../../toolkit/pages/page-stack-view.tsx';
 import { PlaceScope } from '../../toolkit/pages/place.tsx';
 import { HomeTab } from './home/home-tab.tsx';
-import { MergeNotice } from './merge-notice.tsx';
 import { StoreContext } from './store-context.tsx';
 import { StoreNavigation } from './store-navigation.tsx';
 import styles from './store-screen.module.css';
@@ -25,6 +24,7 @@ const CartScreen = lazyScreen(
 const AccountScreen = lazyScreen(
   async () => (await import('../../features/account/view/account-screen.tsx')).AccountScreen,
 );
+const MergeNotice = lazyScreen(async () => (await import('./merge-notice.tsx')).MergeNotice);
 const StoreDrawer = lazyScreen(async () => (await import('./store-drawer.tsx')).StoreDrawer);
 
 interface StoreScreenProps {
@@ -45,6 +45,7 @@ export function StoreScreen({ catalogDialog }: StoreScreenProps) {
     hub.backToPreviousTab();
     return true;
   });
+  const needsRecovery = useHub((state) => state.mergeNeedsRecovery);
   const isWhole = useHub((state) => state.isWhole);
   useEffect(() => (isWhole ? fetchNextViews() : undefined), [isWhole]);
 
@@ -59,7 +60,7 @@ export function StoreScreen({ catalogDialog }: StoreScreenProps) {
     <StoreContext value={store}>
       <DrawerContext value={() => void openDrawer(store)}>
         <div className={styles.screen}>
-          <MergeNotice />
+          {needsRecovery && <MergeNotice />}
           <div className={styles.tabs}>
             {tabs.map((draw, place) => (
               <PlaceScope
@@ -92,7 +93,12 @@ async function openDrawer(store: StoreScreenState): Promise<void> {
 function fetchNextViews(): () => void {
   // What fails is asked for again by the view itself.
   const idle = requestIdleCallback(async () => {
-    await Promise.allSettled([import('../product/product-screen.tsx'), ProductsTab.fetch()]);
+    await Promise.allSettled([
+      import('../product/product-screen.tsx'),
+      import('../../toolkit/overlays/menu.tsx'),
+      import('../../toolkit/overlays/sheet.tsx'),
+      ProductsTab.fetch(),
+    ]);
     await Promise.allSettled(
       [CartScreen, FavoritesTab, AccountScreen, StoreDrawer].map((view) => view.fetch()),
     );

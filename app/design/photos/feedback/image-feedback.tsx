@@ -1,70 +1,14 @@
-import { Button } from '../../../toolkit/controls/button.tsx';
-import { Icon } from '../../../toolkit/controls/icon.tsx';
-import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
-import { ZvLoadingIndicator } from '../../loading.tsx';
-import { ShrunkLine } from '../../text/shrunk.tsx';
+import { lazyScreen } from '../../../toolkit/pages/lazy-screen.tsx';
 import type { ZvImageState } from '../loading/image-state.ts';
-import styles from './image-feedback.module.css';
-import { activeFraction, byteProgress, plainCaption, progressText } from './image-texts.ts';
 
-const failed = 'تصویر دریافت نشد؛ تلاش دوباره';
+// Most pictures come without words.
+const ImageCaption = lazyScreen(async () => (await import('./image-caption.tsx')).ImageCaption);
 
 /** The caption below a photo outside galleries: how far it is, or that it can be asked for again. */
 export function ImageFeedback({ state, compact }: { state: ZvImageState; compact: boolean }) {
-  const { status, isFullActive, isRetried, hasContent } = state;
-  const fraction = activeFraction(status);
+  const { status, hasContent } = state;
   if (status.phase === 'ready' || (status.phase === 'loading' && !hasContent)) return null;
   // A small picture has no room for words, and a banner's own title stands there.
   if (compact && status.phase !== 'failed') return null;
-  if (compact) {
-    return (
-      <div className={styles.middle}>
-        <IconButton
-          variant="tonal"
-          icon={<Icon name="refresh" size={17} />}
-          label={failed}
-          data-key="image-retry"
-          onClick={state.retry}
-        />
-      </div>
-    );
-  }
-  const caption = plainCaption(status, { isRetried, isFull: isFullActive });
-  const progress = progressText(status);
-  return (
-    <div
-      role="status"
-      aria-label={[caption, byteProgress(status)].filter(Boolean).join('، ')}
-      className={styles.caption}
-      data-passing={status.phase !== 'failed' || undefined}
-    >
-      {status.phase === 'failed' ? (
-        <Button
-          variant="text"
-          icon={<Icon name="refresh" size={17} />}
-          className={styles.retry}
-          data-key="image-retry"
-          onClick={state.retry}
-        >
-          <ShrunkLine>{failed}</ShrunkLine>
-        </Button>
-      ) : (
-        <>
-          <span className={styles.cause} data-key="image-cause">
-            <ShrunkLine>{caption}</ShrunkLine>
-          </span>
-          {progress && (
-            <span className={styles.bytes} data-key="image-byte-progress">
-              <ShrunkLine>{progress}</ShrunkLine>
-            </span>
-          )}
-          {(hasContent || fraction !== undefined) && (
-            <span className={styles.bar} data-key="image-progress">
-              <ZvLoadingIndicator value={fraction} />
-            </span>
-          )}
-        </>
-      )}
-    </div>
-  );
+  return <ImageCaption state={state} compact={compact} />;
 }

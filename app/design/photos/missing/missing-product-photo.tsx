@@ -2,17 +2,18 @@ import { useLayoutEffect, useState } from 'react';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { Ink } from '../../../toolkit/controls/ink.tsx';
-import { AlertDialog, showDialog } from '../../../toolkit/overlays/dialog.tsx';
+import { showDialog } from '../../../toolkit/overlays/show.tsx';
+import { lazyScreen } from '../../../toolkit/pages/lazy-screen.tsx';
 import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
-import type { StackRoute } from '../../../toolkit/pages/stack-route.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { zvMixedTextSpan } from '../../text/mixed-text.tsx';
 import { ShrunkBox, ShrunkLine } from '../../text/shrunk.tsx';
 import { ZvToast } from '../../toasts/toast.ts';
 import { useViewContext } from '../../use-view-context.tsx';
 import { ZvMissingPhotoMark } from './missing-photo-mark.tsx';
 import styles from './missing-product-photo.module.css';
 import { PhotoRequestState, type PhotoRequests } from './photo-request-state.ts';
+
+const PhotoQuestion = lazyScreen(async () => (await import('./photo-question.tsx')).PhotoQuestion);
 
 export interface MissingProductPhotoProps {
   readonly productId: number;
@@ -51,7 +52,8 @@ export function MissingProductPhoto({
     const focused = document.activeElement;
     if (productName !== undefined && focused?.matches('input, textarea')) (focused as HTMLElement).blur();
     void state.confirm(
-      () => showDialog<boolean>(stack, { view: (route) => <Question route={route} name={productName} /> }),
+      () =>
+        showDialog<boolean>(stack, { view: (route) => <PhotoQuestion route={route} name={productName} /> }),
       (failure) => productName !== undefined && ZvToast.show(context, failure, { kind: 'error' }),
     );
   };
@@ -147,27 +149,5 @@ function TextButton(request: Request) {
         </span>
       </ShrunkLine>
     </Button>
-  );
-}
-
-function Question({ route, name }: { route: StackRoute<boolean>; name: string | undefined }) {
-  return (
-    <AlertDialog
-      title="درخواست عکس کالا"
-      actions={
-        <>
-          <Button variant="text" onClick={() => route.close(false)}>
-            انصراف
-          </Button>
-          <Button variant="primary" icon="outlined/add_a_photo" onClick={() => route.close(true)}>
-            ثبت درخواست
-          </Button>
-        </>
-      }
-    >
-      {name === undefined
-        ? 'درخواست عکس‌برداری برای همین کالا ثبت شود؟'
-        : zvMixedTextSpan(`درخواست عکس‌برداری برای «${name}» ثبت شود؟`)}
-    </AlertDialog>
   );
 }

@@ -8,7 +8,7 @@ import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { SearchField } from '../../../toolkit/controls/search-field.tsx';
 import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
-import { showPopup } from '../../../toolkit/overlays/popup.tsx';
+import { showPopup } from '../../../toolkit/overlays/show.tsx';
 import { tooltip } from '../../../toolkit/overlays/tooltip.tsx';
 import { useRootPageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 import styles from './product-code-control.module.css';

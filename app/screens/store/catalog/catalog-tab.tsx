@@ -4,9 +4,13 @@ import type { StoreTab } from '../../../app-state/store-tab.ts';
 import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import type { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
-import { SelectionBar } from '../product-list/selection-bar.tsx';
+import { lazyScreen } from '../../../toolkit/pages/lazy-screen.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { useStore } from '../store-context.tsx';
 import styles from './catalog-tab.module.css';
 import type { CatalogView } from './catalog-view.ts';
+
+const SelectionBar = lazyScreen(async () => (await import('../product-list/selection-bar.tsx')).SelectionBar);
 
 /** What the home tab and the products tab share: a search field above a list that a pull reads anew. */
 export function CatalogTab({
@@ -28,6 +32,7 @@ export function CatalogTab({
   onNearEnd?: () => void;
   children: ReactNode;
 }) {
+  const isSelecting = useListenable(useStore().selection, ({ size }) => size > 0);
   const isLocal = useHub((hub) => hub.localResults);
   return (
     <div className={styles.tab}>
@@ -41,7 +46,7 @@ export function CatalogTab({
           {children}
         </LazyScroller>
       </PullToRefresh>
-      <SelectionBar tab={tab} products={view.products} />
+      {isSelecting && <SelectionBar tab={tab} products={view.products} />}
     </div>
   );
 }

@@ -11,7 +11,7 @@ import {
 } from '../../../features/product-actions/view/product-actions.tsx';
 import type { ProductContext } from '../../../features/product-actions/view/product-context.ts';
 import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
-import { showSheet } from '../../../toolkit/overlays/sheet.tsx';
+import { showSheet } from '../../../toolkit/overlays/show.tsx';
 import type { ProductTileProps } from '../tiles/product-tile.tsx';
 import { TilePrice } from '../tiles/tile-price.tsx';
 import styles from './row-actions.module.css';
