@@ -9,7 +9,7 @@ interface SwitcherProps {
   readonly of?: unknown;
   /**
    * Holds the motions: `.name > [data-switch='in']` for what comes and `'out'` for what goes, which lies
-   * below it and stays as long as its animation.
+   * below it and stays as long as its animation. The stage itself has `data-switching` for so long.
    */
   readonly className: string | undefined;
   /** Hands the focus on to the last button of what comes, when it was inside what goes. */
@@ -52,8 +52,13 @@ export class Switcher extends Component<SwitcherProps> {
     if (old) {
       old.inert = true;
       old.ariaHidden = 'true';
-      this._stage.current?.prepend(old);
-      play(old, 'out', () => old.remove());
+      const stage = this._stage.current;
+      stage?.toggleAttribute('data-switching', true);
+      stage?.prepend(old);
+      play(old, 'out', () => {
+        old.remove();
+        stage?.toggleAttribute('data-switching', stage.querySelector(':scope > [data-switch=out]') !== null);
+      });
     }
   }
 

@@ -1,12 +1,17 @@
 import { FormatError } from '../../base/errors.ts';
 import type { PictureSource } from './decoded-picture.ts';
 
+/** What newer browsers can do by themselves. */
+interface Base64Bytes extends Uint8Array {
+  toBase64?(): string;
+}
+
 /** In bytes. */
 const largestWritten = 48_000;
 
 /**
- * A picture that is as the shop sent it. An `<img>` with its address costs the page next to nothing: the browser
- * decodes and shrinks it elsewhere, while it draws.
+ * A picture that is as the shop sent it, in an element that can be shown wherever it is wanted. That costs the page
+ * next to nothing: the browser decodes and shrinks it elsewhere, while it draws.
  */
 export type OpenedPicture = HTMLImageElement & PictureSource;
 
@@ -15,6 +20,8 @@ export async function openPicture(bytes: Uint8Array): Promise<OpenedPicture> {
   if (isCutShort(bytes)) throw new FormatError('The picture has no end');
   const address = addressOf(bytes);
   const image = new Image();
+  image.alt = '';
+  image.decoding = 'sync';
   const close = () => URL.revokeObjectURL(address);
   return new Promise((resolve, reject) => {
     image.onload = () => resolve(Object.assign(image, { close }));
@@ -29,8 +36,9 @@ export async function openPicture(bytes: Uint8Array): Promise<OpenedPicture> {
 /** A small file is its own address: to have the browser keep it takes the page longer than to write it down. */
 function addressOf(bytes: Uint8Array): string {
   if (bytes.length > largestWritten) return URL.createObjectURL(new Blob([bytes as Uint8Array<ArrayBuffer>]));
+  const text = (bytes as Base64Bytes).toBase64?.() ?? btoa(String.fromCharCode(...bytes));
   // The browser looks into the file for what kind of picture it is.
-  return `data:image/webp;base64,${btoa(String.fromCharCode(...bytes))}`;
+  return `data:image/webp;base64,${text}`;
 }
 
 export function isOpenedPicture(source: PictureSource): source is OpenedPicture {

@@ -43,6 +43,7 @@ export function ProtectedImageRaster({ builder, ...props }: RasterProps) {
 export function ImageRaster({ state, fit, matte, shines, builder }: RasterProps) {
   const { under, full, hasFull, isRevealing } = state;
   const picture = full ?? under;
+  if (!hasFull && !builder) return under && <Picture picture={under} fit={fit} matte={matte} />;
   const pictures = (
     <>
       <div className={classNames(styles.layer, shines && styles.dimmed)}>

@@ -1,8 +1,9 @@
-import { type ReactNode, use, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, type RefObject, use, useCallback, useEffect, useLayoutEffect, useRef } from 'react';
 import type { Listenable } from '../../base/change-notifier.ts';
 import type { ProductPhotoStage } from '../../domain/product-photo-stage.ts';
 import { classNames } from '../../toolkit/class-names.ts';
 import { PlaceContext } from '../../toolkit/pages/place.tsx';
+import { watchSize } from '../../toolkit/watch-size.ts';
 import { ZvImageSkeleton } from '../loading.tsx';
 import type { PhotoFit } from './draw-picture.ts';
 import { GalleryFeedback } from './feedback/gallery-feedback.tsx';
@@ -30,7 +31,8 @@ export interface ZvImageProps {
   readonly fit?: PhotoFit;
   /** Only the photo itself lies on white, not the box around it. */
   readonly matte?: boolean;
-  readonly radius?: number;
+  /** Of the corners; that of what holds the photo when it runs to the edge. */
+  readonly radius?: number | 'inherit';
   /** Names the photo: as long as it stays, the old picture does too, until the new one is there. */
   readonly retentionKey?: string | undefined;
   readonly photoStage?: ProductPhotoStage | undefined;
@@ -82,13 +84,14 @@ export function ZvImage({
   const services = usePhotoServices();
   const place = use(PlaceContext);
   const box = useRef<HTMLDivElement>(null);
+  const roomWidth = useRoomWidth(box, width === undefined && fullUrl !== undefined);
   const state = usePhotoState(() => new ZvImageState(services, [url, fullUrl]));
   useLayoutEffect(() =>
     state.update({
       url,
       fullUrl,
       extraUrls,
-      width: width ?? (fullUrl === undefined ? undefined : box.current?.clientWidth),
+      width: width ?? roomWidth(),
       retentionKey,
       gallery,
       card,
@@ -105,10 +108,13 @@ export function ZvImage({
   const hasMatte = matte && fit === 'contain';
   const ground = hasAddress || hasContent ? !hasMatte && 'white' : placeholder && 'quiet';
   const Raster = protect || (gallery && !card) ? ProtectedImageRaster : ImageRaster;
+  // Of photos that are there, as most of a list are, the browser has nothing to lay one over the other.
+  const isPlain =
+    Raster === ImageRaster && !rasterBuilder && !state.hasFull && status.phase === 'ready' && !photoStage;
   return (
     <div
       ref={box}
-      className={styles.box}
+      className={classNames(styles.box, !isPlain && styles.stack)}
       data-ground={ground || undefined}
       style={{ inlineSize: width, blockSize: height === 'fill' ? '100%' : height, borderRadius: radius }}
     >
@@ -142,4 +148,23 @@ export function ZvImage({
       )}
     </div>
   );
+}
+
+/**
+ * How wide a photo without a width of its own is. The page is asked once, which has it laid out at once, and tells
+ * by itself from then on.
+ */
+function useRoomWidth(box: RefObject<HTMLElement | null>, isNeeded: boolean): () => number | undefined {
+  const known = useRef(0);
+  useEffect(() => {
+    if (!isNeeded || !box.current) return;
+    return watchSize(box.current, ({ width }) => {
+      known.current = width;
+    });
+  }, [box, isNeeded]);
+  return useCallback(() => {
+    if (!isNeeded) return undefined;
+    known.current ||= box.current?.clientWidth ?? 0;
+    return known.current;
+  }, [box, isNeeded]);
 }

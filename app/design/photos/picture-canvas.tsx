@@ -3,7 +3,7 @@ import type { DecodedPicture } from '../../data/images/decoded-picture.ts';
 import { classNames } from '../../toolkit/class-names.ts';
 import { watchSize } from '../../toolkit/watch-size.ts';
 import { drawPicture, type PhotoFit, pixelsInBox } from './draw-picture.ts';
-import styles from './picture-canvas.module.css';
+import styles from './picture.module.css';
 
 /** One decoded picture, drawn before the frame that shows it. `whole` keeps every pixel, to be looked at closely. */
 export function PictureCanvas({
@@ -36,5 +36,5 @@ export function PictureCanvas({
   }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: these are what is drawn
   useLayoutEffect(draw, [picture, fit, whole, isTransparent]);
-  return <canvas ref={canvas} aria-hidden className={classNames(styles.canvas, styles[fit], className)} />;
+  return <canvas ref={canvas} aria-hidden className={classNames(styles.picture, styles[fit], className)} />;
 }

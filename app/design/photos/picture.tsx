@@ -1,5 +1,6 @@
+import { useCallback } from 'react';
 import type { DecodedPicture } from '../../data/images/decoded-picture.ts';
-import { isOpenedPicture } from '../../data/images/open-picture.ts';
+import { isOpenedPicture, type OpenedPicture } from '../../data/images/open-picture.ts';
 import { classNames } from '../../toolkit/class-names.ts';
 import type { PhotoFit } from './draw-picture.ts';
 import styles from './picture.module.css';
@@ -17,15 +18,30 @@ export interface PictureProps {
 
 /** One picture, as large as its box and there in the frame that first shows it. */
 export function Picture(props: PictureProps) {
-  const { picture, fit, matte = false, className } = props;
-  const { source } = picture;
+  const { source } = props.picture;
   if (!isOpenedPicture(source)) return <PictureCanvas {...props} isTransparent={false} />;
+  return <Opened {...props} source={source} />;
+}
+
+function Opened({
+  picture,
+  source,
+  fit,
+  matte = false,
+  className,
+}: PictureProps & { source: OpenedPicture }) {
+  const show = useCallback(
+    (place: HTMLDivElement) => {
+      // The element itself, which needs no loading any more, unless it is seen elsewhere at this moment.
+      const image = source.isConnected ? (source.cloneNode() as HTMLImageElement) : source;
+      place.append(image);
+      return () => image.remove();
+    },
+    [source],
+  );
   return (
-    <img
-      key={source.src}
-      src={source.src}
-      alt=""
-      decoding="sync"
+    <div
+      ref={show}
       className={classNames(styles.picture, styles[fit], className)}
       style={matte ? { backgroundImage: whiteArea(picture) } : undefined}
     />

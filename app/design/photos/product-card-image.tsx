@@ -10,7 +10,7 @@ export interface ZvProductCardImageProps {
   readonly photoStage?: PhotoStageOf | undefined;
   readonly maxWidth?: number | undefined;
   readonly maxHeight?: number | 'fill' | undefined;
-  readonly radius: number;
+  readonly radius: number | 'inherit';
   /** The sharp picture too, for large cards. */
   readonly full?: boolean;
   readonly protect?: boolean;

@@ -4,8 +4,8 @@ import { Switcher } from '../switcher.tsx';
 import styles from './cart-action-transition.module.css';
 import { ZvCartSaveIndicator } from './cart-save-indicator.tsx';
 
-/** So soon after a change, a tap was meant for what lay there before. */
-const secondTapMs = 300;
+/** So soon after a change, or after another such tap, a tap was meant for what lay there before. */
+const nextTapMs = 300;
 
 /** Lets the buy button and the quantity of a product give way to each other. */
 export function ZvCartActionTransition({
@@ -27,16 +27,16 @@ export function ZvCartActionTransition({
     const isSwitched = isSame && shown.current.inCart !== inCart;
     shown.current = { productId, inCart, since: isSwitched ? performance.now() : Number.NEGATIVE_INFINITY };
   }, [productId, inCart]);
-  const ignoreSecondTap = (event: MouseEvent) => {
-    if (event.timeStamp < shown.current.since + secondTapMs) event.stopPropagation();
+  const ignoreNextTaps = (event: MouseEvent) => {
+    if (event.timeStamp >= shown.current.since + nextTapMs) return;
+    event.stopPropagation();
+    shown.current.since = Math.max(shown.current.since, event.timeStamp);
   };
   return (
-    <ZvCartSaveIndicator saveState={saveState}>
-      <div className={styles.place} onClickCapture={ignoreSecondTap}>
-        <Switcher id={inCart ? 'quantity' : 'buy'} of={productId} keepsFocus className={styles.stage}>
-          <Fragment key={inCart ? productId : 'buy'}>{children}</Fragment>
-        </Switcher>
-      </div>
+    <ZvCartSaveIndicator saveState={saveState} onClickCapture={ignoreNextTaps}>
+      <Switcher id={inCart ? 'quantity' : 'buy'} of={productId} keepsFocus className={styles.stage}>
+        <Fragment key={inCart ? productId : 'buy'}>{children}</Fragment>
+      </Switcher>
     </ZvCartSaveIndicator>
   );
 }

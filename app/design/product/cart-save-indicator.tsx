@@ -1,36 +1,34 @@
-import type { ReactNode } from 'react';
+import type { MouseEventHandler, ReactNode } from 'react';
 import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
 import { LinearProgress } from '../../toolkit/controls/linear-progress.tsx';
 import styles from './cart-save-indicator.module.css';
 
-const texts: Readonly<Record<CollectionSaveState, string>> = {
-  idle: '',
-  saving: 'در حال ذخیره…',
-  queued: 'در انتظار همگام‌سازی',
-};
-
 /** A thin line over what was changed in the cart, until the shop knows of it. */
 export function ZvCartSaveIndicator({
   saveState,
+  onClickCapture,
   children,
 }: {
   saveState: CollectionSaveState;
+  onClickCapture?: MouseEventHandler;
   children: ReactNode;
 }) {
   return (
-    <div className={styles.whole}>
+    <div className={saveState === 'idle' ? undefined : styles.whole} onClickCapture={onClickCapture}>
       {children}
       {saveState !== 'idle' && (
-        <LinearProgress
-          height={3}
-          className={styles.line}
-          value={saveState === 'queued' ? 0.65 : undefined}
-          color={saveState === 'saving' ? 'var(--primary)' : 'var(--on-surface-variant)'}
-        />
+        <>
+          <LinearProgress
+            height={3}
+            className={styles.line}
+            value={saveState === 'queued' ? 0.65 : undefined}
+            color={saveState === 'saving' ? 'var(--primary)' : 'var(--on-surface-variant)'}
+          />
+          <span className={styles.text} aria-live="polite">
+            {saveState === 'saving' ? 'در حال ذخیره…' : 'در انتظار همگام‌سازی'}
+          </span>
+        </>
       )}
-      <span className={styles.text} aria-live="polite">
-        {texts[saveState]}
-      </span>
     </div>
   );
 }

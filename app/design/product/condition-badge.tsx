@@ -12,8 +12,12 @@ export const ZvConditionBadge = memo(function ZvConditionBadge({
   compact: boolean;
 }) {
   return (
-    <span className={classNames(styles.badge, compact && styles.compact)} data-condition={condition.name}>
-      <span className={styles.about}>وضعیت کالا، </span>
+    <span
+      role="img"
+      aria-label={`وضعیت کالا، ${condition.label}`}
+      className={classNames(styles.badge, compact && styles.compact)}
+      data-condition={condition.name}
+    >
       <span>{condition.label}</span>
       {!compact && (
         <>

@@ -66,7 +66,7 @@ test.each([
       <ZvPartNumber product={sampleProduct(json)} />
     </p>,
   );
-  expect(screen.getByTestId('number').element().textContent).toBe(text);
+  expect(screen.getByTestId('number').element().firstElementChild?.ariaLabel ?? '').toBe(text);
 });
 
 const range = { min_amount: '900000', max_amount: '950000' };

@@ -15,14 +15,14 @@ export const ZvPartNumber = memo(function ZvPartNumber({
   const label = product.modelLabel;
   if (label === '') return null;
   return (
-    <span
-      className={classNames(styles.line, shrinkWrap && styles.shrunk)}
+    <bdi
+      dir="ltr"
+      role="img"
+      aria-label={`${product.partNumber === '' ? 'مدل' : 'پارت نامبر'} ${label}`}
+      className={classNames(styles.number, shrinkWrap && styles.shrunk)}
       data-key={`product-model-${product.id}`}
     >
-      <span className={styles.kind}>{product.partNumber === '' ? 'مدل' : 'پارت نامبر'} </span>
-      <bdi dir="ltr" className={styles.code}>
-        {label}
-      </bdi>
-    </span>
+      {label}
+    </bdi>
   );
 });

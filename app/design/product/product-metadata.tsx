@@ -29,10 +29,10 @@ export function ZvProductMetadata({
   const condition = compact ? product.condition : undefined;
   return (
     <div className={classNames(styles.column, alignEnd && styles.end)}>
-      {compact ? (
+      {condition ? (
         <ShrunkLine className={styles.badges}>
           {stock}
-          {condition && <ZvConditionBadge condition={condition} compact />}
+          <ZvConditionBadge condition={condition} compact />
         </ShrunkLine>
       ) : (
         stock

@@ -3,6 +3,9 @@ import { useViewContext } from '../use-view-context.tsx';
 import { ZvBarcodeIcon } from './barcode-icon.tsx';
 import styles from './sku.module.css';
 
+/** A code of so many letters is never cut. */
+const surelyFits = 8;
+
 /** An item code. A touch copies it, or does what `onCopy` does instead. */
 export function ZvSku({
   code,
@@ -26,7 +29,7 @@ export function ZvSku({
       onClick={onCopy ?? copy}
     >
       <ZvBarcodeIcon size={14} />
-      <bdi dir="ltr" className={styles.code}>
+      <bdi dir="ltr" className={code.length > surelyFits ? styles.long : undefined}>
         {code}
       </bdi>
     </button>

@@ -16,14 +16,14 @@ export const ZvStockBadge = memo(function ZvStockBadge({
     return (
       <span className={styles.out} data-key={key}>
         <Icon name="do_not_disturb_on" size={12} />
-        <span>ناموجود</span>
+        ناموجود
       </span>
     );
   }
   return (
     <span className={styles.in} data-key={key}>
       <Icon name="check_circle-fill" size={10} />
-      <span>{compact ? 'موجود' : 'موجود در فروشگاه'}</span>
+      {compact ? 'موجود' : 'موجود در فروشگاه'}
     </span>
   );
 });

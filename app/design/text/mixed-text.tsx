@@ -1,4 +1,4 @@
-import { Fragment } from 'react';
+import { type CSSProperties, Fragment } from 'react';
 import styles from './mixed-text.module.css';
 import { mixedTextRuns } from './mixed-text-runs.ts';
 import { hyphenatedCode } from './sentence.tsx';
@@ -7,8 +7,9 @@ import { hyphenatedCode } from './sentence.tsx';
 const shortCode = 10;
 
 /** A Persian text whose Latin words are drawn in a Latin face, without any say in the height of the lines. */
-export function zvMixedTextSpan(text: string, { latinFontFamily = 'sans-serif' } = {}) {
-  const latin = { fontFamily: latinFontFamily, lineHeight: 0 };
+export function zvMixedTextSpan(text: string, { latinFontFamily }: { latinFontFamily?: string } = {}) {
+  const family: CSSProperties | undefined = latinFontFamily ? { fontFamily: latinFontFamily } : undefined;
+  const latin = { className: styles.latin, style: family };
   return mixedTextRuns(text).map((run, index) => {
     if (!run.isLatin) return run.text;
     const words = run.text.trimEnd();
@@ -17,21 +18,26 @@ export function zvMixedTextSpan(text: string, { latinFontFamily = 'sans-serif' }
       // biome-ignore lint/suspicious/noArrayIndexKey: a run is known by its place alone
       <Fragment key={index}>
         {parts.length === 1 ? (
-          <bdi dir="ltr" style={latin}>
+          <bdi dir="ltr" {...latin}>
             {words}
           </bdi>
         ) : (
           <bdi dir="ltr">
-            {parts.map((part, place) => (
-              <span
+            {parts.map((part, place) =>
+              place % 2 === 1 ? (
                 // biome-ignore lint/suspicious/noArrayIndexKey: so is a part
-                key={place}
-                className={place % 2 === 1 ? styles.code : undefined}
-                data-long={part.length > shortCode || undefined}
-              >
-                <span style={latin}>{part}</span>
-              </span>
-            ))}
+                <span key={place} className={styles.code} data-long={part.length > shortCode || undefined}>
+                  <span {...latin}>{part}</span>
+                </span>
+              ) : (
+                part !== '' && (
+                  // biome-ignore lint/suspicious/noArrayIndexKey: and this one
+                  <span key={place} {...latin}>
+                    {part}
+                  </span>
+                )
+              ),
+            )}
           </bdi>
         )}
         {run.text.slice(words.length)}

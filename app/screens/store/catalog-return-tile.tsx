@@ -3,7 +3,7 @@ import { useListenable } from '../../toolkit/use-listenable.tsx';
 import type { CatalogReturn } from './catalog-return.ts';
 import styles from './catalog-return-tile.module.css';
 
-/** Around every product tile of the list: it lights up when the shopper comes back to it. */
+/** Around every product tile, which fills its place in the list: it lights up when the shopper comes back to it. */
 export function CatalogReturnTile({
   origin,
   productId,
@@ -16,7 +16,7 @@ export function CatalogReturnTile({
   const { highlight } = origin;
   const isLit = useListenable(highlight, ({ value }) => value === productId);
   return (
-    <div className={styles.tile}>
+    <>
       {children}
       {isLit && (
         <div
@@ -26,6 +26,6 @@ export function CatalogReturnTile({
           }}
         />
       )}
-    </div>
+    </>
   );
 }

@@ -46,15 +46,20 @@ export function BackButton() {
   return <IconButton icon="arrow_back" label="بازگشت" onClick={() => stack.maybePop()} />;
 }
 
+/** Shelves and lists farther down scroll as well, but not under the bar. */
+function isUnder(scroller: Element, bar: HTMLElement): boolean {
+  const { top } = scroller.getBoundingClientRect();
+  return top <= bar.getBoundingClientRect().bottom + 1 && scroller.scrollHeight > scroller.clientHeight;
+}
+
 function riseOnScroll(bar: HTMLElement | null): (() => void) | undefined {
   const page = bar?.parentElement;
   if (!page) return undefined;
   let scroller: Element | undefined;
   const onScroll = ({ target }: Event) => {
     if (!(target instanceof Element)) return;
-    // Shelves and lists farther down scroll as well, but not under the bar.
-    const isUnder = target.getBoundingClientRect().top <= bar.getBoundingClientRect().bottom + 1;
-    if (isUnder && target.scrollHeight > target.clientHeight) scroller = target;
+    // Once for each: a list that is flung must not have the page laid out for every answer.
+    if (target !== scroller && isUnder(target, bar)) scroller = target;
     // Also when its content has become so short that it no longer scrolls.
     if (target === scroller) bar.toggleAttribute('data-scrolled', target.scrollTop > 0);
   };

@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'react';
 import styles from './icon.module.css';
 import type { IconName } from './icon-names.ts';
+import { iconPaths } from './icon-paths.ts';
 import sprite from './icons.svg?no-inline';
 
 const directional =
@@ -17,13 +18,15 @@ export interface IconProps {
 
 /** A drawing beside a text; screen readers pass over it. */
 export function Icon({ name, size, mirror = directional.test(name), className = '' }: IconProps) {
+  const path = iconPaths[name];
   return (
     <svg
       aria-hidden="true"
+      viewBox={path && '0 -960 960 960'}
       className={`${styles.icon} ${mirror ? styles.directional : ''} ${className}`}
       style={size === undefined ? undefined : ({ '--icon-size': `${size}px` } as CSSProperties)}
     >
-      <use href={`${sprite}#${name}`} />
+      {path ? <path d={path} /> : <use href={`${sprite}#${name}`} />}
     </svg>
   );
 }

@@ -184,7 +184,7 @@ const SlotView = memo(function SlotView<T>({ slot, count, columns, gap, tile, he
     // biome-ignore lint/a11y/useSemanticElements: see the list
     <div
       ref={element}
-      className={styles.slot}
+      className={heights ? styles.slot : `${styles.slot} ${styles.known}`}
       role="listitem"
       aria-posinset={index + 1}
       aria-setsize={count}

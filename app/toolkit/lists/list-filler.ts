@@ -16,6 +16,9 @@ const farthestAhead = 2;
 const behind = 0.3;
 /** A fast view is filled this far ahead at once, since the screen moves on before the next frame is ready. */
 const longestLead = 0.75;
+/** A node that is moved is laid out anew: all at once would hold up the finger that comes next. */
+const movesAtOnce = 2;
+const latestOrderMs = 500;
 
 /** Gives the items of a list their nodes while it moves: those in view at once, the next ones line by line. */
 export class ListFiller {
@@ -26,6 +29,7 @@ export class ListFiller {
   /** How far the last frame moved; its sign stays when the view rests. */
   private _travel = 0;
   private _frame: number | undefined;
+  private _ordering: number | undefined;
 
   /** `filled` is told whenever nodes may have been given to other items: `settle` is due again after that. */
   constructor(sections: ReadonlyMap<AnySection, PlacedSection>, filled: () => void) {
@@ -52,16 +56,32 @@ export class ListFiller {
     this._fillLater();
   }
 
-  /** The view stands still: the keyboard and screen readers find the nodes in the order of their items. */
+  /** The view stands still: the keyboard and screen readers soon find the nodes in the order of their items. */
   settle(): void {
     this._travel = Math.sign(this._travel);
+    this._ordering ??= requestIdleCallback(
+      () => {
+        this._ordering = undefined;
+        if (!this.order(movesAtOnce)) this.settle();
+      },
+      { timeout: latestOrderMs },
+    );
+  }
+
+  /** Puts the nodes into the order of their items, all of them or at most so many. True when all are in order. */
+  order(most?: number): boolean {
+    let isDone = true;
     for (const [section, { element }] of this._sections) {
       const ranks = new Map(section.slots.map((slot) => [String(slot.id), slot.index]));
-      orderNodes(element, (node) => ranks.get((node as HTMLElement).dataset.slot ?? '') ?? -1);
+      const rankOf = (node: Element) => ranks.get((node as HTMLElement).dataset.slot ?? '') ?? -1;
+      if (!orderNodes(element, rankOf, most)) isDone = false;
     }
+    return isDone;
   }
 
   stop(): void {
+    if (this._ordering !== undefined) cancelIdleCallback(this._ordering);
+    this._ordering = undefined;
     if (this._frame !== undefined) cancelAnimationFrame(this._frame);
     this._frame = undefined;
   }

@@ -77,7 +77,7 @@ export class ListPosition extends ScrollPosition {
     if (this.offset > 0 || this._place || this._atEnd) this.layoutChanged();
     // The focus is about to move, perhaps faster than the view comes to rest.
     const arrange = ({ key }: KeyboardEvent) => {
-      if (key === 'Tab') this._filler.settle();
+      if (key === 'Tab') this._filler.order();
     };
     scroller.addEventListener('keydown', arrange);
     return () => {

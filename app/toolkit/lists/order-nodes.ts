@@ -16,18 +16,31 @@ export function alreadyRising(numbers: readonly number[]): Set<number> {
   return staying;
 }
 
-/** Puts the children of `parent` into the order that `rankOf` gives them, moving as few as possible. */
-export function orderNodes(parent: Element, rankOf: (node: Element) => number): void {
+/**
+ * Puts the children of `parent` into the order that `rankOf` gives them, moving as few as possible, and at most `most`
+ * at once. True when all stand where they should.
+ */
+export function orderNodes(
+  parent: Element,
+  rankOf: (node: Element) => number,
+  most = Number.POSITIVE_INFINITY,
+): boolean {
   const nodes = [...parent.children];
   const ranks = nodes.map(rankOf);
   const staying = new Set([...alreadyRising(ranks)].map((at) => nodes[at]));
-  if (staying.size === nodes.length) return;
+  if (staying.size === nodes.length) return true;
   const ordered = nodes.map((node, at) => ({ node, rank: ranks[at] ?? 0 })).sort((a, b) => a.rank - b.rank);
   let next: Element | null = null;
+  let moved = 0;
   for (const { node } of ordered.reverse()) {
-    if (!staying.has(node)) move(parent, node, next);
+    if (!staying.has(node)) {
+      if (moved === most) return false;
+      move(parent, node, next);
+      moved++;
+    }
     next = node;
   }
+  return true;
 }
 
 /** `moveBefore` keeps focus and running animations; browsers older than it lose the latter. */

@@ -29,6 +29,8 @@ interface Placeholder {
   readonly isFirst: boolean;
 }
 type Item = Product | Placeholder;
+/** As in the style. */
+const widestSingle = 580;
 const keyOf = ({ id }: Item) => id;
 
 /** The products of a list, as a grid or as rows, whichever the shopper likes and the screen has room for. */
@@ -61,15 +63,27 @@ export function ProductSection({
     list.current = products;
   }, [products]);
 
+  const width =
+    layout.rows || spotlight
+      ? Math.min(screenWidth - 2 * margin, spotlight ? widestSingle : Number.POSITIVE_INFINITY)
+      : cellWidth;
   const tile = useMemo(() => {
     const shown = { rowView, photos, models };
+    const room = { width, scaleText };
     return (item: Item) =>
       'isFirst' in item ? (
         <CatalogLoadingTile {...shown} list={rowView} announce={item.isFirst} favorites={mayBuy} />
       ) : (
-        <CatalogTile {...shown} product={item} list={list} anchor={anchor} spotlight={spotlight} />
+        <CatalogTile
+          {...shown}
+          room={room}
+          product={item}
+          list={list}
+          anchor={anchor}
+          spotlight={spotlight}
+        />
       );
-  }, [rowView, photos, models, mayBuy, anchor, spotlight]);
+  }, [rowView, photos, models, mayBuy, anchor, spotlight, width, scaleText]);
 
   const shared = { items, keyOf, tile, label, gap: productGap };
   return (

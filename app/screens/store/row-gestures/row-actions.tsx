@@ -1,8 +1,11 @@
+import type { AppState } from '../../../app-state/app-state.ts';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
 import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvProductCardImage } from '../../../design/photos/product-card-image.tsx';
 import { ZvPartNumber } from '../../../design/product/part-number.tsx';
 import { ZvProductMetadata } from '../../../design/product/product-metadata.tsx';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
+import type { Product } from '../../../domain/product.ts';
 import { addProductsToCart } from '../../../features/product-actions/view/add-products-to-cart.ts';
 import {
   productActions,
@@ -11,16 +14,17 @@ import {
 } from '../../../features/product-actions/view/product-actions.tsx';
 import type { ProductContext } from '../../../features/product-actions/view/product-context.ts';
 import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
+import { useDeviceSettings } from '../../../toolkit/device.tsx';
 import { showSheet } from '../../../toolkit/overlays/show.tsx';
 import type { ProductTileProps } from '../tiles/product-tile.tsx';
 import { TilePrice } from '../tiles/tile-price.tsx';
 import styles from './row-actions.module.css';
 
-type Row = Pick<ProductTileProps, 'product' | 'state' | 'onOpen' | 'onSelect' | 'onModels'>;
+type Row = Pick<ProductTileProps, 'product' | 'onOpen' | 'onSelect' | 'onModels'>;
 
 /** What a resting finger can choose for a row. */
-export function heldActions(context: ProductContext, row: Row): ZvObjectAction[] {
-  const { product, state, onOpen, onModels } = row;
+export function heldActions(context: ProductContext, state: AppState, row: Row): ZvObjectAction[] {
+  const { product, onOpen, onModels } = row;
   const actions: readonly (ZvObjectAction | false)[] = [
     { label: 'مشاهدهٔ کالا', icon: 'open_in_new', onSelected: onOpen },
     state.privateContextAllowed && productFavoriteAction(context, state, product),
@@ -33,12 +37,16 @@ export function heldActions(context: ProductContext, row: Row): ZvObjectAction[]
           onSelected: () => void addProductsToCart(context, state, [product]),
         },
     productComparisonAction(context, state, product),
-    { label: 'گزینه‌های بیشتر', icon: 'more_horiz', onSelected: () => void showMore(context, row) },
+    { label: 'گزینه‌های بیشتر', icon: 'more_horiz', onSelected: () => void showMore(context, state, row) },
   ];
   return actions.filter((action) => typeof action === 'object');
 }
 
-async function showMore(context: ProductContext, { product, state, onOpen, onSelect }: Row): Promise<void> {
+async function showMore(
+  context: ProductContext,
+  state: AppState,
+  { product, onOpen, onSelect }: Row,
+): Promise<void> {
   const actions = productActions(context, state, product, { onOpen, onSelect });
   const chosen = await showSheet<ZvObjectAction>(context.stack, {
     label: 'گزینه‌های بیشتر',
@@ -55,21 +63,26 @@ async function showMore(context: ProductContext, { product, state, onOpen, onSel
   if (context.mounted) chosen?.onSelected();
 }
 
+/** Beside the photo, in points. */
+const textWidth = 176;
+
 /** The product of a row as it is shown beside the finger that holds it. */
-export function RowPreview({ product, state }: Pick<Row, 'product' | 'state'>) {
+export function RowPreview({ product }: { product: Product }) {
+  const { photoStage } = useAppState();
+  const scaleText = useDeviceSettings((settings) => settings.scaleText);
   const hasPhoto = !product.confirmedMissingPhoto && product.images.length > 0;
   return (
     <div className={styles.preview}>
       {hasPhoto && (
         <div className={styles.photo}>
-          <ZvProductCardImage product={product} photoStage={state.photoStage} maxHeight="fill" radius={14} />
+          <ZvProductCardImage product={product} photoStage={photoStage} maxHeight="fill" radius={14} />
         </div>
       )}
       <div className={styles.texts}>
         <ZvProductName text={product.cardCaption} maxLines={3} className={styles.name} />
         <ZvPartNumber product={product} />
         <ZvProductMetadata product={product} compact />
-        <TilePrice product={product} />
+        <TilePrice product={product} room={{ width: textWidth, scaleText }} />
       </div>
     </div>
   );

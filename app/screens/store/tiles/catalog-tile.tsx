@@ -1,16 +1,19 @@
 import { memo, useMemo } from 'react';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
 import type { Product } from '../../../domain/product.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import type { CatalogReturn } from '../catalog-return.ts';
 import { CatalogReturnTile } from '../catalog-return-tile.tsx';
 import { useStore } from '../store-context.tsx';
 import { ProductTile } from './product-tile.tsx';
+import type { TileRoom } from './tile-room.ts';
 
 export interface CatalogTileProps {
   readonly product: Product;
   /** The list in which it stands, as it is when the shopper touches the tile. */
   readonly list: { readonly current: readonly Product[] };
   readonly anchor: CatalogReturn;
+  readonly room: TileRoom;
   readonly rowView: boolean;
   readonly photos: boolean;
   readonly models: boolean;
@@ -20,7 +23,8 @@ export interface CatalogTileProps {
 /** A tile with what its list does with it. */
 export const CatalogTile = memo(function CatalogTile({ list, anchor, ...shown }: CatalogTileProps) {
   const store = useStore();
-  const { hub, selection } = store;
+  const hub = useAppState();
+  const { selection } = store;
   const { product } = shown;
   const { selected, selecting } = useListenable(selection, (ticked) => ({
     selected: ticked.has(product.id),
@@ -46,7 +50,7 @@ export const CatalogTile = memo(function CatalogTile({ list, anchor, ...shown }:
   );
   return (
     <CatalogReturnTile origin={anchor} productId={product.id}>
-      <ProductTile {...shown} {...actions} state={hub} selected={selected} selecting={selecting} />
+      <ProductTile {...shown} {...actions} selected={selected} selecting={selecting} />
     </CatalogReturnTile>
   );
 });

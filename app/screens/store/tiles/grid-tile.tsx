@@ -1,21 +1,27 @@
 import { ZvPartNumber } from '../../../design/product/part-number.tsx';
 import { ZvProductMetadata } from '../../../design/product/product-metadata.tsx';
+import type { ProductContext } from '../../../features/product-actions/view/product-context.ts';
 import { ProductFavoriteButton } from '../../../features/product-actions/view/product-favorite-button.tsx';
 import { ProductCodeControl } from '../../../features/product-models/view/product-code-control.tsx';
-import { useDeviceSettings } from '../../../toolkit/device.tsx';
 import { CatalogGridBody } from './catalog-grid-body.tsx';
 import { CatalogTileMetrics } from './catalog-tile-metrics.ts';
 import type { ProductTileProps } from './product-tile.tsx';
 import { TileMissingPhoto, TilePhoto } from './tile-photo.tsx';
 import { TilePrice } from './tile-price.tsx';
 import { TilePurchase } from './tile-purchase.tsx';
+import { innerWidth } from './tile-room.ts';
 import { TileCheckbox, TileSelect } from './tile-selection.tsx';
 import { TileTitle } from './tile-title.tsx';
+
+/** What stands at both sides of the texts, and beside the purchase control. */
+const textMargins = 22;
+const besidePurchase = 70;
 
 /** A cell of the product grid, exactly as high as `gridExtent` says. */
 export function GridTile({
   product,
-  state,
+  context,
+  room,
   selected,
   selecting,
   photos,
@@ -23,17 +29,18 @@ export function GridTile({
   onOpen,
   onModels,
   onOpenCode,
-}: ProductTileProps) {
-  const titleLines = useDeviceSettings(({ scaleText }) => CatalogTileMetrics.titleLines(scaleText));
+}: ProductTileProps & { context: ProductContext }) {
+  const width = innerWidth(room);
+  const purchase = width - besidePurchase;
   return (
     <CatalogGridBody
-      photo={photos && <TilePhoto product={product} state={state} selecting={selecting} />}
+      photo={photos && <TilePhoto product={product} selecting={selecting} />}
       title={
         <TileTitle
           product={product}
-          state={state}
+          context={context}
           selected={selecting ? selected : undefined}
-          maxLines={titleLines}
+          maxLines={CatalogTileMetrics.titleLines(room.scaleText)}
         />
       }
       number={(models || product.modelLabel !== '') && <ZvPartNumber product={product} />}
@@ -42,33 +49,27 @@ export function GridTile({
           product={product}
           compact
           codeControl={
-            <ProductCodeControl
-              state={state}
-              product={product}
-              onOpen={(model) => selecting || onOpenCode(model)}
-            />
+            <ProductCodeControl product={product} onOpen={(model) => selecting || onOpenCode(model)} />
           }
         />
       }
-      price={<TilePrice product={product} />}
+      price={<TilePrice product={product} room={room} width={width - textMargins} />}
       missingPhoto={
         !photos &&
-        product.confirmedMissingPhoto && (
-          <TileMissingPhoto product={product} state={state} selecting={selecting} compact />
-        )
+        product.confirmedMissingPhoto && <TileMissingPhoto product={product} selecting={selecting} compact />
       }
       purchase={
         selecting ? (
-          <TileSelect selected={selected} onPress={onOpen} />
+          <TileSelect room={room} width={purchase} selected={selected} onPress={onOpen} />
         ) : (
-          <TilePurchase product={product} state={state} onOpen={onOpen} onModels={onModels} />
+          <TilePurchase {...{ product, context, room, onOpen, onModels }} width={purchase} />
         )
       }
       control={
         selecting ? (
           <TileCheckbox product={product} selected={selected} onChange={onOpen} />
         ) : (
-          <ProductFavoriteButton product={product} state={state} compact />
+          <ProductFavoriteButton product={product} compact />
         )
       }
     />

@@ -54,7 +54,7 @@ async function showTile({ json = {}, width = 154, textScale = 1, quantity = 0, .
     <div style={{ inlineSize: width, blockSize: height }}>
       <ProductTile
         product={product}
-        state={state}
+        room={{ width, scaleText }}
         rowView={false}
         selected={false}
         selecting={false}
@@ -109,11 +109,13 @@ test.each<[string, Scene]>([
   expect([body.scrollHeight - body.clientHeight, body.scrollWidth - body.clientWidth]).toEqual([0, 0]);
   if (scene.photos !== false) expect(photo.offsetHeight).toBeGreaterThanOrEqual(photoExtent(154));
   // Labels of buttons and prices grow smaller rather than lose a letter.
-  for (const line of tile.querySelectorAll('[style*="--label"], [style*="--width"]')) {
+  const lines = [...tile.querySelectorAll('[role="img"][aria-label*="۰"], button:not([data-object])')];
+  expect(lines.length).toBeGreaterThan(1);
+  for (const line of lines) {
     const room = line.getBoundingClientRect();
-    for (const part of line.querySelectorAll('svg, span:not(:has(*))')) {
-      const { left, right, width } = part.getBoundingClientRect();
-      if (width <= 1) continue; // only heard
+    const words = document.createRange();
+    words.selectNodeContents(line);
+    for (const { left, right } of words.getClientRects()) {
       expect(left).toBeGreaterThanOrEqual(room.left - 0.5);
       expect(right).toBeLessThanOrEqual(room.right + 0.5);
     }

@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import type { AppState } from '../../../app-state/app-state.ts';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
 import type { Product } from '../../../domain/product.ts';
 import {
@@ -12,11 +12,12 @@ import { heldActions, RowPreview } from '../row-gestures/row-actions.tsx';
 import { GridTile } from './grid-tile.tsx';
 import styles from './product-tile.module.css';
 import { RowTile } from './row-tile.tsx';
+import type { TileRoom } from './tile-room.ts';
 import { TileSurface } from './tile-surface.tsx';
 
 export interface ProductTileProps {
   readonly product: Product;
-  readonly state: AppState;
+  readonly room: TileRoom;
   /** A row of the list, as high as its content; otherwise it fills a cell of the grid. */
   readonly rowView: boolean;
   readonly selected: boolean;
@@ -39,38 +40,39 @@ export interface ProductTileProps {
 
 /** One product in the store's lists. Kept as it is while its properties are the same objects. */
 export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
-  const { product, state, rowView, selected, selecting, onOpen, onSelect } = props;
+  const { product, rowView, selected, selecting, onOpen, onSelect } = props;
+  const hub = useAppState();
   const context = useProductContext();
   const actions = () =>
-    productActions(context, state, product, { onOpen: selecting ? undefined : onOpen, onSelect });
+    productActions(context, hub, product, { onOpen: selecting ? undefined : onOpen, onSelect });
   const surface = (
     <TileSurface
       product={product}
       selected={selected}
       onOpen={onOpen}
       actions={actions}
-      feedback={state.feedback}
+      feedback={hub.feedback}
     >
-      {rowView ? <RowTile {...props} /> : <GridTile {...props} />}
+      {rowView ? <RowTile {...props} context={context} /> : <GridTile {...props} context={context} />}
     </TileSurface>
   );
   return (
     <ZvObjectRegion
       className={styles.tile}
       actionsBuilder={actions}
-      feedback={state.feedback}
+      feedback={hub.feedback}
       openOnLongPress={!rowView}
     >
       {rowView ? (
         <CatalogRowGestures
           productId={product.id}
           enabled={!selecting}
-          actions={() => heldActions(context, props)}
-          changes={state}
-          preview={() => <RowPreview product={product} state={state} />}
-          startAction={() => productComparisonAction(context, state, product)}
+          actions={() => heldActions(context, hub, props)}
+          changes={hub}
+          preview={() => <RowPreview product={product} />}
+          startAction={() => productComparisonAction(context, hub, product)}
           endAction={() => ({ label: 'انتخاب', icon: 'checklist', onSelected: onSelect })}
-          feedback={state.feedback}
+          feedback={hub.feedback}
         >
           {surface}
         </CatalogRowGestures>

@@ -1,12 +1,12 @@
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { ZvConditionBadge } from '../../../design/product/condition-badge.tsx';
 import { ZvPartNumber } from '../../../design/product/part-number.tsx';
 import { ZvStockBadge } from '../../../design/product/stock-badge.tsx';
+import type { ProductContext } from '../../../features/product-actions/view/product-context.ts';
 import { ProductFavoriteButton } from '../../../features/product-actions/view/product-favorite-button.tsx';
 import { ProductCodeControl } from '../../../features/product-models/view/product-code-control.tsx';
-import { classNames } from '../../../toolkit/class-names.ts';
-import { useScaledText } from '../../../toolkit/device.tsx';
-import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import type { ProductTileProps } from './product-tile.tsx';
+import { layRow } from './row-layout.ts';
 import styles from './row-tile.module.css';
 import { TileMissingPhoto, TilePhoto } from './tile-photo.tsx';
 import { TilePrice } from './tile-price.tsx';
@@ -14,10 +14,11 @@ import { TilePurchase } from './tile-purchase.tsx';
 import { TileCheckbox } from './tile-selection.tsx';
 import { TileTitle } from './tile-title.tsx';
 
-/** A row of the product list, as high as its content. Its style puts everything where there is room. */
+/** A row of the product list, as high as its content. */
 export function RowTile({
   product,
-  state,
+  context,
+  room,
   selected,
   selecting,
   photos,
@@ -26,28 +27,27 @@ export function RowTile({
   onSelect,
   onModels,
   onOpenCode,
-}: ProductTileProps) {
+}: ProductTileProps & { context: ProductContext }) {
   const { id, condition, confirmedMissingPhoto: isPhotoMissing } = product;
-  const size = useScaledText(14);
-  const isLarge = size > 21;
-  const inCart = useListenable(state, (hub) => hub.cartLines.has(id));
+  const { privateContextAllowed } = useAppState();
+  const inCart = useHub(({ cartLines }) => cartLines.has(id));
+  const isLarge = room.scaleText(14) > 21;
   const showsPhoto = photos && !(isLarge && isPhotoMissing);
-  const hasPrivate = state.privateContextAllowed;
-  // Beside the buy button where both have room, else among the texts.
-  const mayMovePrice =
-    size <= 18 && product.inStock && product.price !== undefined && product.currency === 'IRT' && !selecting;
-  const price = product.inStock && <TilePrice product={product} />;
+  const layout = layRow(room, {
+    spotlight,
+    showsPhoto,
+    controls: selecting || !privateContextAllowed ? 1 : 2,
+    price: product.inStock && product.price !== undefined && product.currency === 'IRT' && !selecting,
+    quantity: inCart,
+  });
+  const priceWidth = layout.priceBeside ? layout.purchase : layout.texts;
+  const price = product.inStock && <TilePrice product={product} room={room} width={priceWidth} />;
   return (
-    <div
-      className={styles.row}
-      data-spotlight={spotlight || undefined}
-      data-large={isLarge || undefined}
-      data-price={mayMovePrice ? (inCart ? 'beside-quantity' : 'beside') : undefined}
-    >
+    <div className={styles.row} data-spotlight={spotlight || undefined} data-large={isLarge || undefined}>
       <div className={styles.upper}>
         {showsPhoto && (
-          <div className={styles.photo}>
-            <TilePhoto {...{ product, state, selecting, spotlight }} />
+          <div className={styles.photo} style={layout.photo}>
+            <TilePhoto {...{ product, selecting, spotlight }} />
           </div>
         )}
         <div className={styles.texts}>
@@ -55,7 +55,7 @@ export function RowTile({
             <div className={styles.title}>
               <TileTitle
                 product={product}
-                state={state}
+                context={context}
                 selected={selecting ? selected : undefined}
                 large={spotlight}
               />
@@ -65,38 +65,29 @@ export function RowTile({
           <div className={styles.facts}>
             <ZvPartNumber product={product} shrinkWrap />
             {condition && <ZvConditionBadge condition={condition} compact />}
-            <ProductCodeControl
-              state={state}
-              product={product}
-              onOpen={(model) => selecting || onOpenCode(model)}
-            />
+            <ProductCodeControl product={product} onOpen={(model) => selecting || onOpenCode(model)} />
           </div>
-          {price && <div className={styles.priceBelow}>{price}</div>}
+          {price && !layout.priceBeside && <div className={styles.priceBelow}>{price}</div>}
         </div>
       </div>
       {!showsPhoto && isPhotoMissing && !selecting && (
         <div className={styles.missingPhoto}>
-          <TileMissingPhoto {...{ product, state, selecting }} compact={!photos} />
+          <TileMissingPhoto {...{ product, selecting }} compact={!photos} />
         </div>
       )}
       <div className={styles.bar}>
-        <div
-          className={classNames(
-            styles.controls,
-            !spotlight && showsPhoto && !selecting && hasPrivate && styles.asWideAsPhoto,
-          )}
-        >
+        <div className={styles.controls} style={{ inlineSize: layout.controls }}>
           <TileCheckbox product={product} selected={selected} onChange={selecting ? onOpen : onSelect} />
-          {!selecting && <ProductFavoriteButton product={product} state={state} compact />}
+          {!selecting && <ProductFavoriteButton product={product} compact />}
         </div>
-        {mayMovePrice && <div className={styles.priceBeside}>{price}</div>}
+        {layout.priceBeside && <div className={styles.part}>{price}</div>}
         {selecting ? (
           <span className={styles.choice} data-selected={selected || undefined}>
             {selected ? 'انتخاب شد' : 'انتخاب کالا'}
           </span>
         ) : (
-          <div className={styles.purchase}>
-            <TilePurchase {...{ product, state, onOpen, onModels }} />
+          <div className={styles.part}>
+            <TilePurchase {...{ product, context, room, onOpen, onModels }} width={layout.purchase} />
           </div>
         )}
       </div>

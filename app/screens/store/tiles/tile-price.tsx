@@ -1,11 +1,24 @@
-import { type CSSProperties, memo } from 'react';
-import { ZvTomanUnit } from '../../../design/text/money-text.tsx';
+import { memo } from 'react';
+import { tomanSign } from '../../../design/text/toman-sign.ts';
 import type { Product } from '../../../domain/product.ts';
 import { widthOfLabel } from '../../../toolkit/controls/width-of-label.ts';
 import styles from './tile-price.module.css';
+import { shrunkText, type TileRoom } from './tile-room.ts';
 
-/** What a product costs, in one line of any width. Nothing for one that is sold out. */
-export const TilePrice = memo(function TilePrice({ product }: { product: Product }) {
+/** The currency's sign and the space before it, in sizes of the text. */
+const unitWidth = 1.7;
+
+/** What a product costs, in one line. Nothing for one that is sold out. */
+export const TilePrice = memo(function TilePrice({
+  product,
+  room,
+  width = room.width,
+}: {
+  product: Product;
+  room: TileRoom;
+  /** Of the line; otherwise all of the `room`. */
+  width?: number;
+}) {
   const { inStock, price, currency, currencyLabel, type } = product;
   if (!inStock) return null;
   if (price === undefined) {
@@ -17,23 +30,27 @@ export const TilePrice = memo(function TilePrice({ product }: { product: Product
   }
   const money = product.money(price);
   const number = money.slice(0, money.length - currencyLabel.length).trim();
-  const amount = (
-    <span className={styles.amount} dir="ltr">
-      {number}
-    </span>
-  );
-  const starting = product.hasStartingPrice && 'از ';
+  const starting = product.hasStartingPrice ? 'از ' : '';
+  const ems = widthOfLabel(starting + number) + unitWidth;
   return (
     <span
+      role="img"
+      aria-label={product.formattedPrice}
       className={styles.price}
-      style={{ '--width': widthOfLabel(`${starting || ''}${number}`) } as CSSProperties}
+      style={{ fontSize: shrunkText(room, { points: 15, ems, width }) }}
     >
-      <span className={styles.line}>
-        {starting}
-        {amount}
-        {currency === 'IRT' && <ZvTomanUnit className={styles.unit ?? ''} />}
-      </span>
-      {currency !== 'IRT' && <span className={styles.currency}>{currencyLabel}</span>}
+      {`${starting}\u2066${number}\u2069`}
+      {currency === 'IRT' ? (
+        <svg
+          aria-hidden="true"
+          className={styles.unit}
+          viewBox={`0 0 ${tomanSign.width} ${tomanSign.height}`}
+        >
+          <path d={tomanSign.path} />
+        </svg>
+      ) : (
+        <span className={styles.currency}>{currencyLabel}</span>
+      )}
     </span>
   );
 });

@@ -1,26 +1,31 @@
-import { type CSSProperties, memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
-import { flushSync } from 'react-dom';
-import type { AppState } from '../../../app-state/app-state.ts';
+import { memo } from 'react';
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { parseInteger, textForm } from '../../../base/json.ts';
 import { ZvCartActionTransition } from '../../../design/product/cart-action-transition.tsx';
 import { ZvQuantity } from '../../../design/product/quantity.tsx';
 import type { Product } from '../../../domain/product.ts';
 import { addProductsToCart } from '../../../features/product-actions/view/add-products-to-cart.ts';
-import { useProductContext } from '../../../features/product-actions/view/use-product-context.tsx';
+import type { ProductContext } from '../../../features/product-actions/view/product-context.ts';
 import { classNames } from '../../../toolkit/class-names.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { widthOfLabel } from '../../../toolkit/controls/width-of-label.ts';
-import { useScaledText } from '../../../toolkit/device.tsx';
 import { afterFrame } from '../../../toolkit/frames.ts';
-import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { watchSize } from '../../../toolkit/watch-size.ts';
 import { tileAction } from './tile-action.ts';
 import styles from './tile-purchase.module.css';
+import { shrunkText, type TileRoom } from './tile-room.ts';
+
+/** What the button's border and padding take of its width. */
+const buttonEdges = 18;
+/** Its icon and the space beside it, in sizes of the text. */
+const iconWidth = 1.85;
 
 export interface TilePurchaseProps {
   readonly product: Product;
-  readonly state: AppState;
+  readonly context: ProductContext;
+  readonly room: TileRoom;
+  /** Of the button, in points. */
+  readonly width: number;
   readonly onOpen: () => void;
   readonly onModels: () => void;
 }
@@ -28,78 +33,77 @@ export interface TilePurchaseProps {
 /** Where a tile offers to buy: a button, or how many are in the cart where there is room to change that. */
 export const TilePurchase = memo(function TilePurchase({
   product,
-  state,
+  context,
+  room,
+  width,
   onOpen,
   onModels,
 }: TilePurchaseProps) {
-  const context = useProductContext();
+  const hub = useAppState();
   const { id, purchasable } = product;
-  const { canAdd, quantity, saveState } = useListenable(state, (hub) => ({
-    canAdd: hub.canAddToCart,
-    quantity: hub.cartLines.get(id)?.quantity ?? 0,
-    saveState: hub.cartSaveState(id),
+  const { canAdd, quantity, saveState } = useHub((state) => ({
+    canAdd: state.canAddToCart,
+    quantity: state.cartLines.get(id)?.quantity ?? 0,
+    saveState: state.cartSaveState(id),
   }));
+  const inCart = canAdd && purchasable && quantity > 0;
+  const mayCount = width >= (room.scaleText(14) > 21 ? 164 : 144);
+  return (
+    <ZvCartActionTransition productId={id} inCart={inCart} saveState={saveState}>
+      {inCart && mayCount ? (
+        <ZvQuantity
+          expand
+          quantity={quantity}
+          max={parseInteger(textForm(product.json.stock_quantity))}
+          onChanged={(next) => void hub.setQuantity(product, next)}
+        />
+      ) : (
+        <ActionButton
+          {...{ product, room, width, canAdd, quantity }}
+          actions={{
+            // The finger sees its press answered first: on a slow phone all that a new cart changes takes a while.
+            add: () => void afterFrame(() => void addProductsToCart(context, hub, [product])),
+            models: onModels,
+            open: onOpen,
+          }}
+        />
+      )}
+    </ZvCartActionTransition>
+  );
+});
+
+function ActionButton({
+  product,
+  room,
+  width,
+  canAdd,
+  quantity,
+  actions,
+}: Pick<TilePurchaseProps, 'product' | 'room' | 'width'> & {
+  canAdd: boolean;
+  quantity: number;
+  actions: Readonly<Record<'add' | 'models' | 'open', () => void>>;
+}) {
   const { does, label, shortLabel, description, icon, primary, emphasized } = tileAction(product, {
     canAdd,
     quantity,
   });
-  const inCart = canAdd && purchasable && quantity > 0;
-  const act = {
-    // The finger sees its press answered first: on a slow phone all that a new cart changes takes a while.
-    add: () => void afterFrame(() => void addProductsToCart(context, state, [product])),
-    models: onModels,
-    open: onOpen,
-  }[does];
-  const button = (
+  const free = width - buttonEdges;
+  const fits = widthOfLabel(label) * room.scaleText(12) <= free;
+  const shown = fits ? label : (shortLabel ?? label);
+  return (
     <Button
       variant={primary ? 'primary' : 'tonal'}
       aria-label={description}
-      className={classNames(
-        styles.action,
-        primary && styles.primary,
-        emphasized && styles.emphasized,
-        shortLabel && styles.choice,
-      )}
-      style={
-        { '--label': widthOfLabel(label), '--short': widthOfLabel(shortLabel ?? label) } as CSSProperties
-      }
-      onClick={act}
+      className={classNames(styles.action, primary && styles.primary, emphasized && styles.emphasized)}
+      style={{
+        fontSize: shrunkText(room, { points: 12, ems: widthOfLabel(shown) + iconWidth, width: free }),
+      }}
+      onClick={actions[does]}
     >
       {icon && <Icon name={icon} />}
-      <span className={styles.label}>{label}</span>
-      {shortLabel && <span className={styles.short}>{shortLabel}</span>}
-      {!icon && <Icon name="chevron_right" />}
+      {shown}
+      {!icon && <Icon name="chevron_left" mirror={false} />}
     </Button>
   );
-  return (
-    <div className={styles.room}>
-      <ZvCartActionTransition productId={id} inCart={inCart} saveState={saveState}>
-        {inCart ? (
-          <Bought button={button}>
-            <ZvQuantity
-              expand
-              quantity={quantity}
-              max={parseInteger(textForm(product.json.stock_quantity))}
-              onChanged={(next) => void state.setQuantity(product, next)}
-            />
-          </Bought>
-        ) : (
-          button
-        )}
-      </ZvCartActionTransition>
-    </div>
-  );
-});
-
-/** The quantity can be changed where there is room for its buttons; elsewhere it is only told. */
-function Bought({ button, children }: { button: ReactNode; children: ReactNode }) {
-  const room = useRef<HTMLDivElement>(null);
-  const width = useScaledText(14) > 21 ? 164 : 144;
-  const [isWide, setWide] = useState(false);
-  useLayoutEffect(() => {
-    if (!room.current) return;
-    // In the frame that is about to be drawn, so that no button flashes up.
-    return watchSize(room.current, (size) => flushSync(() => setWide(size.width >= width)));
-  }, [width]);
-  return <div ref={room}>{isWide ? children : button}</div>;
 }

@@ -1,8 +1,8 @@
-import type { AppState } from '../../../app-state/app-state.ts';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
 import type { Product } from '../../../domain/product.ts';
 import { copyProductTitle } from '../../../features/product-actions/view/product-actions.tsx';
-import { useProductContext } from '../../../features/product-actions/view/use-product-context.tsx';
+import type { ProductContext } from '../../../features/product-actions/view/product-context.ts';
 import { objectButton } from '../../../toolkit/gestures/object-press.ts';
 import { usePress } from '../../../toolkit/gestures/use-press.tsx';
 import styles from './tile-title.module.css';
@@ -12,22 +12,22 @@ const holdMs = 500;
 /** The name on a tile. It stands for the whole tile, and a resting finger copies it. */
 export function TileTitle({
   product,
-  state,
+  context,
   selected,
   large = false,
   maxLines,
 }: {
   product: Product;
-  state: AppState;
+  context: ProductContext;
   /** Nothing while nobody selects. */
   selected: boolean | undefined;
   large?: boolean;
   maxLines?: number;
 }) {
-  const context = useProductContext();
+  const hub = useAppState();
   const press = usePress<HTMLButtonElement>({ longPressMs: holdMs, fingersOnly: true }, ({ type }) => {
     if (type !== 'long press') return;
-    state.feedback('select');
+    hub.feedback('select');
     void copyProductTitle(context, product);
   });
   return (
