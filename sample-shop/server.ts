@@ -25,6 +25,7 @@ import { mapRoutes } from './routes/map.ts';
 import { mediaRoutes } from './routes/media.ts';
 import { messageRoutes } from './routes/messages.ts';
 import { messengerSignInRoutes } from './routes/messenger-sign-in.ts';
+import { orderNoticeRoutes } from './routes/order-notices.ts';
 import { orderRoutes } from './routes/orders.ts';
 import { paymentRoutes } from './routes/payments.ts';
 import { phoneLinkRoutes } from './routes/phone-link.ts';
@@ -62,6 +63,7 @@ const features: readonly ((shop: Shop) => void)[] = [
   phoneLinkRoutes,
   accountRoutes,
   orderRoutes,
+  orderNoticeRoutes,
   accountEventRoutes,
   addressRoutes,
   mapRoutes,

@@ -85,6 +85,13 @@ export type Page =
   | { readonly kind: 'orders' }
   /** One order as the shop tells it, with the session whose list it comes from. */
   | { readonly kind: 'order'; readonly order: JsonObject; readonly sessionId: string | undefined }
+  /** The order that a notice points to, with the session that was told of it. */
+  | {
+      readonly kind: 'linkedOrder';
+      /** Decimal digits. */
+      readonly orderId: string;
+      readonly linkedSession?: string | undefined;
+    }
   | { readonly kind: 'checkout' }
   /** The shop's web page on which an order is paid; `payment` is the order's own. */
   | { readonly kind: 'payment'; readonly payment: JsonObject }

@@ -36,6 +36,9 @@ const StoreRatesScreen = lazyScreen(
 const CompareScreen = lazyScreen(
   async () => (await import('../features/comparison/view/compare-screen.tsx')).CompareScreen,
 );
+const LinkedOrderScreen = lazyScreen(
+  async () => (await import('../features/orders/view/linked-order-screen.tsx')).LinkedOrderScreen,
+);
 const OrderDetailsScreen = lazyScreen(
   async () => (await import('../features/orders/view/order-details-screen.tsx')).OrderDetailsScreen,
 );
@@ -144,6 +147,7 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   reference: ({ title }) => ({ view: () => <NotAvailablePage title={title} /> }),
   orders: () => ({ name: '/my-account/orders/', view: () => <OrdersScreen /> }),
   order: (page) => ({ view: () => <OrderDetailsScreen {...page} /> }),
+  linkedOrder: (page) => ({ view: () => <LinkedOrderScreen {...page} /> }),
   checkout: () => ({ name: PwaRoute.checkoutPath, view: () => <CheckoutScreen /> }),
   payment: ({ payment }) => ({ view: () => <PaymentScreen payment={payment} /> }),
   notifications: () => ({ view: () => <NotAvailablePage title="اعلان‌های حساب" /> }),

@@ -7,6 +7,7 @@ import type { ThemeMode } from '../../../design/theme/appearance.ts';
 import { useAppearance } from '../../../design/theme/appearance-scope.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useSettingsCapabilities } from '../../settings/view/settings-capabilities.tsx';
+import { BaleOrderPreference } from '../../shop-information/view/bale-order-preference.tsx';
 import { useBackgroundUpdates } from '../../updates/view/background-update-scope.tsx';
 import { useDistributionPolicy } from '../../updates/view/distribution-scope.tsx';
 import { AccountHero, PublicOnly } from './account-hero.tsx';
@@ -49,6 +50,7 @@ export function AccountScreen() {
         {hasAccounts && !signedIn && <AccountHero onLogin={ways.signIn} />}
         {!hasAccounts && <PublicOnly onBrowse={() => hub.selectTab(StoreTab.products)} />}
         <Notifications ways={ways} />
+        <OrderMessages />
         <PhoneCompletion />
         <MergeFollowUp ways={ways} />
         {hasAccounts && <QuickCards />}
@@ -79,6 +81,15 @@ function Notifications({ ways }: SectionProps) {
       />
     </AccountTiles>
   );
+}
+
+/** Every sign-in has its own: it reads the shopper's wish once. */
+function OrderMessages() {
+  const { auth } = useAppState();
+  const session = useHub(({ auth }) =>
+    auth.hasAccount && auth.privateContextAllowed ? auth.sessionIdentity : undefined,
+  );
+  return session === undefined ? null : <BaleOrderPreference key={session} auth={auth} />;
 }
 
 /** A merge of accounts that this shopper has begun and not seen the end of. */
