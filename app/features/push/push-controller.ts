@@ -10,6 +10,8 @@ export type PushStatus =
 /** Order notices by push. It says that there are none, and everything works without: @notAvailable */
 export class PushController extends ChangeNotifier {
   readonly status: PushStatus = 'unsupported';
+  /** The shop has not yet confirmed that an earlier registration has ended. */
+  readonly revocationPending = false;
   readonly message = 'اعلان اختیاری Google روی این دستگاه در دسترس نیست.';
 
   constructor(_options: {

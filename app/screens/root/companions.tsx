@@ -1,6 +1,8 @@
+import { useEffect, useState } from 'react';
 import { ZvCatalogInbox } from '../../features/catalog-exchange/view/catalog-inbox.tsx';
 import { HomeWidgetHost } from '../../features/home-widgets/view/home-widget-host.tsx';
 import { ZvInteractionHost } from '../../features/keyboard/view/interaction-host.tsx';
+import { CartPromptNavigation } from '../../features/push/view/cart-prompt-navigation.ts';
 import { FirstCartOrderPrompt } from '../../features/push/view/first-cart-order-prompt.tsx';
 import { DirectUpdateOffer } from '../../features/updates/view/direct-update-offer.tsx';
 import { useDistributionPolicy } from '../../features/updates/view/distribution-scope.tsx';
@@ -15,6 +17,8 @@ export function Companions({ root, services }: { root: ZelvoraAppState; services
   const { updates } = services;
   const { preferences } = platform;
   const policy = useDistributionPolicy();
+  const [navigation] = useState(() => new CartPromptNavigation(navigator));
+  useEffect(() => () => navigation.dispose(), [navigation]);
   // The gates pass on every notice of what these hang on.
   const { isLocked, showsStore, isClear, isInStore, isAtRest } = useListenable(gates, (state) => ({
     isLocked: state.isLocked,
@@ -28,7 +32,7 @@ export function Companions({ root, services }: { root: ZelvoraAppState; services
       <ZvInteractionHost onSearch={root.search} enabled={!isLocked} />
       <HomeWidgetHost />
       <ZvCatalogInbox navigator={navigator} active={isInStore} />
-      <FirstCartOrderPrompt navigator={navigator} active={isInStore} />
+      <FirstCartOrderPrompt navigation={navigation} allowed={isInStore} />
       {showsStore && <MarketUpdateLaunchGate policy={policy} preferences={preferences} enabled={isAtRest} />}
       {showsStore && updates && (
         <DirectUpdateOffer

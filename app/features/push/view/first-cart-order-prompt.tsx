@@ -1,10 +1,69 @@
-import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
+import { useEffect, useLayoutEffect, useState } from 'react';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { usePlace } from '../../../toolkit/pages/place.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import type { CartPromptNavigation } from './cart-prompt-navigation.ts';
+import styles from './first-cart-order-prompt.module.css';
+import { FirstCartOrderPromptState } from './first-cart-order-prompt-state.ts';
+import { useOpenKeyboard } from './open-keyboard.tsx';
 
-/** Offers order notices to who has filled a first cart. It never asks: @notAvailable */
-export function FirstCartOrderPrompt(_: {
-  navigator: PageStackController;
+/** Offers order notices to who has filled a first cart: a card over the store, shown once. */
+export function FirstCartOrderPrompt({
+  navigation,
+  allowed,
+}: {
+  navigation: CartPromptNavigation;
   /** The shopper is in the store and nothing lies over it. */
-  active: boolean;
+  allowed: boolean;
 }) {
-  return null;
+  const hub = useAppState();
+  const [state] = useState(() => new FirstCartOrderPromptState(hub, navigation));
+  const isInFront = usePlace(
+    ({ applicationState, mayAnimate }) => applicationState === 'resumed' && mayAnimate,
+  );
+  const hasKeyboard = useOpenKeyboard();
+  const inSight = isInFront && !hasKeyboard;
+  useLayoutEffect(() => state.surround({ allowed, inSight }), [state, allowed, inSight]);
+  useEffect(() => state.attach(), [state]);
+  const { isOpen, asked, busy, needsPermission, text } = useListenable(state, (card) => ({
+    isOpen: card.isOpen,
+    asked: card.asked,
+    busy: card.busy,
+    needsPermission: card.needsPermission,
+    text: card.text,
+  }));
+  if (!isOpen) return null;
+  return (
+    <section className={styles.card} aria-labelledby="first-cart-prompt">
+      <div className={styles.head}>
+        <span className={styles.icon}>
+          <Icon name="notifications" />
+        </span>
+        <h2 id="first-cart-prompt" className={styles.title}>
+          از وضعیت سفارشتان باخبر شوید
+        </h2>
+      </div>
+      <p className={styles.text} aria-live="polite">
+        {text}
+      </p>
+      <div className={styles.actions}>
+        <Button variant="text" onClick={() => state.dismiss()}>
+          {asked ? 'بستن' : 'فعلاً نه'}
+        </Button>
+        {needsPermission ? (
+          <Button icon="settings" disabled={busy} onClick={() => void state.openSettings()}>
+            تنظیمات اعلان‌ها
+          </Button>
+        ) : (
+          !asked && (
+            <Button icon="notifications" disabled={busy} onClick={() => void state.enable()}>
+              فعال‌کردن اعلان‌ها
+            </Button>
+          )
+        )}
+      </div>
+    </section>
+  );
 }
