@@ -23,14 +23,18 @@ export interface BuiltApplication extends AsyncDisposable {
   /** Where the finished application's files lie. */
   readonly folder: string;
   readonly browser: Browser;
+  readonly host: Host;
   /** The same application on a phone that has never seen the shop. */
   serveNewPhone(): Promise<string>;
   /** Builds a bare page from `pages/` to measure beside the application, and gives its address. */
   serveBare(page: string, config?: InlineConfig): Promise<string>;
 }
 
-/** The finished application with a shop of its own, past the welcome, and a browser to open it in. */
-export async function startBuiltApplication(): Promise<BuiltApplication> {
+/**
+ * The finished application with a shop of its own, past the welcome, and a browser to open it in. `config` is added
+ * to that of its build.
+ */
+export async function startBuiltApplication(config: InlineConfig = {}): Promise<BuiltApplication> {
   const scratch = mkdtempSync(join(tmpdir(), 'zelvora-bench-'));
   await using started = new AsyncDisposableStack();
   started.defer(() => rmSync(scratch, { recursive: true, force: true }));
@@ -63,7 +67,7 @@ export async function startBuiltApplication(): Promise<BuiltApplication> {
       ...config,
     });
   const folder = join(scratch, 'application');
-  const address = await serve(folder, { root: join(import.meta.dirname, '../..') });
+  const address = await serve(folder, { root: join(import.meta.dirname, '../..'), ...config });
   const browser = await chromium.launch({ executablePath: findChromium() });
   started.defer(() => browser.close());
   ends = started.move();
@@ -71,6 +75,7 @@ export async function startBuiltApplication(): Promise<BuiltApplication> {
     address,
     folder,
     browser,
+    host,
     serveBare,
     serveNewPhone: async () => serveFiles(await newPhone(), folder),
     [Symbol.asyncDispose]: () => ends.disposeAsync(),

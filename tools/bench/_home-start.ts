@@ -32,15 +32,18 @@ function watch(tile: string): void {
     console.debug(JSON.stringify({ ...start, tile: Math.max(start.tile, start.paint) }));
   };
   /** Calls back with the time after the frame that shows the element. */
-  const shown = (element: Element, then: (at: number) => void) => {
+  const shown = (element: Element, then: (at: number, scripts: readonly string[]) => void) => {
     const observer = new ResizeObserver(() => {
       const { top, bottom, left, right, width, height } = element.getBoundingClientRect();
       const isOnScreen = top < innerHeight && bottom > 0 && left < innerWidth && right > 0;
       if (!isOnScreen || width === 0 || height === 0) return;
       observer.disconnect();
+      // What this frame sets off counts no more.
+      const resources = performance.getEntriesByType('resource').map(({ name }) => name);
+      const scripts = resources.filter((name) => name.endsWith('.js'));
       const { port1, port2 } = new MessageChannel();
       port1.onmessage = () => {
-        then(performance.now());
+        then(performance.now(), scripts);
         tell();
       };
       port2.postMessage(undefined);
@@ -57,10 +60,9 @@ function watch(tile: string): void {
     const first = document.querySelector(tile);
     if (!first) return;
     tiles.disconnect();
-    shown(first, (at) => {
-      const loaded = performance.getEntriesByType('resource').map(({ name }) => name);
+    shown(first, (at, scripts) => {
       start.tile = at;
-      start.scripts = loaded.filter((name) => name.endsWith('.js'));
+      start.scripts = scripts;
     });
   });
   tiles.observe(document, { childList: true, subtree: true });

@@ -1,6 +1,11 @@
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import { lazyScreen } from '../../../toolkit/pages/lazy-screen.tsx';
 import { useStore } from '../store-context.tsx';
-import { RecentProductsShelf } from './recent-products-shelf.tsx';
+
+// Who has looked at what is only known behind the first screen.
+const RecentProductsShelf = lazyScreen(
+  async () => (await import('./recent-products-shelf.tsx')).RecentProductsShelf,
+);
 
 /** The products that the shopper has looked at last. */
 export function HomeRecentProducts() {
