@@ -1,4 +1,4 @@
-import { objectList, objectMap, textForm } from '../../../base/json.ts';
+import { objectList, objectMap } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
 import { zvSentence } from '../../../design/text/sentence.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
@@ -6,6 +6,7 @@ import { Icon } from '../../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { orderStatus } from '../../orders/order-status.ts';
+import { orderTitle } from '../../orders/view/order-facts.tsx';
 import { bankTransferOf } from '../bank-transfer.ts';
 import { PaymentNavigation } from '../payment-navigation.ts';
 import { BankTransferDetails } from './bank-transfer-details.tsx';
@@ -56,7 +57,7 @@ export function OrderReceipt({ state }: OutcomeProps) {
     <div className={styles.outcome}>
       <Head
         icon="receipt_long"
-        title={`سفارش ${textForm(order.number, textForm(order.id))}`}
+        title={orderTitle(order)}
         text={shownStatus(order.status, order.status_label, bankTransferOf(payment) !== undefined)}
       />
       {receipt?.cart_review_required === true && (
