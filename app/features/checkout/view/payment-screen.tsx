@@ -1,13 +1,13 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import type { JsonObject } from '../../../base/json.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
-import type { WebView } from '../../../platform/platform.ts';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { WebViewPlace } from '../../../toolkit/web-view-place.tsx';
 import styles from './payment-screen.module.css';
 import { PaymentScreenState } from './payment-screen-state.ts';
 
@@ -33,15 +33,12 @@ export function PaymentScreen({ payment }: { payment: Readonly<JsonObject> }) {
       {progress < 100 && errorText === undefined && (
         <LinearProgress value={progress / 100} label="در حال باز کردن درگاه" />
       )}
-      {errorText !== undefined && <ZvEmpty icon="credit_card" title={errorText} />}
-      {view && <PageOfBank view={view} />}
+      {errorText !== undefined && (
+        <div role="alert">
+          <ZvEmpty icon="credit_card" title={errorText} />
+        </div>
+      )}
+      {view && <WebViewPlace view={view} label="درگاه پرداخت" className={styles.bank} />}
     </div>
   );
-}
-
-function PageOfBank({ view }: { view: WebView }) {
-  const place = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => (place.current ? view.show(place.current) : undefined), [view]);
-  // biome-ignore lint/a11y/useAriaPropsSupportedByRole: the page inside takes the name
-  return <div ref={place} className={styles.bank} aria-label="درگاه پرداخت" />;
 }

@@ -1,13 +1,13 @@
 import { objectMap } from '../../../base/json.ts';
 import { persianDecimal } from '../../../base/persian-decimal.ts';
 import { plainText } from '../../../base/plain-text.ts';
+import { ZvFold } from '../../../design/fold.tsx';
 import { ZvImage } from '../../../design/photos/image.tsx';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
 import { ZvSku } from '../../../design/product/sku.tsx';
 import { zvSentence } from '../../../design/text/sentence.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
-import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { CheckboxTile } from '../../../toolkit/controls/list-tile.tsx';
 import type { CheckoutItem } from '../checkout-item.ts';
 import { CheckoutAmount, CheckoutMoney } from './checkout-amount.tsx';
@@ -91,15 +91,7 @@ function Terms({ state }: StepProps) {
   const words = plainText(text).trim();
   return (
     <>
-      {words !== '' && (
-        <details className={styles.terms}>
-          <summary>
-            شرایط خرید
-            <Icon name="keyboard_arrow_down" />
-          </summary>
-          <p>{zvSentence(words)}</p>
-        </details>
-      )}
+      {words !== '' && <ZvFold title="شرایط خرید">{zvSentence(words)}</ZvFold>}
       {required === true && (
         <Card>
           <CheckboxTile

@@ -1,5 +1,6 @@
 import { objectMap } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
+import { ZvFold } from '../../../design/fold.tsx';
 import { zvSentence } from '../../../design/text/sentence.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
@@ -48,15 +49,7 @@ export function RegistrationStep({ state }: { state: LoginScreenState }) {
       {auth.registrationPolicyUnsupported && (
         <p className={styles.note}>برای ادامه ثبت‌نام، برنامه را به‌روز کنید.</p>
       )}
-      {terms !== '' && (
-        <details className={styles.terms}>
-          <summary>
-            شرایط حساب
-            <Icon name="keyboard_arrow_down" />
-          </summary>
-          <p>{zvSentence(terms)}</p>
-        </details>
-      )}
+      {terms !== '' && <ZvFold title="شرایط حساب">{zvSentence(terms)}</ZvFold>}
       {required === true && (
         <div className={styles.acceptance}>
           <CheckboxTile

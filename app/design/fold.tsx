@@ -1,0 +1,16 @@
+import type { ReactNode } from 'react';
+import { Icon } from '../toolkit/controls/icon.tsx';
+import styles from './fold.module.css';
+
+/** A long text that few want to read: it opens below its title. */
+export function ZvFold({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <details className={styles.fold}>
+      <summary>
+        {title}
+        <Icon name="keyboard_arrow_down" />
+      </summary>
+      <p>{children}</p>
+    </details>
+  );
+}
