@@ -1,12 +1,13 @@
 import { buildSettings } from '../app/base/build-settings.ts';
 import { NativeMessenger } from '../app/features/sign-in/native-messenger.ts';
 import { paymentHost, untrustedPaymentHost } from '../sample-shop/payment-hosts.ts';
+import { referenceHost } from '../sample-shop/reference-host.ts';
 import type { NameTable } from './network.ts';
 
 /** All names of the shop and its bank lead to one server, which tells them apart by the "Host" header. */
 export function shopNames(port: number): NameTable {
   const { storeHost, secondStoreHost, mediaHost, webAppHost } = buildSettings;
-  const names = [storeHost, secondStoreHost, mediaHost, webAppHost, paymentHost];
+  const names = [storeHost, secondStoreHost, mediaHost, webAppHost, paymentHost, referenceHost];
   return { ...Object.fromEntries(names.map((name) => [name, port])), [untrustedPaymentHost]: 'untrusted' };
 }
 

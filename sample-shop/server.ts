@@ -8,6 +8,7 @@ import { type Answer, emptyAnswer, refusal } from './http/answer.ts';
 import { compressed } from './http/compressed.ts';
 import { BadRequest, type ShopHost, ShopRequest } from './http/shop-request.ts';
 import { paymentHost } from './payment-hosts.ts';
+import { referenceHost } from './reference-host.ts';
 import { accountRoutes } from './routes/account.ts';
 import { accountEventRoutes } from './routes/account-events.ts';
 import { addressRoutes } from './routes/addresses.ts';
@@ -34,6 +35,7 @@ import { productRoutes } from './routes/products.ts';
 import { publicEventRoutes } from './routes/public-events.ts';
 import { rateRoutes } from './routes/rates.ts';
 import { recentlyViewedRoutes } from './routes/recently-viewed.ts';
+import { referencePages } from './routes/reference-pages.ts';
 import { shopperSocket } from './routes/shopper-socket.ts';
 import { signInRoutes } from './routes/sign-in.ts';
 import { sitePages } from './routes/site-pages.ts';
@@ -74,6 +76,7 @@ const features: readonly ((shop: Shop) => void)[] = [
   cartRoutes,
   checkoutRoutes,
   paymentRoutes,
+  referencePages,
   messageRoutes,
   controlRoutes,
   sitePages,
@@ -107,6 +110,7 @@ const hostNames: Readonly<Record<string, ShopHost>> = {
   [buildSettings.mediaHost]: 'media',
   [buildSettings.webAppHost]: 'web-app',
   [paymentHost]: 'payments',
+  [referenceHost]: 'reference',
   // For a person with a browser on this machine.
   localhost: 'store',
   '127.0.0.1': 'store',
@@ -153,6 +157,7 @@ export async function startSampleShop(options: SampleShopOptions = {}): Promise<
       buildSettings.mediaHost,
       buildSettings.webAppHost,
       paymentHost,
+      referenceHost,
     ],
     examples: shop.catalog.examples,
     shop,

@@ -1,6 +1,7 @@
 import type { PageKind, PageOf } from '../app-state/page.ts';
 import type { RouteOfPage } from '../app-state/pages.ts';
 import { NotAvailablePage } from '../design/not-available-page.tsx';
+import { checkoutPath, productPath } from '../features/links/page-paths.ts';
 import { PwaRoute } from '../features/links/pwa-route.ts';
 import { dialogRoute } from '../toolkit/overlays/dialog.tsx';
 import { sheetRoute } from '../toolkit/overlays/sheet.tsx';
@@ -67,6 +68,9 @@ const NetworkScreen = lazyScreen(
 const PhoneAccountSignIn = lazyScreen(
   async () => (await import('../features/sign-in/view/phone-account-sign-in.tsx')).PhoneAccountSignIn,
 );
+const ReferenceScreen = lazyScreen(
+  async () => (await import('../features/links/view/reference-screen.tsx')).ReferenceScreen,
+);
 const SettingsScreen = lazyScreen(
   async () => (await import('../features/settings/view/settings-screen.tsx')).SettingsScreen,
 );
@@ -92,7 +96,7 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   product: (page) => {
     const { products, initialIndex = 0 } = page;
     const product = products[initialIndex];
-    return { name: product && PwaRoute.productPath(product), view: () => <ProductScreen {...page} /> };
+    return { name: product && productPath(product), view: () => <ProductScreen {...page} /> };
   },
   gallery: (page) =>
     dialogRoute({
@@ -102,7 +106,7 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
       view: () => <ProductGallery {...page} />,
     }),
   storeLink: (page) => ({
-    ...(page.link.kind === 'checkout' && { name: PwaRoute.checkoutPath }),
+    ...(page.link.kind === 'checkout' && { name: checkoutPath }),
     view: () => <StoreLinkScreen {...page} />,
   }),
   categories: ({ onChoose }) =>
@@ -144,11 +148,11 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
     view: () => <SavedAddressesScreen addressMap={addressMap} selecting />,
   }),
   addressLocation: (page) => ({ view: () => <AddressLocationPicker {...page} /> }),
-  reference: ({ title }) => ({ view: () => <NotAvailablePage title={title} /> }),
+  reference: (page) => ({ view: () => <ReferenceScreen {...page} /> }),
   orders: () => ({ name: '/my-account/orders/', view: () => <OrdersScreen /> }),
   order: (page) => ({ view: () => <OrderDetailsScreen {...page} /> }),
   linkedOrder: (page) => ({ view: () => <LinkedOrderScreen {...page} /> }),
-  checkout: () => ({ name: PwaRoute.checkoutPath, view: () => <CheckoutScreen /> }),
+  checkout: () => ({ name: checkoutPath, view: () => <CheckoutScreen /> }),
   payment: ({ payment }) => ({ view: () => <PaymentScreen payment={payment} /> }),
   notifications: () => ({ view: () => <NotAvailablePage title="اعلان‌های حساب" /> }),
   messages: () => ({ name: PwaRoute.supportPath, view: () => <MessageCenterScreen /> }),

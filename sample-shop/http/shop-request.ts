@@ -3,7 +3,7 @@ import { decodeUtf8, isJsonObject, type JsonObject, parseJson } from '../../app/
 import { type Answer, refusal } from './answer.ts';
 
 /** Which name was asked: the shop's pages and API, its pictures, its web application, or the bank. */
-export type ShopHost = 'store' | 'media' | 'web-app' | 'payments';
+export type ShopHost = 'store' | 'media' | 'web-app' | 'payments' | 'reference';
 
 /** A request that cannot be served as it came. */
 export class BadRequest extends Error {

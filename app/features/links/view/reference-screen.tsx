@@ -1,0 +1,85 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
+import type { Uri } from '../../../base/uri.ts';
+import { ZvEmpty } from '../../../design/empty.tsx';
+import { ZvSpinner } from '../../../design/loading.tsx';
+import { ZvToast } from '../../../design/toasts/toast.ts';
+import { useViewContext } from '../../../design/use-view-context.tsx';
+import type { WebView } from '../../../platform/platform.ts';
+import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
+import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
+import { useBackGuard, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import styles from './reference-screen.module.css';
+import { ReferenceScreenState } from './reference-screen-state.ts';
+
+/** One public document of another site, without a way to the account or to anything else on the phone. */
+export function ReferenceScreen({ uri, title }: { uri: Uri; title: string }) {
+  const { webViews } = useAppState().platform;
+  const context = useViewContext();
+  const { route } = useRoute();
+  const close = () => void route?.close();
+  const [state] = useState(
+    () =>
+      new ReferenceScreenState({
+        uri,
+        webViews,
+        close,
+        onRefused: () =>
+          ZvToast.show(context, 'این پیوند خارج از مرجع فعلی است.', {
+            kind: 'warning',
+            key: 'refused-reference',
+          }),
+      }),
+  );
+  useEffect(() => {
+    void state.open();
+    return () => state.dispose();
+  }, [state]);
+  useBackGuard(() => {
+    if (state.canGoBack) void state.back();
+    return state.canGoBack;
+  });
+  const { view, error, progress, canRetry } = useListenable(state);
+  return (
+    <div className={styles.page}>
+      <AppBar
+        leading={<IconButton icon="arrow_back" label="برگشتن" onClick={() => void state.back()} />}
+        title={<span className={styles.title}>{title}</span>}
+        actions={<IconButton icon="close" label="بستن مرجع" onClick={close} />}
+      />
+      <div className={styles.host}>
+        <Icon name="public" size={16} />
+        <bdi dir="ltr">{uri.host}</bdi>
+      </div>
+      {progress < 100 && error === undefined && (
+        <LinearProgress value={progress / 100} label="در حال دریافت مرجع" />
+      )}
+      {error !== undefined ? (
+        <div className={styles.failed} role="alert">
+          <ZvEmpty
+            icon="draft"
+            title="مرجع محصول"
+            message={error}
+            {...(canRetry && { actionLabel: 'تلاش دوباره', onAction: () => void state.open() })}
+          />
+        </div>
+      ) : view ? (
+        <Document view={view} title={title} />
+      ) : (
+        <div className={styles.failed}>
+          <ZvSpinner size={36} label="در حال باز کردن مرجع" />
+        </div>
+      )}
+    </div>
+  );
+}
+
+function Document({ view, title }: { view: WebView; title: string }) {
+  const place = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => (place.current ? view.show(place.current) : undefined), [view]);
+  // biome-ignore lint/a11y/useAriaPropsSupportedByRole: the page inside takes the name
+  return <div ref={place} className={styles.document} aria-label={title} />;
+}
