@@ -78,6 +78,9 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
   await shoot('product');
   await host.device.back();
   await settle();
+  await boardTexts(page, shoot);
+  await host.device.back();
+  await settle();
 
   for (const [name, picture] of [
     ['علاقه‌ها', 'favourites'],
@@ -191,4 +194,25 @@ async function order(page: Page, shoot: Shoot): Promise<void> {
   await page.frameLocator('iframe').getByRole('button', { name: 'پرداخت', exact: true }).tap();
   await page.getByText('در حال آماده‌سازی').waitFor();
   await press('سفارش‌های من', 'orders-after-payment');
+}
+
+/** What is to be read about a board: its sample program and its pins. */
+async function boardTexts(page: Page, shoot: Shoot): Promise<void> {
+  await page.locator('input[type=search]:not([readonly])').filter({ visible: true }).fill('UNO-R3-SMD');
+  await page
+    .getByRole('listitem')
+    .filter({ visible: true, hasText: 'UNO-R3-SMD' })
+    .first()
+    .tap({ position: { x: 60, y: 60 } });
+  for (const [name, picture] of [
+    ['راه‌اندازی', 'description'],
+    ['پین‌آوت برد', 'pinout'],
+  ] as const) {
+    const heading = page.getByRole('heading', { name });
+    // The pins come when their place does.
+    for (; (await heading.count()) === 0; await page.waitForTimeout(200)) await page.mouse.wheel(0, 600);
+    await heading.evaluate((element) => element.scrollIntoView());
+    await page.waitForTimeout(1000);
+    await shoot(picture);
+  }
 }
