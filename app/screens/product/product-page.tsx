@@ -12,6 +12,7 @@ import { useProductContext } from '../../features/product-actions/view/use-produ
 import { ProductCodeControl } from '../../features/product-models/view/product-code-control.tsx';
 import { ProductModelPicker } from '../../features/product-models/view/product-model-picker.tsx';
 import { afterFrame } from '../../toolkit/frames.ts';
+import { useRoute } from '../../toolkit/pages/page-stack-view.tsx';
 import { ProductGallery } from './product-gallery.tsx';
 import type { ProductLayout } from './product-layout.ts';
 import { ProductMoreSections } from './product-more-sections.tsx';
@@ -63,12 +64,16 @@ export const ProductPage = memo(function ProductPage(props: ProductPageProps) {
   );
 });
 
-/** What lies farther down is built once the page has been in view for a frame, or where it was left scrolled. */
+/**
+ * What lies farther down is built once the page is in view and the screen stands still, or at once where the page was
+ * left scrolled.
+ */
 function useLaterSections(isCurrent: boolean, isScrolled: boolean): boolean {
   const [isWhole, setWhole] = useState(isScrolled);
+  const { isSettled } = useRoute();
   useEffect(() => {
-    if (isCurrent) return afterFrame(() => setWhole(true));
-  }, [isCurrent]);
+    if (isCurrent && isSettled) return afterFrame(() => setWhole(true));
+  }, [isCurrent, isSettled]);
   return isWhole;
 }
 

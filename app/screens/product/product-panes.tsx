@@ -21,12 +21,14 @@ export function ProductPanes({
   children: ReactNode;
 }) {
   // The photos move from one arrangement to the other as they are, with the one in view.
-  const [photos] = useState(() => document.createElement('div'));
-  const place = <div ref={(element) => element?.append(photos)} />;
+  const [{ photos, hold }] = useState(() => {
+    const photos = document.createElement('div');
+    return { photos, hold: (place: HTMLElement | null) => place?.append(photos) };
+  });
+  const place = <div ref={hold} />;
   const reading = screen.list(readingList(seed));
   return (
     <>
-      {createPortal(gallery, photos)}
       {wide ? (
         <div className={styles.panes}>
           <div className={styles.media}>
@@ -48,6 +50,8 @@ export function ProductPanes({
           </div>
         </LazyScroller>
       )}
+      {/* Last, so that the photos are in their place when they ask how much room there is. */}
+      {createPortal(gallery, photos)}
     </>
   );
 }

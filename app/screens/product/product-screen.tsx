@@ -7,7 +7,9 @@ import { useProductContext } from '../../features/product-actions/view/use-produ
 import { ProductExchangeMenu } from '../../features/product-exchange/view/product-exchange-menu.tsx';
 import { AppBar } from '../../toolkit/controls/app-bar.tsx';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
+import { afterFrame } from '../../toolkit/frames.ts';
 import { Pager } from '../../toolkit/lists/pager.tsx';
+import { useRoute } from '../../toolkit/pages/page-stack-view.tsx';
 import { PlaceContext } from '../../toolkit/pages/place.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { watchSize } from '../../toolkit/watch-size.ts';
@@ -113,6 +115,7 @@ function Pages({ screen, layout }: { screen: ProductScreenState; layout: Product
     setHeight(element.clientHeight);
     return watchSize(element, (size) => setHeight(size.height));
   }, [wide]);
+  const hasArrived = useArrived();
   const galleryHeight = wide ? Math.max(0, (height ?? 0) - 36) : undefined;
   return (
     <div ref={body} className={styles.pages}>
@@ -120,10 +123,23 @@ function Pages({ screen, layout }: { screen: ProductScreenState; layout: Product
         count={screen.products.length}
         position={screen.controller}
         onPage={screen.turned}
-        page={(page, isCurrent) => <ProductPage {...{ screen, page, isCurrent, layout, galleryHeight }} />}
+        page={(page, isCurrent) =>
+          // The neighbours are built when the screen stands still.
+          (isCurrent || hasArrived) && <ProductPage {...{ screen, page, isCurrent, layout, galleryHeight }} />
+        }
       />
     </div>
   );
+}
+
+/** The screen has come to rest after its entrance, and was drawn so. */
+function useArrived(): boolean {
+  const { isSettled } = useRoute();
+  const [hasArrived, setArrived] = useState(false);
+  useEffect(() => {
+    if (isSettled) return afterFrame(() => setArrived(true));
+  }, [isSettled]);
+  return hasArrived;
 }
 
 /** Says which of the products this is, and leads to the ones beside it. */

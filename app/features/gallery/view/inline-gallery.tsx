@@ -166,15 +166,20 @@ function Thumbnails({
 }: PhotosProps & { keys: readonly string[]; menuOf: (at: number) => readonly ZvObjectAction[] }) {
   const hub = useAppState();
   const { images, index } = useListenable(state);
-  const [row] = useState(() => new ScrollPosition('horizontal'));
+  const [{ row, attach }] = useState(() => {
+    const row = new ScrollPosition('horizontal');
+    return { row, attach: (element: HTMLElement | null) => (element ? row.attach(element) : undefined) };
+  });
   useLayoutEffect(() => {
+    // Where everything begins, asking how wide the row is would only have the page laid out early.
+    if (index === 0 && row.offset === 0) return;
     const start = thumbnailStep * index;
     const hidden = start + thumbnail - row.viewport;
     if (start < row.offset) void row.animateTo(start, 180);
     else if (hidden > row.offset) void row.animateTo(hidden, 180);
   }, [row, index]);
   return (
-    <div ref={(element) => (element ? row.attach(element) : undefined)} className={styles.thumbnails}>
+    <div ref={attach} className={styles.thumbnails}>
       {images.map((image, at) => (
         <ZvObjectRegion
           key={keys[at]}
