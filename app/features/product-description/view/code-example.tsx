@@ -57,6 +57,7 @@ function CodeExample({ code, language: written, feedback }: CodeExampleProps) {
         )}
         <div className={styles.actions}>
           <Action
+            name="code-copy"
             icon="content_copy"
             label="کپی همه"
             busyLabel={copying ? 'در حال کپی کد' : undefined}
@@ -64,6 +65,7 @@ function CodeExample({ code, language: written, feedback }: CodeExampleProps) {
             onPress={state.copy}
           />
           <Action
+            name="code-share"
             icon="share"
             label="اشتراک کد"
             busyLabel={sharing ? 'در حال آماده‌سازی اشتراک کد' : undefined}
@@ -121,12 +123,14 @@ function useColours(
 }
 
 function Action({
+  name,
   icon,
   label,
   busyLabel,
   disabled,
   onPress,
 }: {
+  name: string;
   icon: IconName;
   label: string;
   /** What is going on, while it is. */
@@ -137,6 +141,7 @@ function Action({
   return (
     <Button
       variant="text"
+      data-key={name}
       className={styles.action}
       icon={
         <span className={styles.glyph}>
