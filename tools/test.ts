@@ -90,6 +90,7 @@ checks.push(
     '--quick',
   ]),
 );
+checks.push(await run('start', 'node', ['tools/check-start.ts']));
 rmSync(scratch, { recursive: true, force: true });
 
 const passed = tests.reduce((sum, run) => sum + run.passed, checks.filter(Boolean).length);

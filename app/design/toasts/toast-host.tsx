@@ -1,12 +1,14 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { Clock } from '../../base/clock.ts';
 import { useOptionalDevice } from '../../toolkit/device.tsx';
+import { lazyScreen } from '../../toolkit/pages/lazy-screen.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { Switcher } from '../switcher.tsx';
 import { ToastsContext, useNativeFeedback } from '../use-view-context.tsx';
-import { ToastCard } from './toast-card.tsx';
 import styles from './toast-host.module.css';
 import { ToastPresenter } from './toast-presenter.ts';
+
+const ToastCard = lazyScreen(async () => (await import('./toast-card.tsx')).ToastCard);
 
 /** Every view inside can show messages with `ZvToast.show`. One stands around all pages of the application. */
 export function ZvToastHost({ clock, children }: { clock?: Clock; children: ReactNode }) {

@@ -4,7 +4,7 @@ import type { JsonObject } from '../../base/json.ts';
 import { encodePath } from '../../base/uri.ts';
 import { Category } from '../../domain/category.ts';
 import { Product } from '../../domain/product.ts';
-import { PwaNavigation } from './pwa-navigation.ts';
+import { categoryPath, productPath, productUrl } from './page-paths.ts';
 import { PwaRoute } from './pwa-route.ts';
 
 const store = `https://${buildSettings.storeHost}`;
@@ -104,15 +104,14 @@ test.each<[JsonObject, string | undefined, string | undefined]>([
   [{ id: 5, permalink: `${store}/cart` }, '/product/id/5/', `${webApp}/product/id/5/`],
   [{ permalink: 'x' }, undefined, undefined],
 ])('the page of %j', (json, path, url) => {
-  expect(PwaRoute.productPath(new Product(json))).toBe(path);
-  expect(PwaNavigation.productUrl(new Product(json))?.toString()).toBe(url);
+  expect(productPath(new Product(json))).toBe(path);
+  expect(productUrl(new Product(json))?.toString()).toBe(url);
 });
 
 test('a category has a path when the way to the top is whole', () => {
   const level = (id: number, parent: number, slug = `c${id}`) => new Category({ id, parent, slug });
   const chain = Array.from({ length: 8 }, (_, at) => level(at + 1, at));
-  const path = (category: Category | undefined, all = chain) =>
-    category && PwaRoute.categoryPath(category, all);
+  const path = (category: Category | undefined, all = chain) => category && categoryPath(category, all);
   expect(path(chain[6])).toBe('/product-category/c1/c2/c3/c4/c5/c6/c7/');
   expect(path(chain[7])).toBeUndefined();
   expect(path(level(1, 2), [level(2, 1)])).toBeUndefined();

@@ -1,8 +1,6 @@
 import { buildSettings } from '../../base/build-settings.ts';
 import { encodePath, encodeQuery, Uri } from '../../base/uri.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
-import type { Category } from '../../domain/category.ts';
-import type { Product } from '../../domain/product.ts';
 import { StoreLink, type StoreLinkKind } from '../../domain/store-link.ts';
 
 type Fragment = 'models' | 'gallery' | 'categories' | 'filters' | 'cart-status';
@@ -50,7 +48,6 @@ const fragments: Partial<Record<StoreLinkKind, readonly Fragment[]>> = {
 
 const longestPath = 2048;
 const longestSearch = 96;
-const deepestCategory = 7;
 
 /** A place of the shop's web application: what it shows, and the path that names it there. */
 export class PwaRoute {
@@ -58,7 +55,6 @@ export class PwaRoute {
   static readonly pcbPath = pcbPath;
   static readonly supportPath = supportPath;
   static readonly importPath = importPath;
-  static readonly checkoutPath = '/checkout/';
 
   readonly link: StoreLink;
   /** With its query, without the fragment. */
@@ -98,32 +94,6 @@ export class PwaRoute {
     if (!isPlain && !(uri.scheme === 'https' && uri.port === 443)) return undefined;
     const rest = /^[^:]+:\/\/[^/?#]*([\s\S]*)$/.exec(text)?.[1] ?? '';
     return PwaRoute.parse(rest.startsWith('/') ? rest : `/${rest}`);
-  }
-
-  /** The path of a product's page; nothing for a product that has neither an own page nor an id. */
-  static productPath(product: Product): string | undefined {
-    const link = product.type === 'variation' ? undefined : StoreLink.parse(product.link);
-    if (link?.kind === 'product') return link.uri.path;
-    return product.id >= 1 ? `/product/id/${product.id}/` : undefined;
-  }
-
-  /** The path of a category, through all its parents; nothing when the way to the top is broken or too long. */
-  static categoryPath(category: Category, categories: readonly Category[]): string | undefined {
-    const byId = new Map(categories.map((each) => [each.id, each]));
-    const seen = new Set<number>();
-    const slugs: string[] = [];
-    for (
-      let level: Category | undefined = category;
-      level && seen.size < deepestCategory;
-      level = byId.get(level.parent)
-    ) {
-      const slug = readSlug(level.slug);
-      if (slug === undefined || seen.has(level.id)) return undefined;
-      seen.add(level.id);
-      slugs.unshift(slug);
-      if (level.parent === 0) return encodePath(`/product-category/${slugs.join('/')}/`);
-    }
-    return undefined;
   }
 
   /** The path with the search as its only query. */
@@ -229,17 +199,4 @@ function pathOf(link: StoreLink): string {
 
 function keptFragment(kind: StoreLinkKind, uri: Uri): Fragment | undefined {
   return fragments[kind]?.find((fragment) => fragment === uri.fragment);
-}
-
-/** The decoded slug, which may be stored with escapes; nothing when it can't stand in a path. */
-function readSlug(text: string): string | undefined {
-  // With escapes in it a text is all ASCII; what mixes both was damaged on its way.
-  if (text.includes('%') && /[^\x00-\x7f]/.test(text)) return undefined;
-  let slug: string;
-  try {
-    slug = decodeURIComponent(text);
-  } catch {
-    return undefined; // a broken escape
-  }
-  return /^(?:\.\.?)?$|[\0-\x20/%?#\\]/.test(slug) ? undefined : slug;
 }

@@ -8,7 +8,6 @@ import { CatalogQuery } from '../../domain/catalog-query.ts';
 import type { Category } from '../../domain/category.ts';
 import type { Product } from '../../domain/product.ts';
 import type { StoreLink } from '../../domain/store-link.ts';
-import { PwaNavigation } from '../../features/links/pwa-navigation.ts';
 import type { ProductContext } from '../../features/product-actions/view/product-context.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
 import { ListPosition } from '../../toolkit/lists/list-position.ts';
@@ -210,15 +209,13 @@ export class StoreScreenState {
   }
 
   private readonly _hubChanged = (): void => {
-    const { tab, categories, query } = this.hub;
+    const { query } = this.hub;
     this.search.syncSearch();
     // Another listing begins at its top.
     if (query.key !== this._listing) {
       this._listing = query.key;
       this.productsList.jumpTo(0);
     }
-    const category = categories.find(({ id }) => id === query.category);
-    PwaNavigation.of()?.showTab(tab, { ...(category && { category }), categories, search: query.search });
   };
 
   private readonly _consumeCatalogDialog = (): void => {

@@ -17,7 +17,6 @@ import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
 import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
-import { PwaNavigation } from '../../links/pwa-navigation.ts';
 import { productSpecs } from '../product-specs.ts';
 import styles from './compare-screen.module.css';
 
@@ -29,7 +28,6 @@ export function CompareScreen() {
   const loading = useDetails(ids);
   const browse = () => {
     hub.selectTab(StoreTab.products);
-    PwaNavigation.of()?.showTab(StoreTab.products);
     stack.popToFirst();
   };
   return (

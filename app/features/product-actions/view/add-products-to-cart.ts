@@ -7,8 +7,7 @@ import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { Product } from '../../../domain/product.ts';
 import { StoreLink } from '../../../domain/store-link.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
-import { PwaNavigation } from '../../links/pwa-navigation.ts';
-import { PwaRoute } from '../../links/pwa-route.ts';
+import { checkoutPath } from '../../links/page-paths.ts';
 import type { ProductContext } from './product-context.ts';
 
 const pendingMessage = 'تغییر سبد در انتظار همگام‌سازی است.';
@@ -82,7 +81,6 @@ function openCart({ mounted, stack }: ProductContext, state: AppState): void {
   if (!mounted) return;
   stack.popToFirst();
   state.selectTab(StoreTab.cart);
-  PwaNavigation.of()?.showTab(StoreTab.cart);
 }
 
 function goToCheckout(root: ProductContext, state: AppState): ZvToastAction {
@@ -90,10 +88,10 @@ function goToCheckout(root: ProductContext, state: AppState): ZvToastAction {
     label: 'ادامه ثبت سفارش',
     onPressed: () => {
       const { mounted, stack, pages } = root;
-      if (!mounted || stack.top.name === PwaRoute.checkoutPath) return;
+      if (!mounted || stack.top.name === checkoutPath) return;
       const link = new StoreLink({
         kind: 'checkout',
-        uri: Uri.https(buildSettings.storeHost, PwaRoute.checkoutPath),
+        uri: Uri.https(buildSettings.storeHost, checkoutPath),
       });
       pages.open({
         kind: 'storeLink',

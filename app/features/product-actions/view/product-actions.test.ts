@@ -5,7 +5,7 @@ import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import type { ToastPresenter } from '../../../design/toasts/toast-presenter.ts';
 import type { Product } from '../../../domain/product.ts';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
-import { PwaRoute } from '../../links/pwa-route.ts';
+import { checkoutPath } from '../../links/page-paths.ts';
 import { addProductsToCart } from './add-products-to-cart.ts';
 import { compareProduct } from './compare-product.ts';
 import type { ProductContext } from './product-context.ts';
@@ -48,7 +48,7 @@ test('a product counts as added only when the shop has it', async () => {
   expect(told()).toEqual(['success', 'کالاها به سبد خرید اضافه شدند.', 'ادامه ثبت سفارش']);
   expect(products.map(quantity)).toEqual([2, 1]);
   press();
-  expect(stack.top.name).toBe(PwaRoute.checkoutPath);
+  expect(stack.top.name).toBe(checkoutPath);
 });
 
 test('a refused product is never passed over: not among others, not alone, not without the network', async () => {

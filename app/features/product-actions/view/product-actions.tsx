@@ -3,7 +3,7 @@ import { copyObjectText } from '../../../design/objects/copy-object-text.ts';
 import { objectLinkActions, type ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvBarcodeIcon } from '../../../design/product/barcode-icon.tsx';
 import { Product } from '../../../domain/product.ts';
-import { PwaNavigation } from '../../links/pwa-navigation.ts';
+import { productUrl } from '../../links/page-paths.ts';
 import { compareProduct, openProductComparison } from './compare-product.ts';
 import type { ProductContext } from './product-context.ts';
 import { toggleProductFavorite } from './set-products-favorite.ts';
@@ -22,7 +22,7 @@ export function productActions(
     sku === ''
       ? undefined
       : { label: 'کپی کد کالا', icon: <ZvBarcodeIcon />, onSelected: copy(sku, 'کد کالا کپی شد.') };
-  const address = PwaNavigation.productUrl(product)?.toString();
+  const address = productUrl(product)?.toString();
   const actions: readonly (ZvObjectAction | false | undefined)[] = [
     onOpen && { label: 'مشاهده محصول', icon: 'open_in_new', onSelected: onOpen },
     state.privateContextAllowed && productFavoriteAction(context, state, product),

@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react';
+import { useState } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { objectMap } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
@@ -15,7 +15,6 @@ import { Tabs } from '../../../toolkit/controls/tabs.tsx';
 import { Pager } from '../../../toolkit/lists/pager.tsx';
 import { PagerPosition } from '../../../toolkit/lists/pager-position.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { PwaNavigation } from '../../links/pwa-navigation.ts';
 import { mayLaunch, type ShopContact, shopContacts } from '../shop-contacts.ts';
 import styles from './business-info-screen.module.css';
 import { ContactCard, type ContactCardProps } from './contact-card.tsx';
@@ -24,15 +23,11 @@ const tabs = [
   { value: 0, label: 'تماس با ما' },
   { value: 1, label: 'درباره ما' },
 ];
-const paths = ['/our-contacts/', '/about-us/'];
 
 /** How to reach the shop, and what it says of itself. */
 export function BusinessInfoScreen({ initialTab }: { initialTab: string }) {
   const [position] = useState(() => new PagerPosition(initialTab === 'about' ? 1 : 0));
   const shown = useListenable(position, ({ nearest }) => nearest);
-  const turned = useCallback((index: number) => {
-    PwaNavigation.of()?.replacePage(paths[index] ?? '/');
-  }, []);
   return (
     <div className={styles.page}>
       <AppBar
@@ -50,7 +45,6 @@ export function BusinessInfoScreen({ initialTab }: { initialTab: string }) {
         className={styles.pages ?? ''}
         count={tabs.length}
         position={position}
-        onPage={turned}
         page={(index) => (
           <div role="tabpanel" aria-label={tabs[index]?.label} className={styles.panel}>
             <ZvReadableColumn maxWidth={840}>

@@ -5,7 +5,7 @@ import { ZvCategoryArt } from '../../../design/categories/category-art.tsx';
 import { objectLinkActions, type ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
 import type { Category } from '../../../domain/category.ts';
-import { PwaRoute } from '../../../features/links/pwa-route.ts';
+import { categoryPath } from '../../../features/links/page-paths.ts';
 import { Ink } from '../../../toolkit/controls/ink.tsx';
 import { useStore } from '../store-context.tsx';
 import styles from './category-card.module.css';
@@ -17,7 +17,7 @@ export function CategoryCard({ category }: { category: Category }) {
   const { context } = store;
   const browse = () => store.browse({ category });
   const actions = (): ZvObjectAction[] => {
-    const path = PwaRoute.categoryPath(category, hub.categories);
+    const path = categoryPath(category, hub.categories);
     const address = path && Uri.https(buildSettings.webAppHost, path).toString();
     return [
       { label: 'مشاهده دسته', icon: 'category', onSelected: browse },

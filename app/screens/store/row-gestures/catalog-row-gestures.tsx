@@ -7,12 +7,14 @@ import type { PressNews } from '../../../toolkit/gestures/press.ts';
 import { RowSlide, startSign } from '../../../toolkit/gestures/row-slide.ts';
 import { usePress } from '../../../toolkit/gestures/use-press.tsx';
 import { motionEnded } from '../../../toolkit/motion-ended.ts';
+import { lazyScreen } from '../../../toolkit/pages/lazy-screen.tsx';
 import { RouteContext } from '../../../toolkit/pages/route-layer.tsx';
 import { ActionsWatch, type ChangingActions } from './actions-watch.tsx';
 import styles from './catalog-row-gestures.module.css';
-import { HeldPreview } from './held-preview.tsx';
 import { HeldProduct } from './held-product.ts';
 import { dragRow, settleRow } from './row-swipe.ts';
+
+const HeldPreview = lazyScreen(async () => (await import('./held-preview.tsx')).HeldPreview);
 
 const settleMs = 145;
 const holdMs = 500;
