@@ -2,7 +2,6 @@ import type { PageKind, PageOf } from '../app-state/page.ts';
 import type { RouteOfPage } from '../app-state/pages.ts';
 import { NotAvailablePage } from '../design/not-available-page.tsx';
 import { checkoutPath, productPath } from '../features/links/page-paths.ts';
-import { checkoutPath, productPath } from '../features/links/page-paths.ts';
 import { PwaRoute } from '../features/links/pwa-route.ts';
 import { dialogRoute } from '../toolkit/overlays/dialog.tsx';
 import { sheetRoute } from '../toolkit/overlays/sheet.tsx';
