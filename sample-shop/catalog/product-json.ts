@@ -1,5 +1,6 @@
 import { buildSettings } from '../../app/base/build-settings.ts';
 import type { JsonObject, JsonValue } from '../../app/base/json.ts';
+import { persianDate } from '../../app/base/persian-dates.ts';
 import type { Catalog } from './catalog.ts';
 import { contentQuality } from './content-quality.ts';
 import { describe, hasDescription, summarize } from './description.ts';
@@ -94,6 +95,7 @@ export function productDetail(catalog: Catalog, product: ShopProduct, now: numbe
     content_presentation_resolved: true,
     description_source_product_id: product.id,
     short_description_source_product_id: product.id,
+    price_date: persianDate(now),
     content_quality: contentQuality(product, undefined, now),
     pinout_applicability: pinout ? 'available' : 'not_applicable',
     ...(pinout && { pinout }),
