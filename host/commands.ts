@@ -69,6 +69,16 @@ const commands: Readonly<Record<string, Command>> = {
       return undefined;
     },
   },
+  badge: {
+    usage: 'badge ok|permission|blocked|busy: what the test of the badge on the icon meets',
+    run: ({ phone }, obstacle = 'ok') => {
+      if (obstacle === 'ok') phone.badgeObstacle = null;
+      else if (obstacle === 'permission' || obstacle === 'blocked' || obstacle === 'busy') {
+        phone.badgeObstacle = obstacle;
+      } else throw new Error('The badge knows no such obstacle');
+      return undefined;
+    },
+  },
   push: {
     usage: 'push JSON: receive a push event',
     run: ({ channels }, event = '') => channels.emit('zelvora/push/events', readValue(event)).then(),

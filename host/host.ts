@@ -35,6 +35,8 @@ export interface PhoneSettings {
   readonly codesInSight: string[];
   /** Whether pictures may be saved. */
   picturesAllowed: boolean;
+  /** What keeps the badge of the application's icon from being tried. */
+  badgeObstacle: 'permission' | 'blocked' | 'busy' | null;
   /** Whose Google accounts the phone has. */
   googleAccounts: GoogleIssuer | undefined;
   /** What the shopper will choose among them, one choice for each question; then a window asks. */
@@ -60,6 +62,7 @@ export class Host {
     markets: [],
     codesInSight: [],
     picturesAllowed: true,
+    badgeObstacle: null,
     googleAccounts: undefined,
     googleChoices: [],
     position: { lat: 35.70125, lon: 51.40138, accuracy: 12.6 },

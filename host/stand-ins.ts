@@ -2,6 +2,7 @@ import { auth } from './channels/auth.ts';
 import { catalogRefresh } from './channels/catalog-refresh.ts';
 import { files } from './channels/files.ts';
 import { googleAccounts } from './channels/google-accounts.ts';
+import { launcherBadge } from './channels/launcher-badge.ts';
 import { location } from './channels/location.ts';
 import { platform } from './channels/platform.ts';
 import { productPhotoSecurity } from './channels/product-photo-security.ts';
@@ -18,6 +19,7 @@ export const standIns: readonly ((host: Host) => void)[] = [
   catalogRefresh,
   files,
   googleAccounts,
+  launcherBadge,
   location,
   platform,
   productPhotoSecurity,

@@ -1,6 +1,7 @@
 import { ChangeNotifier, type Listenable } from '../../base/change-notifier.ts';
 import type { JsonValue } from '../../base/json.ts';
 import { StoreRates } from '../../domain/store-rates.ts';
+import { onResume } from '../../platform/on-resume.ts';
 import type { ApplicationState } from '../../platform/platform.ts';
 
 interface RatesSources {
@@ -20,13 +21,12 @@ export class StoreRatesState extends ChangeNotifier {
   private _loading = false;
   private _again = false;
   private _isLive = false;
-  private _applicationState: ApplicationState;
+  private _stopFollowing: (() => void) | undefined;
 
   constructor(sources: RatesSources) {
     super();
     this._sources = sources;
     this._rates = StoreRates.parse(sources.known);
-    this._applicationState = sources.device.state;
   }
 
   get rates(): StoreRates | undefined {
@@ -44,7 +44,7 @@ export class StoreRatesState extends ChangeNotifier {
 
   start(): void {
     this._sources.changes.addListener(this.signal);
-    this._sources.device.addListener(this._deviceChanged);
+    this._stopFollowing = onResume(this._sources.device, this.signal);
     this.signal();
   }
 
@@ -71,14 +71,7 @@ export class StoreRatesState extends ChangeNotifier {
 
   override dispose(): void {
     this._sources.changes.removeListener(this.signal);
-    this._sources.device.removeListener(this._deviceChanged);
+    this._stopFollowing?.();
     super.dispose();
   }
-
-  private readonly _deviceChanged = (): void => {
-    const { state } = this._sources.device;
-    if (state === this._applicationState) return;
-    this._applicationState = state;
-    if (state === 'resumed') this.signal();
-  };
 }

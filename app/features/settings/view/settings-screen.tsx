@@ -9,8 +9,12 @@ import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import { ListTile, SwitchTile } from '../../../toolkit/controls/list-tile.tsx';
 import { Select } from '../../../toolkit/controls/select.tsx';
 import { OfflineCatalogStatus } from '../../offline-catalog/view/offline-catalog-status.tsx';
+import { ClientSupportPanel } from '../../updates/view/client-support-panel.tsx';
 import { InstalledUpdateRow } from '../../updates/view/installed-update-row.tsx';
 import { AppearanceOptions } from './appearance-options.tsx';
+import { CatalogRefresh } from './catalog-refresh.tsx';
+import { LauncherBadgeDemo } from './launcher-badge-demo.tsx';
+import { Privacy } from './privacy.tsx';
 import { useSettingsCapabilities } from './settings-capabilities.tsx';
 import styles from './settings-screen.module.css';
 
@@ -20,7 +24,7 @@ const navigationModes = [
   { value: 'hidden', label: 'پنهان؛ استفاده از منو' },
 ];
 
-/** The settings of what this version can do. */
+/** Everything that the shopper can set, in one place. */
 export function SettingsScreen() {
   return (
     <div className={styles.page}>
@@ -34,9 +38,13 @@ export function SettingsScreen() {
           <Divider />
           <Accessibility />
         </Section>
-        <OfflineCatalogStatus />
+        <DeviceFeatures />
         <TouchFeedback />
         <Connection />
+        <Account />
+        <Privacy />
+        <CatalogRefresh />
+        <Support />
       </div>
     </div>
   );
@@ -45,12 +53,18 @@ export function SettingsScreen() {
 function Section({ title, icon, children }: { title: string; icon: IconName; children: ReactNode }) {
   return (
     <section>
-      <h2 className={styles.title}>
-        <Icon name={icon} />
-        {title}
-      </h2>
+      <SectionTitle title={title} icon={icon} />
       <Card className={styles.card}>{children}</Card>
     </section>
+  );
+}
+
+function SectionTitle({ title, icon }: { title: string; icon: IconName }) {
+  return (
+    <h2 className={styles.title}>
+      <Icon name={icon} />
+      {title}
+    </h2>
   );
 }
 
@@ -78,6 +92,18 @@ function Accessibility() {
         />
       </div>
     </>
+  );
+}
+
+function DeviceFeatures() {
+  const { deviceFeatures } = useSettingsCapabilities();
+  if (!deviceFeatures) return null;
+  return (
+    <section className={styles.group}>
+      <SectionTitle title="اعلان و خودکارسازی" icon="notifications" />
+      <LauncherBadgeDemo />
+      <OfflineCatalogStatus />
+    </section>
   );
 }
 
@@ -116,13 +142,13 @@ function TouchFeedback() {
 function Connection() {
   const hub = useAppState();
   const pages = usePages();
-  const { network } = useSettingsCapabilities();
+  const { network, transfers } = useSettingsCapabilities();
   const { hasCart, isPending, message } = useHub((state) => ({
     hasCart: state.capability('cloud_cart'),
     isPending: state.cartSyncPending,
     message: state.cartSyncMessage,
   }));
-  if (!network && !hasCart) return null;
+  if (!network && !transfers && !hasCart) return null;
   return (
     <Section title="اتصال و فایل‌ها" icon="wifi">
       {network && (
@@ -130,6 +156,15 @@ function Connection() {
           title="اتصال مستقیم یا پروکسی"
           trailing={<Icon name="chevron_right" />}
           onPress={() => void pages.open({ kind: 'network' })}
+        />
+      )}
+      {transfers && (
+        <ListTile
+          title="انتقال فایل‌ها"
+          subtitle="پیشرفت، توقف و ادامه دانلودها"
+          leading="download"
+          trailing={<Icon name="chevron_right" />}
+          onPress={() => void pages.open({ kind: 'transfers' })}
         />
       )}
       {hasCart && (
@@ -145,4 +180,29 @@ function Connection() {
       )}
     </Section>
   );
+}
+
+function Account() {
+  const pages = usePages();
+  const isSignedIn = useHub(({ auth }) => auth.hasAccount && auth.privateContextAllowed);
+  if (!isSignedIn) return null;
+  return (
+    <Section title="حساب و امنیت" icon="verified_user">
+      <ListTile
+        title="مشخصات و نشانی‌ها"
+        trailing={<Icon name="chevron_right" />}
+        onPress={() => void pages.open({ kind: 'profile' })}
+      />
+      <ListTile
+        title="دستگاه‌ها و نشست‌های ورود"
+        trailing={<Icon name="chevron_right" />}
+        onPress={() => void pages.open({ kind: 'sessions' })}
+      />
+    </Section>
+  );
+}
+
+function Support() {
+  const { clientSupport } = useAppState();
+  return clientSupport.enabled ? <ClientSupportPanel controller={clientSupport} /> : null;
 }

@@ -1,8 +1,26 @@
-import type { ReactNode } from 'react';
+import { createContext, type ReactNode, use, useMemo } from 'react';
 import type { UpdateEventSync } from '../update-event-sync.ts';
 
-/** Lends the reports on updates, and the shopper's word on them, to the settings. @notAvailable */
+export interface UpdateEventChoice {
+  /** The shop takes such reports. */
+  readonly available: boolean;
+  /** The shopper allows them. */
+  readonly preference: boolean;
+  readonly setPreference: (allowed: boolean) => Promise<void>;
+}
+
+const ChoiceContext = createContext<UpdateEventChoice | undefined>(undefined);
+
+/** The shopper's word on reports of updates; nothing outside the scope. */
+export function useUpdateEventChoice(): UpdateEventChoice | undefined {
+  return use(ChoiceContext);
+}
+
+/** Lends the shopper's word on reports of updates to the settings. The reports themselves: @notAvailable */
 export function UpdateEventScope({
+  available,
+  preference,
+  setPreference,
   children,
 }: {
   /** None before the service is there, or where the application does not update itself. */
@@ -13,5 +31,9 @@ export function UpdateEventScope({
   setPreference: (allowed: boolean) => Promise<void>;
   children: ReactNode;
 }) {
-  return children;
+  const choice = useMemo(
+    () => ({ available, preference, setPreference }),
+    [available, preference, setPreference],
+  );
+  return <ChoiceContext value={choice}>{children}</ChoiceContext>;
 }
