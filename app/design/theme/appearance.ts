@@ -16,6 +16,7 @@ const keys = {
 export class ZvAppearance extends ChangeNotifier {
   private readonly _preferences: Preferences;
   private _mode: ThemeMode;
+  private _preview: ThemeMode = 'system';
   private _palette: ZvPalette;
   private _showDiagonalMark: boolean;
 
@@ -43,7 +44,19 @@ export class ZvAppearance extends ChangeNotifier {
 
   /** What the shopper sees on a phone that is itself dark or light. */
   themeOn({ dark }: Pick<DeviceSettings, 'dark'>): ZelvoraTheme {
-    return this.themeFor(this._mode === 'system' ? (dark ? 'dark' : 'light') : this._mode);
+    const mode = this._preview === 'system' ? this._mode : this._preview;
+    return this.themeFor(mode === 'system' ? (dark ? 'dark' : 'light') : mode);
+  }
+
+  /** Light or dark for show, in place of what the shopper chose; `system` ends that. It is never stored. */
+  get preview(): ThemeMode {
+    return this._preview;
+  }
+
+  set preview(mode: ThemeMode) {
+    if (mode === this._preview) return;
+    this._preview = mode;
+    this.notifyListeners();
   }
 
   /** Protected photos carry the shop's mark, and may then be captured from the screen. */

@@ -1,21 +1,24 @@
+import type { JsonObject } from '../../base/json.ts';
 import { notAvailable } from '../../base/not-available.ts';
-import { type Channels, NoHandlerError } from '../../platform/platform.ts';
 
-/** Lets a program beside the application drive it. No session is ever opened: @notAvailable */
+/** Carries out a command of the program beside the application, and tells how the application stands after it. */
+export type AutomationCommand = (method: string, params: JsonObject) => Promise<JsonObject>;
+
+/** The door through which a program beside the application drives it. It never opens: @notAvailable */
 export class AutomationServer {
-  /** A session is open. */
-  readonly active = false;
-  /** A command has led to one of the store's tabs, which shows the store to new shoppers too. */
-  readonly navigated = false;
+  private readonly _onRevoked: () => void;
 
-  /** Answers the phone, which asks for sessions. Gives the way to stop. */
-  listen(channels: Pick<Channels, 'handle'>): () => void {
-    return channels.handle('zelvora/automation', (method) => {
-      if (method === 'disable') return null;
-      if (method === 'enable') throw notAvailable('automation');
-      throw new NoHandlerError('zelvora/automation', method);
-    });
+  /** `onRevoked` is called whenever a session ends. */
+  constructor(_onCommand: AutomationCommand, onRevoked: () => void) {
+    this._onRevoked = onRevoked;
   }
 
-  async disable(): Promise<void> {}
+  /** Gives the port on which whoever knows the token is heard. */
+  async enable(_token: string): Promise<number> {
+    throw notAvailable('automation');
+  }
+
+  async disable(): Promise<void> {
+    this._onRevoked();
+  }
 }

@@ -1,13 +1,12 @@
 import type { AppState } from '../../app-state/app-state.ts';
 import { ChangeNotifier } from '../../base/change-notifier.ts';
-import type { AutomationServer } from '../../features/automation/automation-server.ts';
 import type { BackgroundUpdateController } from '../../features/updates/background-update-controller.ts';
 import type { PageStackController } from '../../toolkit/pages/page-stack.ts';
 
 interface Surroundings {
   readonly hub: Pick<AppState, 'welcomed' | 'clientSupport'>;
   readonly navigator: Pick<PageStackController, 'canPop'>;
-  readonly automation: Pick<AutomationServer, 'navigated'> | undefined;
+  readonly automation: { readonly navigated: boolean } | undefined;
   /** Only where the application updates itself, and not at once. */
   readonly updateService: Pick<BackgroundUpdateController, 'visitPending' | 'mandatoryUpdate'> | undefined;
 }

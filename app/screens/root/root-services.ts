@@ -5,7 +5,6 @@ import type { Clock } from '../../base/clock.ts';
 import { ImageWarmup } from '../../data/images/image-warmup.ts';
 import type { ViewContext } from '../../design/view-context.ts';
 import type { Product } from '../../domain/product.ts';
-import { AutomationServer } from '../../features/automation/automation-server.ts';
 import { BackgroundUpdateController } from '../../features/updates/background-update-controller.ts';
 import { DistributionPolicy } from '../../features/updates/distribution-policy.ts';
 import { UpdateEventSync } from '../../features/updates/update-event-sync.ts';
@@ -14,6 +13,7 @@ import type { ApplicationState, Platform } from '../../platform/platform.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
 import type { PageStackController } from '../../toolkit/pages/page-stack.ts';
 import { AccountNotices } from './account-notices.ts';
+import { AutomationSession } from './automation-session.ts';
 import { DirectUpdates } from './direct-updates.ts';
 import type { Gates } from './gates.ts';
 import { LauncherAppearance } from './launcher-appearance.ts';
@@ -38,7 +38,7 @@ export class RootServices {
   readonly channels: Platform['channels'];
   readonly catalogDialog: ValueNotifier<string | undefined>;
   readonly landing = new LandingShopPresence();
-  readonly automation = new AutomationServer();
+  readonly automation: AutomationSession;
   /** Only where the application updates itself. */
   readonly updateService: BackgroundUpdateController | undefined;
   readonly updates: DirectUpdates | undefined;
@@ -68,6 +68,7 @@ export class RootServices {
     this.updateEvents = directUpdates
       ? new UpdateEvents(this, platform.preferences, new UpdateEventSync())
       : undefined;
+    this.automation = new AutomationSession(root);
     this.links = new LinkIntake(this);
     this._stories = new StoryAlerts(this);
     this._notices = new AccountNotices(this);
