@@ -172,3 +172,24 @@ test.each<[string, readonly Product[], JsonObject, number | undefined]>([
   if (id === undefined) await expect(found).rejects.toThrow('Product code');
   else expect((await found).id).toBe(id);
 });
+
+test('what came to nothing below another page begins anew when that has gone, and only then', async () => {
+  const scene = new Scene();
+  let questions = 0;
+  scene.answer = async () => {
+    questions++;
+    return { id: 7 };
+  };
+  const opening = scene.open(`${store}/product/board/`);
+  scene.isCurrent = false;
+  opening.uncovered();
+  await settle();
+  expect([scene.destination, questions]).toEqual([undefined, 1]);
+  scene.isCurrent = true;
+  opening.uncovered();
+  await settle();
+  expect([scene.destination, questions]).toEqual([expect.objectContaining({ kind: 'product' }), 2]);
+  opening.uncovered();
+  await settle();
+  expect(questions).toBe(2);
+});

@@ -51,6 +51,8 @@ export class StoreLinkOpening extends ChangeNotifier {
   private readonly _page: LinkPage;
   private readonly _runs = new Generation();
   private _state: OpeningState = { phase: 'loading' };
+  /** The last attempt has ended while another page lay over this one, and nothing came of it. */
+  private _wasCovered = false;
 
   constructor(hub: AppState, link: StoreLink, page: LinkPage) {
     super();
@@ -66,17 +68,29 @@ export class StoreLinkOpening extends ChangeNotifier {
   async open(): Promise<void> {
     const run = this._runs.next();
     const isCurrent = () => !run.stale && this._page.isCurrent;
+    this._wasCovered = false;
     this._show({ phase: 'loading' });
     try {
       const destination = await this._find(isCurrent);
-      if (!isCurrent()) return;
+      if (!isCurrent()) {
+        this._wasCovered ||= !run.stale;
+        return;
+      }
       if (destination) this._page.replace(destination);
       else this._page.close();
     } catch (error) {
-      if (!isCurrent()) return;
+      if (!isCurrent()) {
+        this._wasCovered ||= !run.stale;
+        return;
+      }
       const notice = error instanceof LinkNotice ? error : new LinkNotice(failed, true);
       this._show({ phase: 'ended', message: notice.message, retry: notice.retry });
     }
+  }
+
+  /** The page is on top again: what came to nothing meanwhile begins anew. */
+  uncovered(): void {
+    if (this._wasCovered) void this.open();
   }
 
   /** Leaves for the product list. */

@@ -23,12 +23,15 @@ interface StoreLinkScreenProps {
 
 /** A link into the store on its way: it gives way to the page that the link shows, or says why there is none. */
 export function StoreLinkScreen(props: StoreLinkScreenProps) {
-  const { route } = useRoute();
+  const { route, isCurrent } = useRoute();
   if (!route) throw new StateError('A link needs a page of its own');
   const hub = useAppState();
   const pages = usePages();
   const [opening] = useState(() => new StoreLinkOpening(hub, props.link, linkPage(route, pages, props)));
   useEffect(() => afterFrame(() => void opening.open()), [opening]);
+  useEffect(() => {
+    if (isCurrent) opening.uncovered();
+  }, [opening, isCurrent]);
   const state = useListenable(opening, (shown) => shown.state);
   return (
     <div className={styles.page}>
@@ -62,7 +65,7 @@ export function StoreLinkScreen(props: StoreLinkScreenProps) {
 function linkPage(
   route: StackRoute,
   pages: Pages,
-  { productSection, onOpenCart }: StoreLinkScreenProps,
+  { link, productSection, onOpenCart }: StoreLinkScreenProps,
 ): LinkPage {
   return {
     get isCurrent() {
@@ -70,7 +73,11 @@ function linkPage(
     },
     close: () => void route.close(),
     replace: (page) =>
-      pages.replace(page.kind === 'product' ? { ...page, initialSection: productSection } : page),
+      pages.replace(
+        page.kind === 'product' && link.kind !== 'productCode'
+          ? { ...page, initialSection: productSection }
+          : page,
+      ),
     signIn: () => pages.open({ kind: 'login' }).closed,
     openCart: onOpenCart,
   };
