@@ -11,6 +11,7 @@ import { MissingPhotosSection } from './missing-photos-section.tsx';
 import { NavigationSection } from './navigation-section.tsx';
 import { ObjectsSection } from './objects-section.tsx';
 import { PhotosSection } from './photos-section.tsx';
+import { ProductPageSection } from './product-page-section.tsx';
 import { ProductsSection } from './products-section.tsx';
 import { PurchaseSection } from './purchase-section.tsx';
 import type { GallerySection } from './section.tsx';
@@ -28,6 +29,7 @@ export const sections: readonly GallerySection[] = [
   { id: 'loading', title: 'بارگذاری', view: LoadingSection },
   { id: 'products', title: 'کالا', view: ProductsSection },
   { id: 'purchase', title: 'خرید', view: PurchaseSection },
+  { id: 'product-page', title: 'صفحهٔ کالا', view: ProductPageSection },
   { id: 'tiles', title: 'کاشی‌ها', view: TilesSection },
   { id: 'objects', title: 'گزینه‌ها', view: ObjectsSection },
   { id: 'toasts', title: 'پیام‌ها', view: ToastsSection },

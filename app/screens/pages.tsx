@@ -1,6 +1,7 @@
 import type { PageKind, PageOf } from '../app-state/page.ts';
 import type { RouteOfPage } from '../app-state/pages.ts';
 import { NotAvailablePage } from '../design/not-available-page.tsx';
+import type { StoreLinkKind } from '../domain/store-link.ts';
 import { checkoutPath, productPath } from '../features/links/page-paths.ts';
 import { PwaRoute } from '../features/links/pwa-route.ts';
 import { dialogRoute } from '../toolkit/overlays/dialog.tsx';
@@ -91,6 +92,9 @@ const CategoriesSheet = lazyScreen(
 );
 const FiltersSheet = lazyScreen(async () => (await import('./store/catalog/filters-sheet.tsx')).FiltersSheet);
 
+/** The links whose way is known by the page that it leads to. */
+const namedLinks: readonly StoreLinkKind[] = ['checkout', 'product', 'category'];
+
 /** Every page that can be opened by its description. A name is the page's path on the shop's own site. */
 const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOptions } = {
   product: (page) => {
@@ -106,7 +110,7 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
       view: () => <ProductGallery {...page} />,
     }),
   storeLink: (page) => ({
-    ...(page.link.kind === 'checkout' && { name: checkoutPath }),
+    ...(namedLinks.includes(page.link.kind) && { name: page.link.uri.path }),
     view: () => <StoreLinkScreen {...page} />,
   }),
   categories: ({ onChoose }) =>

@@ -47,9 +47,14 @@ function timeOpening({ place, hasContent }: { place: number; hasContent: boolean
         !page.hasAttribute('data-awaited') &&
         page.getAnimations().every(({ playState }) => playState !== 'running') &&
         (!hasContent || isThere(page));
-      // The next frame begins when this one has been painted.
-      if (stands) requestAnimationFrame(() => give(performance.now() - began));
-      else requestAnimationFrame(look);
+      if (!stands) {
+        requestAnimationFrame(look);
+        return;
+      }
+      // Comes after this frame has been painted.
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = () => give(performance.now() - began);
+      port2.postMessage(undefined);
     };
     requestAnimationFrame(look);
   });

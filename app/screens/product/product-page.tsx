@@ -41,7 +41,10 @@ export const ProductPage = memo(function ProductPage(props: ProductPageProps) {
     product: presented.presentation(page),
     parent: presented.parent(page),
   }));
-  const isWhole = useLaterSections(isCurrent, screen.list(readingList(seed)).offset > 0);
+  const isWhole = useLaterSections(
+    isCurrent,
+    screen.beginsBelow || screen.list(readingList(seed)).offset > 0,
+  );
   if (isRemoved) return <p className={styles.removed}>این کالا دیگر در دسترس نیست.</p>;
   return (
     <ProductPanes

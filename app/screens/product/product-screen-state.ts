@@ -92,6 +92,11 @@ export class ProductScreenState extends ChangeNotifier {
     return this._index;
   }
 
+  /** The first thing to see lies farther down, so that the whole page is needed at once. */
+  get beginsBelow(): boolean {
+    return this._parts.initialSection === 'models';
+  }
+
   get isShown(): boolean {
     return this._isShown;
   }

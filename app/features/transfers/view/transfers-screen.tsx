@@ -62,9 +62,9 @@ function TransferCard({ manager, task }: { manager: TransferManager; task: Downl
       <div className={styles.head}>
         <Icon name={status === 'completed' ? 'task' : 'draft'} className={styles.icon ?? ''} />
         <div className={styles.texts}>
-          <bdi dir="auto" className={styles.name}>
-            {filename}
-          </bdi>
+          <span className={styles.name}>
+            <bdi>{filename}</bdi>
+          </span>
           <span className={styles.status} data-status={status}>
             {statusLabels[status]}
           </span>
