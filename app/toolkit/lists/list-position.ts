@@ -13,7 +13,7 @@ export interface ScrollToKeyOptions {
   readonly animate?: number;
 }
 
-/** The item at the upper edge of the view, and how far below that edge it begins. */
+/** The item at the edge of the view that keeps its place, and how far below that edge it begins. */
 interface ShownPlace extends Place {
   /** None when the view has been left since. */
   readonly section: AnySection | undefined;
@@ -250,9 +250,15 @@ export class ListPosition extends ScrollPosition {
     for (const [section, { top }] of this._sections) {
       if (place.section && !isRebuilt && place.section !== section) continue;
       const index = section.findPlace(place);
-      if (index !== undefined) return top + section.spanOf(index).from - below;
+      if (index !== undefined)
+        return top + section.spanOf(index).from - below - (this.fromEnd ? this._height : 0);
     }
     return this._pending;
+  }
+
+  /** The edge of the view that keeps its place, in points from the top: a conversation holds on to its lower one. */
+  private get _held(): number {
+    return this.offset + (this.fromEnd ? this._height : 0);
   }
 
   /** Remembers what the view shows. */
@@ -260,18 +266,19 @@ export class ListPosition extends ScrollPosition {
     // Before the list is measured nobody knows what stands there.
     if (this._height === 0) return;
     this._atEnd = this.fromEnd && this.remaining < 1;
-    const edge = this.offset + this._inset;
+    const edge = this.fromEnd ? this._held : this.offset + this._inset;
     this._place = undefined;
-    // At the very top there is nothing to keep: what comes in above is to be seen. Not so in a conversation, where
-    // older lines come in even below what stands above them.
+    // At the very top there is nothing to keep: what comes in above is to be seen. Not so in a conversation, which
+    // is read upwards: older lines come in, and grow, above what is in view.
     if (this.offset > 0 || this.fromEnd) {
       for (const [section, { top }] of this._sections) {
-        const line = this.fromEnd ? Math.max(edge, top) : edge;
-        if (top > line || top + section.extent <= line) continue;
+        const end = top + section.extent;
+        if (this.fromEnd ? section.extent === 0 : top > edge || end <= edge) continue;
+        const line = Math.max(top, Math.min(edge, end - 1));
         // An item of which only the gap below it is in view does not count.
         const place = section.placeAt(line - top + section.gap);
         if (place)
-          this._place = { ...place, section, below: top + section.spanOf(place.index).from - this.offset };
+          this._place = { ...place, section, below: top + section.spanOf(place.index).from - this._held };
       }
     }
     // Between other content the browser itself keeps the place.

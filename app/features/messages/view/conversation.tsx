@@ -85,8 +85,12 @@ function Messages({ thread, position }: { thread: MessageThreadController; posit
   const rows = useMemo(() => rowsOf(messages, openingDay), [messages, openingDay]);
 
   useEffect(() => {
+    let before = position.offset;
     const loadNear = () => {
-      if (position.offset < nearOldest) void thread.loadOlder();
+      const { offset } = position;
+      // Lines that come in or grow move the view too; only the shopper's own way back asks for more.
+      if (offset < before && offset < nearOldest) void thread.loadOlder();
+      before = offset;
     };
     position.addListener(loadNear);
     return () => position.removeListener(loadNear);
