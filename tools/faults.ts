@@ -3,13 +3,15 @@
  * while hosts are killed, requests and answers get lost, come late or come twice, and stores are full; at the end
  * every stored edit must have counted once and all carts must be the same. Another one walks all roads of signing in
  * under the same conditions; at the end it must work, and no session may stay open that no phone holds. A third one
- * orders again and again; at the end every order must exist once and be known to her.
+ * orders again and again; at the end every order must exist once and be known to her. Two more write to the support
+ * from one phone; at the end every message must have arrived once, from whoever has written it.
  *
  *   npm run test:faults                                              everything: many simulated histories, many real kills
  *   npm run test:faults -- --histories 5000 --kills 50 --walks 500 --orders 100   less of it
  *   npm run test:faults -- --seed 4711 [--outcomes 01,1]             one history again, told step by step
  *   npm run test:faults -- --walk 4711                               the same for a walk
  *   npm run test:faults -- --order 4711                              the same for orders
+ *   npm run test:faults -- --message 4711                            the same for messages
  */
 import { once } from 'node:events';
 import { availableParallelism } from 'node:os';
@@ -25,10 +27,12 @@ const { values } = parseArgs({
     kills: { type: 'string', default: '2000' },
     walks: { type: 'string', default: '20000' },
     orders: { type: 'string', default: '10000' },
+    messages: { type: 'string', default: '20000' },
     from: { type: 'string', default: '1' },
     seed: { type: 'string' },
     walk: { type: 'string' },
     order: { type: 'string' },
+    message: { type: 'string' },
     outcomes: { type: 'string' },
   },
 });
@@ -37,7 +41,7 @@ const faults: SeedFault[] = [];
 const mostFaults = 100;
 const number = new Intl.NumberFormat('en');
 
-const replay = (['seed', 'walk', 'order'] as const).find((name) => values[name] !== undefined);
+const replay = (['seed', 'walk', 'order', 'message'] as const).find((name) => values[name] !== undefined);
 if (replay === undefined) {
   const began = performance.now();
   const simulated = await spread('simulated', 100, ({ histories }) => histories < Number(values.histories));
@@ -45,6 +49,7 @@ if (replay === undefined) {
   const walked = await spread('walk', 100, ({ histories }) => histories < Number(values.walks));
   const ordered = await spread('order', 50, ({ edits }) => edits < Number(values.orders));
   const orderedForReal = await spread('real order', 2, ({ kills }) => kills < Number(values.kills) / 4);
+  const written = await spread('message', 50, ({ edits }) => edits < Number(values.messages));
   const count = (kind: FaultKind) => faults.filter((fault) => fault.kind === kind).length;
   for (const { seed, outcomes, replay, kind, text } of faults
     .toSorted((a, b) => a.seed - b.seed)
@@ -58,6 +63,7 @@ if (replay === undefined) {
       `${number.format(walked.histories)} walks with ${number.format(walked.kills)} kills, ` +
       `${number.format(ordered.edits)} orders with ${number.format(ordered.kills)} kills, ` +
       `${number.format(orderedForReal.kills)} of a real host in ${number.format(orderedForReal.edits)} more, ` +
+      `${number.format(written.edits)} messages with ${number.format(written.kills)} kills, ` +
       `${Math.round((performance.now() - began) / 1000)} s`,
   );
   console.log(
@@ -71,6 +77,7 @@ if (replay === undefined) {
     seed: () => runner.simulate(seed, { outcomes, tell: console.log }),
     walk: () => runner.walk(seed, console.log),
     order: () => runner.order(seed, { outcomes, tell: console.log }),
+    message: () => runner.message(seed, console.log),
   };
   const { fault } = await runs[replay]();
   if (fault) faults.push({ ...fault, seed, outcomes, replay });

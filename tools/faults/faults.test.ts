@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { objectMap } from '../../app/base/json.ts';
 import { requestUuid } from '../../app/base/random.ts';
 import { CheckoutController } from '../../app/features/checkout/checkout-controller.ts';
+import { MessageThreadController } from '../../app/features/messages/message-thread-controller.ts';
 import type { FoundFault } from './ledger.ts';
 import { Runner } from './runner.ts';
 
@@ -52,6 +54,31 @@ test('an order that goes out again under a new id is found out', async () => {
   });
   expect(await findOrderFault(200)).toMatchObject({ kind: 'forgotten' });
   retry.mockRestore();
+}, 180_000);
+
+async function findMessageFault(count: number): Promise<(FoundFault & { seed: number }) | undefined> {
+  for (let seed = 1; seed <= count; seed++) {
+    const { fault } = await runner.message(seed);
+    if (fault) return { ...fault, seed };
+  }
+  return undefined;
+}
+
+test('every message to the support arrives once, from whoever has written it', async () => {
+  expect(await findMessageFault(150)).toBeUndefined();
+}, 180_000);
+
+test('a message that goes out again under a new id is found out', async () => {
+  const { retry } = MessageThreadController.prototype;
+  const again = vi.spyOn(MessageThreadController.prototype, 'retry');
+  again.mockImplementation(function (this: MessageThreadController) {
+    const id = requestUuid();
+    const payload = { ...objectMap(this.pending.payload), operation_id: id };
+    if (this.locked && !this.busy) this.pending = { ...this.pending, payload, operation_id: id };
+    return retry.call(this);
+  });
+  expect(await findMessageFault(200)).toMatchObject({ kind: 'doubled' });
+  again.mockRestore();
 }, 180_000);
 
 test('a real host that is killed keeps what it has stored, and its history can be replayed', async () => {

@@ -1,5 +1,6 @@
 import { Chance } from './chance.ts';
 import { History, type HistoryEnd } from './history.ts';
+import { MessageHistory } from './message-history.ts';
 import { OrderHistory } from './order-history.ts';
 import { RealHost } from './real-host.ts';
 import { ShopGate } from './shop-gate.ts';
@@ -43,6 +44,16 @@ export class Runner {
   async orderForReal(seed: number): Promise<HistoryEnd> {
     const [host] = await this._realHosts();
     return new OrderHistory({ seed, gate: this.gate, host }).run();
+  }
+
+  /** Two shoppers who write to the support from one phone; the same seed always gives the same history. */
+  message(seed: number, tell?: ReplayOptions['tell']): Promise<HistoryEnd> {
+    return new MessageHistory({
+      seed,
+      gate: this.gate,
+      host: this._simulatedHost(seed, undefined),
+      tell,
+    }).run();
   }
 
   /** A walk along the roads of signing in; the same seed always gives the same one. */
