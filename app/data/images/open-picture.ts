@@ -13,23 +13,36 @@ const largestWritten = 48_000;
  * A picture that is as the shop sent it, in an element that can be shown wherever it is wanted. That costs the page
  * next to nothing: the browser decodes and shrinks it elsewhere, while it draws.
  */
-export type OpenedPicture = HTMLImageElement & PictureSource;
+export class OpenedPicture implements PictureSource {
+  readonly image: HTMLImageElement;
+  readonly width: number;
+  readonly height: number;
+
+  constructor(image: HTMLImageElement) {
+    this.image = image;
+    this.width = image.naturalWidth;
+    this.height = image.naturalHeight;
+  }
+
+  /** What is on the screen stays there. */
+  close(): void {
+    URL.revokeObjectURL(this.image.src);
+  }
+}
 
 /** Fails for bytes that are no picture, or only the beginning of one. */
 export async function openPicture(bytes: Uint8Array): Promise<OpenedPicture> {
   if (isCutShort(bytes)) throw new FormatError('The picture has no end');
-  const address = addressOf(bytes);
   const image = new Image();
   image.alt = '';
   image.decoding = 'sync';
-  const close = () => URL.revokeObjectURL(address);
   return new Promise((resolve, reject) => {
-    image.onload = () => resolve(Object.assign(image, { close }));
+    image.onload = () => resolve(new OpenedPicture(image));
     image.onerror = () => {
-      close();
+      URL.revokeObjectURL(image.src);
       reject(new FormatError('Not a picture'));
     };
-    image.src = address;
+    image.src = addressOf(bytes);
   });
 }
 
@@ -39,10 +52,6 @@ function addressOf(bytes: Uint8Array): string {
   const text = (bytes as Base64Bytes).toBase64?.() ?? btoa(String.fromCharCode(...bytes));
   // The browser looks into the file for what kind of picture it is.
   return `data:image/webp;base64,${text}`;
-}
-
-export function isOpenedPicture(source: PictureSource): source is OpenedPicture {
-  return typeof HTMLImageElement === 'function' && source instanceof HTMLImageElement;
 }
 
 /** The browser takes the beginning of a picture for a whole one. */

@@ -1,4 +1,5 @@
-import type { DecodedPicture, PictureSource } from '../../data/images/decoded-picture.ts';
+import type { DecodedPicture } from '../../data/images/decoded-picture.ts';
+import { OpenedPicture } from '../../data/images/open-picture.ts';
 
 /** How a photo fills its box: whole, or to its edges. */
 export type PhotoFit = 'contain' | 'cover';
@@ -35,5 +36,7 @@ export function drawPicture(
     context.fillRect(0, 0, size.width, size.height);
   }
   context.imageSmoothingQuality = 'medium';
-  context.drawImage(picture.source as CanvasImageSource & PictureSource, 0, 0, size.width, size.height);
+  const { source } = picture;
+  const pixels = source instanceof OpenedPicture ? source.image : (source as ImageBitmap);
+  context.drawImage(pixels, 0, 0, size.width, size.height);
 }

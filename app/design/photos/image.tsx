@@ -10,6 +10,7 @@ import { GalleryFeedback } from './feedback/gallery-feedback.tsx';
 import { ImageFeedback } from './feedback/image-feedback.tsx';
 import styles from './image.module.css';
 import { ImageRaster, ProtectedImageRaster } from './image-raster.tsx';
+import { Later } from './later.tsx';
 import type { GalleryImageHandle } from './loading/gallery-image-handle.ts';
 import { ZvImageState } from './loading/image-state.ts';
 import { ZvMissingPhotoMark } from './missing/missing-photo-mark.tsx';
@@ -57,6 +58,8 @@ export interface ZvImageProps {
 }
 
 const missingMarkSize = 70;
+/** A photo that comes so soon has nothing stand in for it. */
+const waitingMs = 120;
 
 /** The one view for every photo of the shop: a fast preview, the sharp picture over it, and what happens in between. */
 export function ZvImage({
@@ -108,9 +111,13 @@ export function ZvImage({
   const hasMatte = matte && fit === 'contain';
   const ground = hasAddress || hasContent ? !hasMatte && 'white' : placeholder && 'quiet';
   const Raster = protect || (gallery && !card) ? ProtectedImageRaster : ImageRaster;
-  // Of photos that are there, as most of a list are, the browser has nothing to lay one over the other.
+  // Most photos of a list come at once and without words: the browser has nothing to lay one over the other.
   const isPlain =
-    Raster === ImageRaster && !rasterBuilder && !state.hasFull && status.phase === 'ready' && !photoStage;
+    Raster === ImageRaster &&
+    !rasterBuilder &&
+    !state.hasFull &&
+    !photoStage &&
+    (status.phase === 'ready' || status.phase === 'loading');
   return (
     <div
       ref={box}
@@ -119,9 +126,16 @@ export function ZvImage({
       style={{ inlineSize: width, blockSize: height === 'fill' ? '100%' : height, borderRadius: radius }}
     >
       {hasAddress && !hasContent && !isSettled && (
-        <div role="img" aria-label="در حال بارگیری تصویر" className={styles.layer} data-key="image-skeleton">
-          <ZvImageSkeleton fill={card && fit === 'cover'} />
-        </div>
+        <Later key={url ?? fullUrl} ms={waitingMs}>
+          <div
+            role="img"
+            aria-label="در حال بارگیری تصویر"
+            className={styles.layer}
+            data-key="image-skeleton"
+          >
+            <ZvImageSkeleton fill={card && fit === 'cover'} />
+          </div>
+        </Later>
       )}
       {placeholder && !hasContent && (!hasAddress || isSettled) && (
         <div className={classNames(styles.layer, styles.missing)}>

@@ -1,6 +1,6 @@
 import { useCallback } from 'react';
 import type { DecodedPicture } from '../../data/images/decoded-picture.ts';
-import { isOpenedPicture, type OpenedPicture } from '../../data/images/open-picture.ts';
+import { OpenedPicture } from '../../data/images/open-picture.ts';
 import { classNames } from '../../toolkit/class-names.ts';
 import type { PhotoFit } from './draw-picture.ts';
 import styles from './picture.module.css';
@@ -19,25 +19,25 @@ export interface PictureProps {
 /** One picture, as large as its box and there in the frame that first shows it. */
 export function Picture(props: PictureProps) {
   const { source } = props.picture;
-  if (!isOpenedPicture(source)) return <PictureCanvas {...props} isTransparent={false} />;
-  return <Opened {...props} source={source} />;
+  if (!(source instanceof OpenedPicture)) return <PictureCanvas {...props} isTransparent={false} />;
+  return <Opened {...props} image={source.image} />;
 }
 
 function Opened({
   picture,
-  source,
+  image,
   fit,
   matte = false,
   className,
-}: PictureProps & { source: OpenedPicture }) {
+}: PictureProps & { image: HTMLImageElement }) {
   const show = useCallback(
     (place: HTMLDivElement) => {
       // The element itself, which needs no loading any more, unless it is seen elsewhere at this moment.
-      const image = source.isConnected ? (source.cloneNode() as HTMLImageElement) : source;
-      place.append(image);
-      return () => image.remove();
+      const shown = image.isConnected ? (image.cloneNode() as HTMLImageElement) : image;
+      place.append(shown);
+      return () => shown.remove();
     },
-    [source],
+    [image],
   );
   return (
     <div

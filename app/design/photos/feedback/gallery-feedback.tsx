@@ -1,8 +1,12 @@
 import { lazyScreen } from '../../../toolkit/pages/lazy-screen.tsx';
+import { Later } from '../later.tsx';
 import type { ZvImageState } from '../loading/image-state.ts';
 
 // Most photos come without words.
 const GalleryPanel = lazyScreen(async () => (await import('./gallery-panel.tsx')).GalleryPanel);
+
+/** What is over so soon is not worth a word. */
+const passingMs = 240;
 
 /** What a gallery or a card says about its photo: how far it is, why it failed, and when it is tried again. */
 export function GalleryFeedback({
@@ -17,5 +21,6 @@ export function GalleryFeedback({
   const { status } = state;
   const offersRetry = status.phase === 'failed' && (card || state.isLeftToShopper);
   if (status.phase === 'ready' || status.phase === 'loading' || (compact && !offersRetry)) return null;
-  return <GalleryPanel {...{ state, card, compact, offersRetry }} />;
+  const panel = <GalleryPanel {...{ state, card, compact, offersRetry }} />;
+  return status.phase === 'failed' ? panel : <Later ms={passingMs}>{panel}</Later>;
 }

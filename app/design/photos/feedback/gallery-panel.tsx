@@ -4,6 +4,7 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useDeviceSettings } from '../../../toolkit/device.tsx';
+import { watchSize } from '../../../toolkit/watch-size.ts';
 import { ZvSpinner } from '../../loading.tsx';
 import type { ZvImageState } from '../loading/image-state.ts';
 import styles from './gallery-feedback.module.css';
@@ -68,7 +69,10 @@ function Panel({ state, card, offersRetry }: { state: ZvImageState; card: boolea
   const place = useRef<HTMLDivElement>(null);
   const [room, setRoom] = useState<Room>('ample');
   useLayoutEffect(() => {
-    if (place.current) setRoom(roomOf(place.current, { isCard: card, isFailed, textScale }));
+    const element = place.current;
+    if (!element) return;
+    // Told before the panel is drawn: asked at once, a flung list would be laid out for each photo on its way.
+    return watchSize(element, () => setRoom(roomOf(element, { isCard: card, isFailed, textScale })));
   }, [card, isFailed, textScale]);
 
   const caption = galleryCaption(status, { isRetried });
@@ -87,7 +91,13 @@ function Panel({ state, card, offersRetry }: { state: ZvImageState; card: boolea
       <ImageRetryCountdown seconds={retrySeconds} trailing={<GalleryWaitDots />} compact={isCompact} />
     );
 
-  if (room === 'tiny') return offersRetry ? <RetryIcon state={state} /> : null;
+  if (room === 'tiny') {
+    return (
+      <div ref={place} className={styles.place} data-room={room}>
+        {offersRetry && <RetryIcon state={state} />}
+      </div>
+    );
+  }
   if (room === 'small') {
     return (
       <div ref={place} className={classNames(styles.place, styles.middle)} data-room={room}>
