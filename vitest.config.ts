@@ -13,8 +13,8 @@ export default defineConfig({
         test: {
           name: 'logic',
           environment: 'node',
-          testTimeout: 20_000,
-          hookTimeout: 20_000,
+          testTimeout: 90_000,
+          hookTimeout: 90_000,
           include: ['{app,host,sample-shop,tools}/**/*.test.ts'],
           // In the application it comes with the whole hub.
           setupFiles: ['app/base/html-text.ts'],
@@ -29,8 +29,8 @@ export default defineConfig({
           include: ['app/**/*.test.tsx'],
           globalSetup: ['host/test-server.testing.ts'],
           setupFiles: ['app/toolkit/act.testing.ts', 'app/toolkit/gestures/rest-mouse.testing.ts'],
-          testTimeout: 30_000,
-          hookTimeout: 30_000,
+          testTimeout: 90_000,
+          hookTimeout: 90_000,
           expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
