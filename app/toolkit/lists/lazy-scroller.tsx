@@ -141,7 +141,7 @@ function Items<T>(props: LazyGridProps<T> & { readonly columns: number; readonly
   }, [list, section]);
 
   useLayoutEffect(() => {
-    if (section.show(content)) list?.layoutChanged();
+    if (section.show(content)) list?.itemsChanged(section);
   });
 
   return (

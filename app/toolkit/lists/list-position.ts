@@ -136,6 +136,22 @@ export class ListPosition extends ScrollPosition {
   }
 
   /**
+   * A section shows other items, mostly more of them. What the shopper sees stays where it is then, and nobody is
+   * asked for sizes: the page tells of them once it is laid out, which a flung list must not be twice in a frame.
+   */
+  itemsChanged(section: AnySection): void {
+    const placed = this._sections.get(section);
+    const isSeen = this._height > 0 && this._place?.section !== undefined && !this._atEnd;
+    const wanted = isSeen ? this._wantedOffset() : undefined;
+    if (!placed || wanted === undefined || Math.abs(wanted - this.offset) >= 0.5) {
+      this.layoutChanged();
+      return;
+    }
+    placed.element.style.height = `${section.extent}px`;
+    this._fill();
+  }
+
+  /**
    * Rows have turned out higher or lower than they were taken for: moves what lies below them, before it is
    * painted. Nothing may be built, or grow unasked, while the browser reports heights: that waits for the next frame.
    */
