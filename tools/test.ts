@@ -90,6 +90,7 @@ checks.push(
     '--quick',
   ]),
 );
+checks.push(await run('links from outside', 'node', ['tools/links.ts']));
 checks.push(await run('start', 'node', ['tools/check-start.ts']));
 rmSync(scratch, { recursive: true, force: true });
 

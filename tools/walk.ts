@@ -1,4 +1,6 @@
 import type { Page } from 'playwright-core';
+import { buildSettings } from '../app/base/build-settings.ts';
+import { answerCommand } from '../host/commands.ts';
 import type { Host } from '../host/host.ts';
 
 /** Gives the picture of the present screen a name. */
@@ -155,6 +157,16 @@ async function account(page: Page, host: Host, shoot: Shoot): Promise<void> {
   await back();
   await open(/^نشست‌ها/, 'devices');
   await back();
+  await open(/^درباره و تماس با ما/, 'contact');
+  await page.getByRole('tab', { name: 'درباره ما' }).tap();
+  await page.waitForTimeout(800);
+  await shoot('about');
+  await back();
+  await answerCommand(host, ['link', `https://${buildSettings.webAppHost}/#store-rates`]);
+  await page.waitForTimeout(1200);
+  await shoot('rates');
+  await back();
+  await page.getByRole('navigation').getByText('حساب من', { exact: true }).tap();
 }
 
 /** From the account tab of somebody who is signed in, and back. */
