@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useEffect, useState } from 'react';
+import { memo, type ReactNode, useState } from 'react';
 import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
 import { copyObjectText } from '../../design/objects/copy-object-text.ts';
 import { ZvConditionBadge } from '../../design/product/condition-badge.tsx';
@@ -11,14 +11,13 @@ import { ManagedStoreValue } from '../../features/administration/view/managed-st
 import { useProductContext } from '../../features/product-actions/view/use-product-context.tsx';
 import { ProductCodeControl } from '../../features/product-models/view/product-code-control.tsx';
 import { ProductModelPicker } from '../../features/product-models/view/product-model-picker.tsx';
-import { afterFrame } from '../../toolkit/frames.ts';
-import { useRoute } from '../../toolkit/pages/page-stack-view.tsx';
 import { ProductGallery } from './product-gallery.tsx';
 import type { ProductLayout } from './product-layout.ts';
 import { ProductMoreSections } from './product-more-sections.tsx';
 import styles from './product-page.module.css';
 import { ProductPanes } from './product-panes.tsx';
 import { type ProductScreenState, readingList } from './product-screen-state.ts';
+import { useArrived, useOnArrival } from './use-arrived.tsx';
 
 interface ProductPageProps {
   readonly screen: ProductScreenState;
@@ -36,11 +35,13 @@ export const ProductPage = memo(function ProductPage(props: ProductPageProps) {
   const { screen, page, isCurrent, layout, galleryHeight } = props;
   const { presented } = screen;
   const seed = presented.seed(page);
-  const { isRemoved, product, parent } = useHub(() => ({
-    isRemoved: presented.removed(page),
-    product: presented.presentation(page),
-    parent: presented.parent(page),
-  }));
+  const { isRemoved, product, parent } = useOnArrival(
+    useHub(() => ({
+      isRemoved: presented.removed(page),
+      product: presented.presentation(page),
+      parent: presented.parent(page),
+    })),
+  );
   const isWhole = useLaterSections(
     isCurrent,
     screen.beginsBelow || screen.list(readingList(seed)).offset > 0,
@@ -73,10 +74,8 @@ export const ProductPage = memo(function ProductPage(props: ProductPageProps) {
  */
 function useLaterSections(isCurrent: boolean, isScrolled: boolean): boolean {
   const [isWhole, setWhole] = useState(isScrolled);
-  const { isSettled } = useRoute();
-  useEffect(() => {
-    if (isCurrent && isSettled) return afterFrame(() => setWhole(true));
-  }, [isCurrent, isSettled]);
+  const isWanted = useArrived() && isCurrent;
+  if (isWanted && !isWhole) setWhole(true);
   return isWhole;
 }
 

@@ -7,9 +7,7 @@ import { useProductContext } from '../../features/product-actions/view/use-produ
 import { ProductExchangeMenu } from '../../features/product-exchange/view/product-exchange-menu.tsx';
 import { AppBar } from '../../toolkit/controls/app-bar.tsx';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
-import { afterFrame } from '../../toolkit/frames.ts';
 import { Pager } from '../../toolkit/lists/pager.tsx';
-import { useRoute } from '../../toolkit/pages/page-stack-view.tsx';
 import { PlaceContext } from '../../toolkit/pages/place.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { watchSize } from '../../toolkit/watch-size.ts';
@@ -18,6 +16,7 @@ import { type ProductLayout, productLayout } from './product-layout.ts';
 import { ProductPage } from './product-page.tsx';
 import styles from './product-screen.module.css';
 import { type ProductScreenParts, ProductScreenState } from './product-screen-state.ts';
+import { useArrived, useOnArrival } from './use-arrived.tsx';
 import { useRoom } from './use-room.tsx';
 
 export type ProductScreenProps = Omit<ProductScreenParts, 'hub' | 'context'>;
@@ -34,11 +33,13 @@ function Screen(props: ProductScreenProps) {
   const { products } = screen;
   const { index } = useListenable(screen);
   const { presented } = screen;
-  const { product, isRemoved, hasModels } = useHub(() => ({
-    product: presented.presentation(index),
-    isRemoved: presented.removed(index),
-    hasModels: presented.parent(index).type === 'variable',
-  }));
+  const { product, isRemoved, hasModels } = useOnArrival(
+    useHub(() => ({
+      product: presented.presentation(index),
+      isRemoved: presented.removed(index),
+      hasModels: presented.parent(index).type === 'variable',
+    })),
+  );
   const hasSeveral = products.length > 1;
   const side = layout.wide ? 24 : 16;
   const column = layout.wide ? 1312 : layout.tablet ? 800 : 808;
@@ -130,16 +131,6 @@ function Pages({ screen, layout }: { screen: ProductScreenState; layout: Product
       />
     </div>
   );
-}
-
-/** The screen has come to rest after its entrance, and was drawn so. */
-function useArrived(): boolean {
-  const { isSettled } = useRoute();
-  const [hasArrived, setArrived] = useState(false);
-  useEffect(() => {
-    if (isSettled) return afterFrame(() => setArrived(true));
-  }, [isSettled]);
-  return hasArrived;
 }
 
 /** Says which of the products this is, and leads to the ones beside it. */
