@@ -81,6 +81,11 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
   await host.device.back();
   await settle();
   await boardTexts(page, shoot);
+  await seen('button', /^برگهٔ مشخصات فنی/).tap();
+  await settle(2000);
+  await shoot('downloads');
+  await host.device.back();
+  await settle(500);
   await host.device.back();
   await settle();
 
