@@ -1,27 +1,54 @@
+import image from '@material-symbols/svg-400/outlined/image.svg?raw';
 import add from '@material-symbols/svg-400/rounded/add.svg?raw';
+import arrowForward from '@material-symbols/svg-400/rounded/arrow_forward.svg?raw';
 import check from '@material-symbols/svg-400/rounded/check.svg?raw';
-import stock from '@material-symbols/svg-400/rounded/check_circle-fill.svg?raw';
+import checkCircleFill from '@material-symbols/svg-400/rounded/check_circle-fill.svg?raw';
 import chevronLeft from '@material-symbols/svg-400/rounded/chevron_left.svg?raw';
-import none from '@material-symbols/svg-400/rounded/do_not_disturb_on.svg?raw';
+import doNotDisturbOn from '@material-symbols/svg-400/rounded/do_not_disturb_on.svg?raw';
 import favorite from '@material-symbols/svg-400/rounded/favorite.svg?raw';
-import isFavorite from '@material-symbols/svg-400/rounded/favorite-fill.svg?raw';
-import down from '@material-symbols/svg-400/rounded/keyboard_arrow_down.svg?raw';
+import favoriteFill from '@material-symbols/svg-400/rounded/favorite-fill.svg?raw';
+import home from '@material-symbols/svg-400/rounded/home.svg?raw';
+import homeFill from '@material-symbols/svg-400/rounded/home-fill.svg?raw';
+import keyboardArrowDown from '@material-symbols/svg-400/rounded/keyboard_arrow_down.svg?raw';
+import menu from '@material-symbols/svg-400/rounded/menu.svg?raw';
+import moreVert from '@material-symbols/svg-400/rounded/more_vert.svg?raw';
+import person from '@material-symbols/svg-400/rounded/person.svg?raw';
+import qrCodeScanner from '@material-symbols/svg-400/rounded/qr_code_scanner.svg?raw';
+import refresh from '@material-symbols/svg-400/rounded/refresh.svg?raw';
+import search from '@material-symbols/svg-400/rounded/search.svg?raw';
+import shoppingBag from '@material-symbols/svg-400/rounded/shopping_bag.svg?raw';
+import starShine from '@material-symbols/svg-400/rounded/star_shine.svg?raw';
+import viewAgenda from '@material-symbols/svg-400/rounded/view_agenda.svg?raw';
 import type { IconName } from './icon-names.ts';
 
 const drawings: Partial<Record<IconName, string>> = {
   add,
+  arrow_forward: arrowForward,
   check,
-  'check_circle-fill': stock,
+  'check_circle-fill': checkCircleFill,
   chevron_left: chevronLeft,
-  do_not_disturb_on: none,
+  do_not_disturb_on: doNotDisturbOn,
   favorite,
-  'favorite-fill': isFavorite,
-  keyboard_arrow_down: down,
+  'favorite-fill': favoriteFill,
+  home,
+  'home-fill': homeFill,
+  keyboard_arrow_down: keyboardArrowDown,
+  menu,
+  more_vert: moreVert,
+  'outlined/image': image,
+  person,
+  qr_code_scanner: qrCodeScanner,
+  refresh,
+  search,
+  shopping_bag: shoppingBag,
+  star_shine: starShine,
+  view_agenda: viewAgenda,
 };
 
 /**
- * The icons of which a list of products holds hundreds, drawn in place: for a reference to the sprite the browser
- * builds a page within the page. Each of them adds to what the application loads at its start.
+ * The icons of the home page and of product tiles, drawn in place. The sprite with all others is fetched when one of
+ * them is first needed; and for a reference to it the browser builds a page within the page, which a list of products
+ * would have hundreds of. Each icon here adds to what the application loads at its start.
  */
 export const iconPaths: Partial<Record<string, string>> = Object.fromEntries(
   Object.entries(drawings).map(([name, drawing]) => [name, / d="([^"]+)"/.exec(drawing)?.[1]]),
