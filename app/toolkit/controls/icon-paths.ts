@@ -1,9 +1,11 @@
+import category from '@material-symbols/svg-400/outlined/category.svg?raw';
 import image from '@material-symbols/svg-400/outlined/image.svg?raw';
 import add from '@material-symbols/svg-400/rounded/add.svg?raw';
 import arrowForward from '@material-symbols/svg-400/rounded/arrow_forward.svg?raw';
 import check from '@material-symbols/svg-400/rounded/check.svg?raw';
 import checkCircleFill from '@material-symbols/svg-400/rounded/check_circle-fill.svg?raw';
 import chevronLeft from '@material-symbols/svg-400/rounded/chevron_left.svg?raw';
+import close from '@material-symbols/svg-400/rounded/close.svg?raw';
 import doNotDisturbOn from '@material-symbols/svg-400/rounded/do_not_disturb_on.svg?raw';
 import favorite from '@material-symbols/svg-400/rounded/favorite.svg?raw';
 import favoriteFill from '@material-symbols/svg-400/rounded/favorite-fill.svg?raw';
@@ -18,6 +20,7 @@ import refresh from '@material-symbols/svg-400/rounded/refresh.svg?raw';
 import search from '@material-symbols/svg-400/rounded/search.svg?raw';
 import shoppingBag from '@material-symbols/svg-400/rounded/shopping_bag.svg?raw';
 import starShine from '@material-symbols/svg-400/rounded/star_shine.svg?raw';
+import tune from '@material-symbols/svg-400/rounded/tune.svg?raw';
 import viewAgenda from '@material-symbols/svg-400/rounded/view_agenda.svg?raw';
 import type { IconName } from './icon-names.ts';
 
@@ -27,6 +30,7 @@ const drawings: Partial<Record<IconName, string>> = {
   check,
   'check_circle-fill': checkCircleFill,
   chevron_left: chevronLeft,
+  close,
   do_not_disturb_on: doNotDisturbOn,
   favorite,
   'favorite-fill': favoriteFill,
@@ -35,6 +39,7 @@ const drawings: Partial<Record<IconName, string>> = {
   keyboard_arrow_down: keyboardArrowDown,
   menu,
   more_vert: moreVert,
+  'outlined/category': category,
   'outlined/image': image,
   person,
   qr_code_scanner: qrCodeScanner,
@@ -42,6 +47,7 @@ const drawings: Partial<Record<IconName, string>> = {
   search,
   shopping_bag: shoppingBag,
   star_shine: starShine,
+  tune,
   view_agenda: viewAgenda,
 };
 
