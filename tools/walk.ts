@@ -162,6 +162,12 @@ async function account(page: Page, host: Host, shoot: Shoot): Promise<void> {
   await back();
   await open(/^نشست‌ها/, 'devices');
   await back();
+  await open(/^پیام‌های پشتیبانی/, 'messages');
+  await open(/ESP32-S3 با نمایشگر/, 'conversation');
+  await back();
+  await open('پیام تازه', 'new-conversation');
+  await back();
+  await back();
   await open(/^درباره و تماس با ما/, 'contact');
   await page.getByRole('tab', { name: 'درباره ما' }).tap();
   await page.waitForTimeout(800);

@@ -50,6 +50,8 @@ export function controlRoutes(shop: Shop): void {
             'POST /_shop/rates':
               '{"dollar"?: toman, "yuan"?: toman, "dollarStale"?: true, "yuanStale"?: true}: other exchange rates, or marks for review',
             'POST /_shop/orders/<id>': '{"status"?: "shipped", …}: the shop goes on with an order',
+            'POST /_shop/conversations/<id>':
+              '{"answer"?: text, "status"?: "closed"}: the support answers in a conversation, or closes it',
             'POST /_shop/addresses/<account>':
               '{"id"?, "address": {…}}: another device of the account adds an address to the book, or changes one',
             'POST /_shop/profiles/<account>':
@@ -97,6 +99,13 @@ export function controlRoutes(shop: Shop): void {
   });
   change('/_shop/orders/:id', (body, request) => {
     if (!shop.orders.change(request.id(), body)) throw new BadRequest(404, 'order_not_found');
+  });
+  change('/_shop/conversations/:id', ({ answer, status }, request) => {
+    const act = {
+      ...(typeof answer === 'string' && { answer }),
+      ...(typeof status === 'string' && { status }),
+    };
+    if (!shop.support.serve(request.id(), act)) throw new BadRequest(404, 'conversation_not_found');
   });
   change('/_shop/addresses/:id', ({ id, address }, request) => {
     const account = request.id();
