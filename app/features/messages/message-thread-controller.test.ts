@@ -58,6 +58,11 @@ describe('at the sample shop', () => {
     await thread.loadOlder();
     for (let count = 0; count < 40; count++) phone.answer(id, `تازه ${count}`);
     await thread.refresh();
+    // Until the messages between are there, those before them wait too.
+    const shown = () => thread.connectedMessages.map(({ body }) => body);
+    expect(shown()).toEqual(phone.said(id).slice(-30));
+    await thread.loadOlder();
+    expect(shown()).toEqual(phone.said(id).slice(-100));
     while (thread.hasOlder) await thread.loadOlder();
     expect(bodies(thread)).toEqual(phone.said(id));
   });

@@ -56,6 +56,8 @@ export class MessageThreadController extends ScopedMessages {
   private _recordRead = false;
   /** The shop has told how the conversation stands, which counts more than what the phone remembers. */
   private _told = false;
+  /** Before the message of this id others are missing, which will come with the next pages. */
+  private _gapBefore = 0;
   /** Fields that hold what the schema has put there. */
   private readonly _untouched = new Set<string>();
 
@@ -84,6 +86,12 @@ export class MessageThreadController extends ScopedMessages {
 
   get closed(): boolean {
     return this.ticket.status === 'closed';
+  }
+
+  /** The messages from the newest back to where the next older page belongs: between them none is missing. */
+  get connectedMessages(): readonly JsonObject[] {
+    const { _gapBefore: first, messages } = this;
+    return first === 0 ? messages : messages.filter((message) => idOf(message) >= first);
   }
 
   get subject(): string {
@@ -142,7 +150,10 @@ export class MessageThreadController extends ScopedMessages {
       if (!isStale()) {
         this._merge(reply, false);
         // A cursor that does not move back would lead round in a circle.
-        if (this.olderCursor !== undefined && this.olderCursor >= cursor) this.hasOlder = false;
+        if (this.olderCursor !== undefined && this.olderCursor >= cursor) {
+          this.hasOlder = false;
+          this._gapBefore = 0;
+        }
         await this.flush();
       }
     } catch (error) {
@@ -238,10 +249,10 @@ export class MessageThreadController extends ScopedMessages {
     this._saveTimer?.cancel();
     if (this.owner < 1) return;
     if (!this._recordRead) await this._catchUp();
-    const { ticket, messages, draft, pending, schema } = this;
+    const { ticket, connectedMessages, draft, pending, schema } = this;
     await this.store.write(this.owner, this.scope, {
       ticket,
-      messages: messages.slice(-remembered),
+      messages: connectedMessages.slice(-remembered),
       draft: without(draft, ...this._untouched),
       pending: { ...pending },
       schema: schema.json,
@@ -328,6 +339,7 @@ export class MessageThreadController extends ScopedMessages {
     this._told = true;
     this.ticket = {};
     this.messages = [];
+    this._gapBefore = 0;
     this.hasOlder = false;
     this.olderCursor = undefined;
     // A record that can't be written now is emptied by the next refresh.
@@ -346,6 +358,9 @@ export class MessageThreadController extends ScopedMessages {
     const pagination = objectMap(reply.pagination);
     const cursor = intValue(pagination.next_before_id, Number.NaN);
     const hasMore = pagination.has_more === true && !Number.isNaN(cursor);
+    const mayBeApart = initial ? known.size > 0 : this._gapBefore > 0;
+    const isApart = mayBeApart && news.length > 0 && !meetsKnown && hasMore;
+    if (!initial || isApart) this._gapBefore = isApart ? Math.min(...news.map(idOf)) : 0;
     // Older pages that are there already keep their end, unless others are missing in between.
     if (initial && this.olderCursor !== undefined && (meetsKnown || !hasMore)) return;
     this.olderCursor = Number.isNaN(cursor) ? undefined : cursor;

@@ -79,7 +79,7 @@ interface Row {
 }
 
 function Messages({ thread, position }: { thread: MessageThreadController; position: ListPosition }) {
-  const { ticket, messages, hasOlder, loadingOlder, refreshing } = useListenable(thread);
+  const { ticket, connectedMessages: messages, hasOlder, loadingOlder, refreshing } = useListenable(thread);
   const isOpened = textForm(ticket.body).trim() !== '';
   const openingDay = isOpened ? messageDate(ticket.created_at) : '';
   const rows = useMemo(() => rowsOf(messages, openingDay), [messages, openingDay]);
