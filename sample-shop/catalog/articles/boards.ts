@@ -5,7 +5,7 @@ export const boards = `
 + اصل | 1890 | | cond=original
 + کپی | 465 | | cond=copy
 + های‌کپی | 590 | | cond=high_copy
-برد آردوینو اونو با تراشهٔ SMD و مبدل CH340 | UNO-R3-SMD | 365 | 92 | pcb blue 69x54 rows=14 parts=usbb+qfp:328P+so:CH340+jack | پردازنده: ATmega328P؛ ولتاژ کاری: ۵ ولت؛ پایهٔ دیجیتال: ۱۴ عدد؛ مبدل USB: CH340G | آردوینو، arduino uno | code=blink pinout=uno
+برد آردوینو اونو با تراشهٔ SMD و مبدل CH340 | UNO-R3-SMD | 365 | 92 | pcb blue 69x54 rows=14 parts=usbb+qfp:328P+so:CH340+jack | پردازنده: ATmega328P؛ ولتاژ کاری: ۵ ولت؛ پایهٔ دیجیتال: ۱۴ عدد؛ مبدل USB: CH340G | آردوینو، arduino uno | code=blink pinout=uno files=yes
 برد آردوینو نانو با پین لحیم‌شده | NANO-V3 | 268 | 97 | pcb blue 45x18 rows=15 parts=usb+qfp:328P+button | پردازنده: ATmega328P؛ ولتاژ کاری: ۵ ولت؛ پایهٔ دیجیتال: ۱۴ عدد؛ مبدل USB: CH340 | آردوینو، arduino nano، نانو | code=blink pinout=nano models=کانکتور
 + Mini-USB | 268 |
 + Type-C | 295 | black
