@@ -118,8 +118,8 @@ describe('orders', () => {
 });
 
 test('a piece of a file says where it belongs, and never leaves its bounds', async () => {
-  scene.shop.on('/app-api/uploads/a-1', {});
-  await scene.auth.uploadChunk('/uploads/a-1', new Uint8Array(100), 0, 100);
+  scene.shop.on('/app-api/uploads/a_1-B', {});
+  await scene.auth.uploadChunk('/uploads/a_1-B', new Uint8Array(100), 0, 100);
   expect(scene.shop.requests[0]?.headers).toMatchObject({
     'Content-Type': 'application/octet-stream',
     'Upload-Offset': '0',

@@ -85,7 +85,7 @@ export class AccountData {
   async uploadChunk(path: string, bytes: Uint8Array, offset: number, total: number): Promise<JsonObject> {
     const end = offset + bytes.length;
     const valid =
-      /^\/uploads\/[A-Za-z0-9-]+$/.test(path) &&
+      /^\/uploads\/[A-Za-z0-9_-]+$/.test(path) &&
       bytes.length >= 1 &&
       bytes.length <= largestChunk &&
       offset >= 0 &&

@@ -1,0 +1,137 @@
+import type { Clock } from '../../base/clock.ts';
+import { FormatError } from '../../base/errors.ts';
+import { intValue, type JsonObject, textForm } from '../../base/json.ts';
+import { AuthFailure } from '../../data/session/auth-failure.ts';
+import type { RequestAttachment } from './request-attachment.ts';
+import type { RequestDraft } from './request-draft.ts';
+import type { NativeRequestFilePicker } from './request-file-picker.ts';
+import type { AuthRequestGateway } from './request-gateway.ts';
+
+const largestChunk = 524_288;
+
+interface UploadOwner {
+  readonly gateway: AuthRequestGateway;
+  readonly picker: NativeRequestFilePicker;
+  readonly clock: Clock;
+  /** The shopper who began it still sees it. */
+  readonly active: () => boolean;
+  readonly paused: () => boolean;
+  readonly save: (draft: RequestDraft) => Promise<void>;
+  readonly changed: () => void;
+}
+
+/** Brings the file of a request to the shop, piece by piece, from wherever the last try has ended. */
+export class AttachmentUpload {
+  private readonly _owner: UploadOwner;
+  private _startedAt: number | undefined;
+  private _endedAt: number | undefined;
+  private _startOffset = 0;
+
+  constructor(owner: UploadOwner) {
+    this._owner = owner;
+  }
+
+  /** Bytes in a second, of the running or the last upload. */
+  rate(attachment: RequestAttachment | undefined): number {
+    if (this._startedAt === undefined) return 0;
+    const elapsed = Math.floor((this._endedAt ?? this._owner.clock.monotonic()) - this._startedAt);
+    return elapsed === 0 ? 0 : ((attachment?.offset ?? 0) - this._startOffset) / (elapsed / 1000);
+  }
+
+  stopClock(): void {
+    this._endedAt ??= this._owner.clock.monotonic();
+  }
+
+  /** Tells the shop that a file is no longer wanted. It forgets unfinished ones by itself, too. */
+  async cancel({ uploadId }: RequestAttachment): Promise<void> {
+    const { active, gateway } = this._owner;
+    if (uploadId === undefined || !active()) return;
+    await gateway.json('DELETE', `/uploads/${uploadId}`).catch(() => undefined);
+  }
+
+  /** True when the shop has the whole file and has verified it, false when the upload was stopped. */
+  async run(draft: RequestDraft): Promise<boolean> {
+    const { attachment } = draft;
+    if (!attachment) return true;
+    const { picker, active, paused, save, changed } = this._owner;
+    if (!(await picker.exists(attachment)))
+      throw new AuthFailure(422, 'فایل روی دستگاه پیدا نشد؛ آن را دوباره انتخاب کنید.');
+    if (!active()) return false;
+    const session = await this._session(draft, attachment);
+    if (session === 'gone') return this.run(draft);
+    if (!session || !active()) return false;
+    acknowledge(attachment, session);
+    await save(draft);
+    if (!active()) return false;
+    if (paused()) {
+      draft.state = 'paused';
+      await save(draft);
+      return false;
+    }
+    const chunkSize = Math.min(largestChunk, Math.max(1, intValue(session.chunk_size, largestChunk)));
+
+    this._startOffset = attachment.offset;
+    this._startedAt = this._owner.clock.monotonic();
+    this._endedAt = undefined;
+    draft.state = 'uploading';
+    changed();
+    while (attachment.offset < attachment.size && !paused() && active()) {
+      const { offset, size, uploadId } = attachment;
+      const bytes = await picker.readChunk(attachment, offset, Math.min(size - offset, chunkSize));
+      if (!active() || paused()) break;
+      const answer = await this._owner.gateway.uploadChunk(`/uploads/${uploadId}`, bytes, offset, size);
+      if (!active()) return false;
+      acknowledge(attachment, answer, offset + bytes.length);
+      await save(draft);
+      changed();
+    }
+    this.stopClock();
+    if (paused() || !active()) return false;
+    if (attachment.state !== 'complete') throw new FormatError('File digest verification is not complete');
+    return true;
+  }
+
+  /** What the shop has of the file; nothing when nobody wants to know any more. */
+  private async _session(
+    draft: RequestDraft,
+    attachment: RequestAttachment,
+  ): Promise<JsonObject | 'gone' | undefined> {
+    const { gateway, active, save } = this._owner;
+    if (attachment.uploadId === undefined) {
+      const { requestId, name, size, sha256 } = attachment;
+      const body = { request_id: requestId, form_type: draft.formType, filename: name, size, sha256 };
+      const opened = await gateway.json('POST', '/uploads', { body });
+      if (!active()) return undefined;
+      const id = textForm(opened.upload_id);
+      if (!/^[a-zA-Z0-9_-]{1,100}$/.test(id)) throw new FormatError('Invalid upload identity');
+      attachment.uploadId = id;
+      return opened;
+    }
+    try {
+      return await gateway.json('GET', `/uploads/${attachment.uploadId}`);
+    } catch (error) {
+      if (!(error instanceof AuthFailure && (error.status === 404 || error.status === 410))) throw error;
+      if (!active()) return undefined;
+      attachment.forget();
+      await save(draft);
+      return active() ? 'gone' : undefined;
+    }
+  }
+}
+
+/** Believes an acknowledgement only when it fits the file and what was sent of it. */
+function acknowledge(attachment: RequestAttachment, answer: JsonObject, expected?: number): void {
+  const offset = intValue(answer.offset, -1);
+  const fits =
+    textForm(answer.upload_id) === attachment.uploadId &&
+    intValue(answer.size, -1) === attachment.size &&
+    offset >= 0 &&
+    offset <= attachment.size &&
+    (expected === undefined || offset === expected);
+  if (!fits) throw new FormatError('Upload acknowledgement mismatch');
+  const { state } = answer;
+  if ((state !== 'uploading' && state !== 'complete') || (state === 'complete' && offset < attachment.size))
+    throw new FormatError('Upload was not verified');
+  attachment.offset = offset;
+  attachment.state = state;
+}

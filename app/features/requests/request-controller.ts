@@ -1,0 +1,400 @@
+import { ChangeNotifier } from '../../base/change-notifier.ts';
+import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
+import { FormatError } from '../../base/errors.ts';
+import { isJsonObject, type JsonObject, type JsonValue, objectList, textForm } from '../../base/json.ts';
+import { requestUuid } from '../../base/random.ts';
+import { AuthFailure } from '../../data/session/auth-failure.ts';
+import { AttachmentUpload } from './attachment-upload.ts';
+import { clampStage, RequestDraft } from './request-draft.ts';
+import { type RequestDraftStore, UnreadableRecord } from './request-draft-store.ts';
+import type { NativeRequestFilePicker } from './request-file-picker.ts';
+import { RequestFormSchema } from './request-form-schema.ts';
+import type { AuthRequestGateway } from './request-gateway.ts';
+
+const saveDelayMs = 350;
+const contactKeys = ['contact_name', 'mobile', 'email', 'company'];
+
+interface RequestControllerOptions {
+  readonly picker: NativeRequestFilePicker;
+  /** "pcb" for a board to be made, "foreign" for parts to be found. */
+  readonly formType: string;
+  readonly gateway: AuthRequestGateway;
+  /** What the account knows of the shopper, by field key. */
+  readonly contactDefaults: JsonObject;
+  readonly store: RequestDraftStore;
+  readonly clock?: Clock;
+}
+
+/**
+ * One request of a shopper, from its first word to the shop's receipt. What is sent was stored before, under an id
+ * that stays the same until something is changed: so an answer that got lost never makes a second request.
+ */
+export class RequestController extends ChangeNotifier {
+  readonly formType: string;
+  readonly owner: number;
+  schema: RequestFormSchema | undefined;
+  draft: RequestDraft | undefined;
+  busy = false;
+  ready = false;
+  /** The form is the one of the last visit, because the shop was out of reach. */
+  offline = false;
+  message: string | undefined;
+  fieldErrors: ReadonlyMap<string, string> = new Map();
+  paused = false;
+  private readonly _gateway: AuthRequestGateway;
+  private readonly _store: RequestDraftStore;
+  private readonly _picker: NativeRequestFilePicker;
+  private readonly _contactDefaults: JsonObject;
+  private readonly _clock: Clock;
+  private readonly _isSameSession: () => boolean;
+  private readonly _attachmentUpload: AttachmentUpload;
+  private _saveTimer: Timer | undefined;
+
+  constructor({ picker, formType, gateway, contactDefaults, store, clock }: RequestControllerOptions) {
+    super();
+    this.formType = formType;
+    this.owner = gateway.owner;
+    this._gateway = gateway;
+    this._store = store;
+    this._picker = picker;
+    this._contactDefaults = contactDefaults;
+    this._clock = clock ?? systemClock;
+    this._isSameSession = gateway.watch();
+    this._attachmentUpload = new AttachmentUpload({
+      gateway,
+      picker,
+      clock: this._clock,
+      active: () => this.active,
+      paused: () => this.paused,
+      save: (draft) => store.save(draft),
+      changed: () => this.notifyListeners(),
+    });
+  }
+
+  /** Whoever opened the form still sees it, under the same sign-in. */
+  get active(): boolean {
+    return !this.disposed && this._isSameSession();
+  }
+
+  get editable(): boolean {
+    return this.active && !this.busy && this.draft !== undefined && !this.draft.locked;
+  }
+
+  /** Of the upload, in bytes a second. */
+  get rate(): number {
+    return this._attachmentUpload.rate(this.draft?.attachment);
+  }
+
+  /** Seconds until the file is with the shop. */
+  get eta(): number | undefined {
+    const attachment = this.draft?.attachment;
+    const { rate } = this;
+    return rate > 0 && attachment ? Math.ceil((attachment.size - attachment.offset) / rate) : undefined;
+  }
+
+  async initialize(): Promise<void> {
+    if (this.busy || this.ready || !this.active) return;
+    await this._work(async () => {
+      const stored = await this._storedDraft();
+      const schema = await this._anySchema();
+      if (!this.active) return;
+      if (!schema) throw new AuthFailure(503, 'برای دریافت فرم، اتصال اینترنت را بررسی کنید.');
+      this.schema = schema;
+      this.draft = stored ?? this._newDraft(schema);
+      this.ready = true;
+      await this._store.save(this.draft);
+    });
+  }
+
+  stage(stage: number): void {
+    if (!this.draft || !this.active || this.busy) return;
+    this.draft.stage = clampStage(stage);
+    this._scheduleSave();
+    this.notifyListeners();
+  }
+
+  /** Whatever is changed makes the next submission a new request. */
+  change(key: string, value: JsonValue): void {
+    const { draft } = this;
+    if (!this.editable || !draft) return;
+    draft.values = { ...draft.values, [key]: value };
+    this.fieldErrors = new Map(
+      [...this.fieldErrors].filter(([error]) => error !== key && !error.startsWith(`${key}.`)),
+    );
+    draft.state = 'editing';
+    draft.submittedPayload = undefined;
+    draft.requestId = requestUuid();
+    this.message = undefined;
+    this._scheduleSave();
+    this.notifyListeners();
+  }
+
+  validate(): boolean {
+    const { schema, draft } = this;
+    if (!schema || !draft) return false;
+    this.fieldErrors = schema.validate(draft.values, draft.attachment !== undefined);
+    this.notifyListeners();
+    return this.fieldErrors.size === 0;
+  }
+
+  async pickFile(): Promise<void> {
+    const { draft, schema } = this;
+    if (!this.editable || !draft || !schema) return;
+    const refused = 'فایل انتخاب نشد. نوع و حجم فایل را بررسی کنید.';
+    await this._work(
+      async () => {
+        const chosen = await this._picker.pick(schema.extensions, schema.maxBytes);
+        if (!chosen) return;
+        if (!this.active) {
+          await this._picker.remove(chosen);
+          return;
+        }
+        const former = draft.attachment;
+        draft.attachment = chosen;
+        draft.requestId = requestUuid();
+        this.fieldErrors = new Map([...this.fieldErrors].filter(([key]) => key !== 'attachment'));
+        await this._store.save(draft);
+        if (!former) return;
+        await this._attachmentUpload.cancel(former);
+        await this._picker.remove(former);
+      },
+      () => refused,
+    );
+  }
+
+  async removeFile(): Promise<void> {
+    const { draft } = this;
+    if (!this.editable || !draft) return;
+    const former = draft.attachment;
+    draft.attachment = undefined;
+    draft.requestId = requestUuid();
+    await this._saveOrTell(async () => {
+      await this._store.save(draft);
+      if (!former) return;
+      await this._attachmentUpload.cancel(former);
+      await this._picker.remove(former);
+    });
+    this.notifyListeners();
+  }
+
+  /** Stops the upload before its next piece; only the shopper lets it go on. */
+  pause(): void {
+    this.paused = true;
+    if (this.draft?.state === 'uploading') this.draft.state = 'paused';
+    this._scheduleSave();
+    this.notifyListeners();
+  }
+
+  /** True when the shop has accepted the request. */
+  async submit(): Promise<boolean> {
+    const { draft } = this;
+    if (!this.editable || !draft || !this.validate()) return false;
+    this.paused = false;
+    const isDone = await this._work(async () => {
+      try {
+        await this._submit(draft);
+      } catch (error) {
+        if (draft.state === 'uploading') draft.state = 'paused';
+        // After this visit, the next one may have written its own draft by now.
+        if (this.active) await this._store.save(draft).catch(() => undefined);
+        throw error;
+      }
+    });
+    return isDone && draft.state === 'submitted';
+  }
+
+  /** Asks what has become of a submission without an answer. True when the shop has accepted it. */
+  async resolveSubmission(): Promise<boolean> {
+    const { draft } = this;
+    if (!this.active || this.busy || draft?.state !== 'uncertain') return false;
+    const isDone = await this._work(async () => {
+      try {
+        const answer = await this._gateway.json('GET', `/requests/${draft.requestId}`);
+        if (this.active) await this._receipt(draft, answer);
+      } catch (error) {
+        const { submittedPayload } = draft;
+        const neverCame = error instanceof AuthFailure && error.status === 404 && submittedPayload;
+        if (!neverCame) throw error;
+        if (this.active) await this._send(draft, submittedPayload);
+      }
+    });
+    return isDone && draft.state === 'submitted';
+  }
+
+  async startNew(): Promise<void> {
+    const { draft, schema } = this;
+    if (!this.active || this.busy || draft?.state !== 'submitted' || !schema) return;
+    const next = this._newDraft(schema);
+    this.draft = next;
+    this.fieldErrors = new Map();
+    this.message = undefined;
+    await this._saveOrTell(async () => {
+      await this._store.save(next);
+      if (draft.attachment) await this._picker.remove(draft.attachment);
+    });
+    this.notifyListeners();
+  }
+
+  /** Stores the draft now instead of in a moment. */
+  async flush(): Promise<void> {
+    this._saveTimer?.cancel();
+    if (this.draft) await this._store.save(this.draft);
+  }
+
+  override dispose(): void {
+    this.paused = true;
+    this._saveTimer?.cancel();
+    this._attachmentUpload.stopClock();
+    super.dispose();
+  }
+
+  /** One operation at a time; a failure becomes the message above the form. True when there was none. */
+  private async _work(
+    work: () => Promise<void>,
+    messageOf: (error: unknown) => string = (error) => this._messageOf(error),
+  ): Promise<boolean> {
+    this.busy = true;
+    this.message = undefined;
+    this.notifyListeners();
+    try {
+      await work();
+      return true;
+    } catch (error) {
+      this.message = messageOf(error);
+      return false;
+    } finally {
+      this.busy = false;
+      this.notifyListeners();
+    }
+  }
+
+  /** What can never be read again must not close the form for good. */
+  private async _storedDraft(): Promise<RequestDraft | undefined> {
+    try {
+      return await this._store.read(this.owner, this.formType);
+    } catch (error) {
+      if (error instanceof UnreadableRecord) return undefined;
+      throw error;
+    }
+  }
+
+  /** The form as the shop has it now, else as it was at the last visit. */
+  private async _anySchema(): Promise<RequestFormSchema | undefined> {
+    try {
+      const schema = await this._remoteSchema();
+      this.offline = false;
+      return schema;
+    } catch {
+      const cached = await this._store.cachedSchema(this.formType);
+      this.offline = true;
+      return cached;
+    }
+  }
+
+  private async _remoteSchema(): Promise<RequestFormSchema> {
+    const { forms } = await this._gateway.json('GET', '/forms', { authenticated: false });
+    const form = objectList(forms).find(({ id }) => id === this.formType);
+    if (!form) throw new AuthFailure(404, 'این فرم اکنون در دسترس نیست.');
+    const schema = new RequestFormSchema(form);
+    if (schema.fields.length === 0 || schema.revision === '')
+      throw new FormatError('Incomplete request schema');
+    await this._store.cacheSchema(schema);
+    return schema;
+  }
+
+  private _newDraft(schema: RequestFormSchema): RequestDraft {
+    const { formType, owner } = this;
+    const contact = contactKeys
+      .filter((key) => schema.fields.some((field) => field.key === key))
+      .map((key) => [key, this._contactDefaults[key] ?? ''] as const)
+      .filter(([, value]) => textForm(value).trim() !== '');
+    const values = { ...schema.defaults(), ...Object.fromEntries(contact) };
+    return new RequestDraft({ formType, owner, revision: schema.revision, values });
+  }
+
+  private async _submit(draft: RequestDraft): Promise<void> {
+    const schema = await this._remoteSchema();
+    if (!this.active) return;
+    this.schema = schema;
+    this.offline = false;
+    if (draft.revision !== schema.revision) {
+      draft.revision = schema.revision;
+      await this._store.save(draft);
+      this.validate();
+      this.message = 'فرم به‌روز شده است. مشخصات را بازبینی و دوباره ثبت کنید.';
+      return;
+    }
+    if (!this.validate() || !(await this._attachmentUpload.run(draft)) || !this.active || this.paused) return;
+    const uploadId = draft.attachment?.uploadId;
+    const body: JsonObject = {
+      request_id: draft.requestId,
+      form_type: this.formType,
+      schema_revision: schema.revision,
+      fields: schema.payload(draft.values),
+      ...(uploadId !== undefined && { upload_id: uploadId }),
+    };
+    draft.submittedPayload = body;
+    draft.state = 'uncertain';
+    await this._store.save(draft);
+    // Another account must not send it; whoever comes back finds it stored.
+    if (this.active) await this._send(draft, body);
+  }
+
+  private async _send(draft: RequestDraft, body: JsonObject): Promise<void> {
+    try {
+      const answer = await this._gateway.json('POST', '/requests', { body });
+      if (this.active) await this._receipt(draft, answer);
+    } catch (error) {
+      if (this.active && error instanceof AuthFailure && isRejection(error)) await this._reopen(draft, error);
+      throw error;
+    }
+  }
+
+  /** The shop refuses what the request says: the shopper mends it, and it becomes a new one. */
+  private async _reopen(draft: RequestDraft, { message, body }: AuthFailure): Promise<void> {
+    draft.state = 'editing';
+    draft.submittedPayload = undefined;
+    draft.requestId = requestUuid();
+    if (body.code === 'invalid_upload') draft.attachment?.forget();
+    if (typeof body.field === 'string')
+      this.fieldErrors = new Map([...this.fieldErrors, [body.field, message]]);
+    await this._store.save(draft);
+  }
+
+  private async _receipt(draft: RequestDraft, { request }: JsonObject): Promise<void> {
+    if (!isJsonObject(request) || (request.id ?? null) === null || textForm(request.code) === '')
+      throw new FormatError('Submission receipt missing');
+    draft.receipt = request;
+    draft.state = 'submitted';
+    draft.submittedPayload = undefined;
+    await this._store.save(draft);
+  }
+
+  private _messageOf(error: unknown): string {
+    if (error instanceof AuthFailure) return error.message;
+    return this.draft?.state === 'uncertain'
+      ? 'نتیجه ارسال هنوز مشخص نیست. با بررسی نتیجه، از ثبت تکراری جلوگیری می‌کنیم.'
+      : 'ارتباط کامل نشد. پیش‌نویس محفوظ است؛ دوباره تلاش کنید.';
+  }
+
+  private _scheduleSave(): void {
+    this._saveTimer?.cancel();
+    this._saveTimer = this._clock.after(saveDelayMs, () => {
+      void this._saveOrTell(() => this.flush());
+    });
+  }
+
+  private async _saveOrTell(save: () => Promise<void>): Promise<void> {
+    try {
+      await save();
+    } catch {
+      this.message = 'ذخیره پیش‌نویس انجام نشد. دوباره تلاش کنید.';
+      this.notifyListeners();
+    }
+  }
+}
+
+function isRejection({ status, body }: AuthFailure): boolean {
+  if (status === 409) return body.code === 'schema_changed' || body.code === 'invalid_upload';
+  return [400, 413, 415, 422].includes(status);
+}
