@@ -251,8 +251,9 @@ export class Hub {
     if (!this._contentDemand) {
       const { apiRoutes, http } = this.repository;
       this._contentDemand = new ContentDemandController(
-        new ContentDemandApi(apiRoutes, shopOrigin.toString(), http),
+        new ContentDemandApi(apiRoutes, shopOrigin.toString(), http, this.clock),
         new PreferencesContentIntentStore(this.preferences),
+        { clock: this.clock, channels: this.platform.channels },
       );
       this._contentDemand.addListener(this.notify);
     }

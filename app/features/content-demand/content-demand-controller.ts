@@ -1,8 +1,23 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
-import { FormatError } from '../../base/errors.ts';
-import { notAvailable } from '../../base/not-available.ts';
+import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
+import { dropOldest } from '../../base/drop-oldest.ts';
+import { ArgumentError, FormatError } from '../../base/errors.ts';
+import { requestUuid } from '../../base/random.ts';
+import { SingleFlight } from '../../base/serial-chain.ts';
+import type { Channels } from '../../platform/platform.ts';
+import { contentClientVersion } from './content-client-version.ts';
 import type { ContentDemandApi } from './content-demand-api.ts';
-import type { ContentQuality } from './content-quality.ts';
+import { ContentDemandFailure } from './content-demand-failure.ts';
+import { demandMessages as messages } from './content-demand-messages.ts';
+import { ContentIntentJournal, JournalFailure } from './content-intent-journal.ts';
+import { isAnswerFor, PublicIntent, SettledIntent } from './content-intents.ts';
+import { contentPlatform, isClientPlatform } from './content-platform.ts';
+import { type ContentQuality, isProductId } from './content-quality.ts';
+import type { ContentQualityGrant } from './content-quality-grant.ts';
+import { contentIntentId, isContentClientVersion } from './content-signal.ts';
+import { ContentSignalReceipt, ContentSignalRejection } from './content-signal-answers.ts';
+import { contentTimeText } from './content-time.ts';
+import { type ContentPresentation, ContentViews } from './content-views.ts';
 import type { PreferencesContentIntentStore } from './preferences-content-intent-store.ts';
 
 /** How it stands with a shopper's request for missing content. */
@@ -20,21 +35,13 @@ export interface ContentDemandSnapshot {
   readonly hasIntent: boolean;
   readonly message: string | undefined;
   /** The shop's answer, when it has refused the last request for good. */
-  readonly rejection: object | undefined;
+  readonly rejection: ContentSignalRejection | undefined;
   readonly uniqueRequestCount: number | undefined;
   readonly canRequestAgain: boolean;
 }
 
-/** What a page tells of itself after a frame. */
-export interface ContentPresentation {
-  readonly visible: boolean;
-  readonly foreground: boolean;
-  readonly page: object;
-  readonly productId: number;
-  readonly quality: ContentQuality | undefined;
-  /** Asked after every wait: whether the page still shows this. */
-  readonly stillCurrent: () => boolean;
-}
+const day = 86_400_000;
+const mostCounts = 256;
 
 const subjectLabels: ReadonlyMap<string, string> = new Map([
   ['missing_image', 'عکس واقعی'],
@@ -42,26 +49,64 @@ const subjectLabels: ReadonlyMap<string, string> = new Map([
   ['missing_pinout', 'پین‌آوت'],
 ]);
 
-const nothing: ContentDemandSnapshot = {
-  status: 'idle',
-  quality: undefined,
-  subjects: [],
-  hasIntent: false,
-  message: undefined,
-  rejection: undefined,
-  uniqueRequestCount: undefined,
-  canRequestAgain: false,
-};
+/** One run of a request, as far as its failures depend on it. */
+interface Attempt {
+  readonly mayCreate: boolean;
+  readonly newGeneration: boolean;
+  /** The shop may have heard of it. */
+  sent: boolean;
+}
 
-/** Requests for content that a product lacks. There are none: @notAvailable */
+/**
+ * Asks the shop for content that products lack. Each request is written down before it is sent, and an answer that
+ * was lost is asked for with the same request, so that the shop never gets a second one.
+ */
 export class ContentDemandController extends ChangeNotifier {
-  constructor(_api: ContentDemandApi, _store: PreferencesContentIntentStore) {
+  private readonly _api: ContentDemandApi;
+  private readonly _clock: Clock;
+  private readonly _channels: Channels | undefined;
+  private readonly _journal: ContentIntentJournal;
+  private readonly _views: ContentViews;
+  private readonly _restoring = new SingleFlight<void>();
+  private _restored = false;
+  private _restoreFailed = false;
+  private readonly _statuses = new Map<number, ZvContentFeedbackStatus>();
+  private readonly _messages = new Map<number, string>();
+  /** The shop's last word on each product's request, also while it can't be written down. */
+  private readonly _answers = new Map<number, ContentSignalReceipt | ContentSignalRejection>();
+  private readonly _requestCounts = new Map<number, number>();
+  private readonly _inFlight = new Set<number>();
+  private readonly _retryAt = new Map<number, number>();
+  private readonly _retryTimers = new Map<number, Timer>();
+
+  /** Without `channels` the shop does not hear which version of the application asks. */
+  constructor(
+    api: ContentDemandApi,
+    store: PreferencesContentIntentStore,
+    { clock = systemClock, channels }: { clock?: Clock; channels?: Channels } = {},
+  ) {
     super();
+    if (!isClientPlatform(contentPlatform)) throw new ArgumentError('Invalid content demand platform');
+    this._api = api;
+    this._clock = clock;
+    this._channels = channels;
+    this._journal = new ContentIntentJournal(store, (productId) => {
+      this._statuses.delete(productId);
+      this._messages.delete(productId);
+      this._answers.delete(productId);
+    });
+    this._views = new ContentViews({
+      api,
+      clock,
+      version: () => this._version(),
+      onGrant: (productId, grant) => this._rememberRequestCount(productId, grant.uniqueRequestCount),
+      onChange: () => this.notifyListeners(),
+    });
   }
 
   /** Earlier requests have been read, so that none is sent twice. */
   get restored(): boolean {
-    return false;
+    return this._restored;
   }
 
   static subjectLabel(subject: string): string {
@@ -70,30 +115,351 @@ export class ContentDemandController extends ChangeNotifier {
     return label;
   }
 
-  async initialize(): Promise<void> {}
+  /** Reads earlier requests, once; a reading that failed is tried again by the next call. */
+  async initialize(): Promise<void> {
+    if (!this._restored) await this._restoring.run(() => this._restore());
+  }
 
-  forProduct(_productId: number): ContentDemandSnapshot {
-    return nothing;
+  forProduct(productId: number): ContentDemandSnapshot {
+    const open = this._journal.open.get(productId);
+    const settled = this._journal.settled.get(productId);
+    const known = this._answers.get(productId);
+    const receipt = settled?.receipt ?? (known instanceof ContentSignalReceipt ? known : undefined);
+    const quality = this._views.rendered(productId);
+    const message = this._restoreFailed ? messages.unreadable : undefined;
+    return {
+      status: this._statuses.get(productId) ?? (this._restoreFailed ? 'error' : statusOf(open)),
+      quality,
+      subjects: (quality?.missing ?? open?.missing ?? []).map(ContentDemandController.subjectLabel),
+      hasIntent: open !== undefined || settled !== undefined,
+      message: this._messages.get(productId) ?? message,
+      rejection: settled?.rejection,
+      uniqueRequestCount: this._requestCounts.get(productId) ?? receipt?.uniqueRequestCount,
+      canRequestAgain:
+        isActionable(quality) &&
+        (settled?.rejection !== undefined ||
+          (receipt !== undefined && this._clock.now() >= receipt.admittedAt + day)),
+    };
   }
 
   /** A page was drawn. */
-  presentAfterFrame(_page: ContentPresentation): void {}
+  presentAfterFrame(presentation: ContentPresentation): void {
+    this._views.presentAfterFrame(presentation);
+  }
 
   /** The page is hidden. */
-  suspend(_page: object): void {}
+  suspend(page: object): void {
+    this._views.suspend(page);
+  }
 
   /** The page is closed. */
-  release(_page: object): void {}
-
-  async request(_productId: number): Promise<void> {
-    throw notAvailable('requests for content');
+  release(page: object): void {
+    this._views.release(page);
   }
 
-  async requestAgain(_productId: number): Promise<void> {
-    throw notAvailable('requests for content');
+  request(productId: number): Promise<void> {
+    return this._explicit(productId, { mayCreate: true, newGeneration: false, sent: false });
   }
 
-  async recover(_productId: number): Promise<void> {
-    throw notAvailable('requests for content');
+  /** Asks what became of an earlier request; never makes a new one. */
+  recover(productId: number): Promise<void> {
+    return this._explicit(productId, { mayCreate: false, newGeneration: false, sent: false });
   }
+
+  /** Makes a new request after one that the shop has answered. */
+  requestAgain(productId: number): Promise<void> {
+    return this._explicit(productId, { mayCreate: true, newGeneration: true, sent: false });
+  }
+
+  private async _restore(): Promise<void> {
+    try {
+      await this._journal.restore();
+      this._restored = true;
+      this._restoreFailed = false;
+      for (const [productId, open] of this._journal.open) {
+        if (!this._statuses.has(productId)) this._statuses.set(productId, statusOf(open));
+        if (!open.body && !this._messages.has(productId)) this._messages.set(productId, messages.draftKept);
+      }
+      for (const settled of this._journal.settled.values()) this._showSettlement(settled);
+    } catch {
+      // Nothing is sent until a reading succeeds: it could be a second time.
+      this._restoreFailed = true;
+    }
+    this.notifyListeners();
+  }
+
+  private async _explicit(productId: number, attempt: Attempt): Promise<void> {
+    if (!isProductId(productId) || this._inFlight.has(productId)) return;
+    this._inFlight.add(productId);
+    this._retryTimers.get(productId)?.cancel();
+    this._retryTimers.delete(productId);
+    this._set(productId, 'sending');
+    try {
+      await this._run(productId, attempt);
+    } catch (error) {
+      await this._fail(productId, attempt, error);
+    } finally {
+      this._inFlight.delete(productId);
+      this.notifyListeners();
+    }
+  }
+
+  private async _run(productId: number, attempt: Attempt): Promise<void> {
+    await this.initialize();
+    if (!this._restored) {
+      this._set(productId, 'error', messages.unreadableNow);
+      return;
+    }
+    const settled = this._journal.settled.get(productId) ?? (await this._settleKnownAnswer(productId));
+    if (settled && !attempt.newGeneration) {
+      this._showSettlement(settled);
+      return;
+    }
+    let open = this._journal.open.get(productId);
+    if (open && attempt.newGeneration) {
+      this._set(productId, statusOf(open), messages.earlierFirst);
+      return;
+    }
+    let grant: ContentQualityGrant | undefined;
+    if (settled) {
+      const renewed = await this._renew(productId, settled);
+      if (!renewed) return;
+      ({ open, grant } = renewed);
+    }
+    open ??= await this._create(productId, attempt.mayCreate);
+    if (!open) return;
+    const left = (this._retryAt.get(productId) ?? 0) - this._clock.now();
+    if (left > 0) {
+      this._wait(productId, left);
+      return;
+    }
+    grant ??= await this._readGrant(productId);
+    if (!open.body) {
+      const selection = this._currentSelection(productId, grant);
+      if (!selection) {
+        this._set(productId, 'error', messages.draftNeedsPage);
+        return;
+      }
+      open = await this._freeze(open, selection, grant);
+    }
+    await this._send(open, grant, attempt);
+  }
+
+  /** The shop's answer is known, and could not be written down when it came. */
+  private async _settleKnownAnswer(productId: number): Promise<SettledIntent | undefined> {
+    const body = this._journal.open.get(productId)?.body;
+    const answer = this._answers.get(productId);
+    if (!body || answer?.intentId !== body.intent_id) return undefined;
+    const settled = new SettledIntent(productId, body, answer);
+    await this._journal.saveSettlement(settled);
+    return settled;
+  }
+
+  /** A new draft in the place of a request that was answered; nothing when it may not be made now. */
+  private async _renew(
+    productId: number,
+    settled: SettledIntent,
+  ): Promise<{ open: PublicIntent; grant: ContentQualityGrant } | undefined> {
+    if (!isActionable(this._views.rendered(productId))) {
+      this._set(productId, 'error', messages.againNeedsPage);
+      return undefined;
+    }
+    const clientVersion = await this._version();
+    const grant = await this._readGrant(productId);
+    const selection = this._currentSelection(productId, grant);
+    if (!selection) {
+      this._set(productId, 'error', messages.againNeedsRefresh);
+      return undefined;
+    }
+    const { serverTime } = grant.proof;
+    if (settled.receipt && serverTime < settled.receipt.admittedAt + day) {
+      this._showSettlement(settled);
+      return undefined;
+    }
+    const open = this._draft(selection, clientVersion);
+    await this._journal.save(open, { replaceSettled: true, serverTime });
+    this._answers.delete(productId);
+    return { open, grant };
+  }
+
+  private async _create(productId: number, mayCreate: boolean): Promise<PublicIntent | undefined> {
+    const quality = this._views.rendered(productId);
+    if (!mayCreate || !isActionable(quality)) {
+      this._set(productId, 'error', mayCreate ? messages.needsPage : messages.nothingToFollow);
+      return undefined;
+    }
+    const open = this._draft(quality, await this._version());
+    await this._journal.save(open);
+    return open;
+  }
+
+  private async _readGrant(productId: number): Promise<ContentQualityGrant> {
+    const grant = await this._api.quality(productId);
+    if (grant.quality.productId !== productId)
+      throw new FormatError('Content grant belongs to another product');
+    this._rememberRequestCount(productId, grant.uniqueRequestCount);
+    return grant;
+  }
+
+  /** From now on the request is the same whenever it is sent. */
+  private async _freeze(
+    draft: PublicIntent,
+    selection: ContentQuality,
+    { proof: { serverTime } }: ContentQualityGrant,
+  ): Promise<PublicIntent> {
+    const frozen = draft.refresh(selection).freeze({
+      intent_id: draft.intentId,
+      intent_created_at: contentTimeText(serverTime),
+      kind: 'request',
+      quality_revision: selection.revision,
+      platform: contentPlatform,
+      outcome: 'content_gap',
+      ...(draft.clientVersion !== undefined && { client_version: draft.clientVersion }),
+    });
+    await this._journal.save(frozen, { serverTime, reserveSettlement: true });
+    return frozen;
+  }
+
+  private async _send(
+    { productId, body, qualityRevision }: PublicIntent,
+    grant: ContentQualityGrant,
+    attempt: Attempt,
+  ): Promise<void> {
+    if (!body) throw new FormatError('Content intent has no body');
+    const rendered = this._views.rendered(productId);
+    const isFresh = rendered?.revision === qualityRevision && rendered.validUntil > grant.proof.serverTime;
+    attempt.sent = true;
+    const receipt = await this._api.signal(productId, grant, body, isFresh ? rendered : undefined, {
+      recoverOnly: !isFresh,
+    });
+    if (!isAnswerFor(receipt, productId, body))
+      throw new FormatError('Committed receipt does not match intent');
+    this._answers.set(productId, receipt);
+    this._rememberRequestCount(productId, receipt.uniqueRequestCount);
+    try {
+      await this._journal.saveSettlement(new SettledIntent(productId, body, receipt));
+    } catch (error) {
+      // The request is taken all the same; the next look at it writes the answer down.
+      if (!(error instanceof JournalFailure)) throw error;
+    }
+    this._retryAt.delete(productId);
+    this._set(productId, 'admitted');
+  }
+
+  private async _fail(productId: number, { sent }: Attempt, error: unknown): Promise<void> {
+    const body = this._journal.open.get(productId)?.body;
+    const mayBeThere = sent || body !== undefined;
+    const tell = (ifThere: string, ifNot: string) =>
+      this._set(productId, mayBeThere ? 'uncertain' : 'error', mayBeThere ? ifThere : ifNot);
+    if (error instanceof JournalFailure) {
+      if (this._answers.get(productId) instanceof ContentSignalReceipt) this._set(productId, 'admitted');
+      else tell(messages.answerNotKept, messages.requestNotKept);
+      return;
+    }
+    if (!(error instanceof ContentDemandFailure)) {
+      tell(messages.noAnswer, messages.notSent);
+      return;
+    }
+    const { rejection, retryAfter = 0 } = error;
+    if (rejection && sent && body && isAnswerFor(rejection, productId, body)) {
+      await this._takeRejection(productId, new SettledIntent(productId, body, rejection));
+    } else if (retryAfter > 0) this._wait(productId, retryAfter);
+    else tell(messages.noAnswer, messages.noQuality);
+  }
+
+  private async _takeRejection(productId: number, settled: SettledIntent): Promise<void> {
+    this._answers.set(productId, settled.answer);
+    try {
+      await this._journal.saveSettlement(settled);
+      this._showSettlement(settled);
+    } catch (error) {
+      if (!(error instanceof JournalFailure)) throw error;
+      this._set(productId, 'uncertain', messages.refusalNotKept);
+    }
+  }
+
+  private _set(productId: number, status: ZvContentFeedbackStatus, message?: string): void {
+    this._statuses.set(productId, status);
+    if (message === undefined) this._messages.delete(productId);
+    else this._messages.set(productId, message);
+    this.notifyListeners();
+  }
+
+  private _wait(productId: number, delay: number): void {
+    this._retryAt.set(productId, this._clock.now() + delay);
+    this._set(productId, 'pending', messages.wait);
+    this._retryTimers.get(productId)?.cancel();
+    const timer = this._clock.after(delay, () => {
+      this._retryTimers.delete(productId);
+      if (!this._inFlight.has(productId)) this._set(productId, 'uncertain', messages.waited);
+    });
+    this._retryTimers.set(productId, timer);
+  }
+
+  private _showSettlement({ productId, answer }: SettledIntent): void {
+    const isRefused = answer instanceof ContentSignalRejection;
+    this._answers.set(productId, answer);
+    this._statuses.set(productId, isRefused ? 'error' : 'admitted');
+    if (isRefused) this._messages.set(productId, messages.refused);
+    else this._messages.delete(productId);
+  }
+
+  /** What the page shows, when the shop still sees the product so. */
+  private _currentSelection(productId: number, grant: ContentQualityGrant): ContentQuality | undefined {
+    const rendered = this._views.rendered(productId);
+    const { quality, proof } = grant;
+    const isCurrent =
+      isActionable(rendered) &&
+      quality.productId === productId &&
+      quality.requestable &&
+      quality.revision === rendered.revision &&
+      rendered.validUntil > proof.serverTime;
+    return isCurrent ? rendered : undefined;
+  }
+
+  private _draft(quality: ContentQuality, clientVersion: string | undefined): PublicIntent {
+    const { productId, researchParentId, revision: qualityRevision, missing } = quality;
+    const intentId = this._freshIntentId();
+    return new PublicIntent({
+      productId,
+      researchParentId,
+      intentId,
+      qualityRevision,
+      clientVersion,
+      missing,
+    });
+  }
+
+  private _freshIntentId(): string {
+    const id = requestUuid();
+    const isKnown =
+      [...this._journal.open.values()].some(({ intentId }) => intentId === id) ||
+      [...this._journal.settled.values()].some(({ body }) => body.intent_id === id) ||
+      this._views.visibleIntentId === id;
+    if (isKnown || !contentIntentId(id)) throw new FormatError('Content intent identity was not fresh');
+    return id;
+  }
+
+  private async _version(): Promise<string | undefined> {
+    const version = this._channels && (await contentClientVersion(this._channels, this._clock));
+    return isContentClientVersion(version) ? version : undefined;
+  }
+
+  /** The count that is shown never goes down. */
+  private _rememberRequestCount(productId: number, count: number | undefined): void {
+    if (count === undefined || (this._requestCounts.get(productId) ?? -1) >= count) return;
+    this._requestCounts.delete(productId);
+    this._requestCounts.set(productId, count);
+    dropOldest(this._requestCounts, mostCounts);
+    this.notifyListeners();
+  }
+}
+
+function statusOf(open: PublicIntent | undefined): ZvContentFeedbackStatus {
+  if (!open) return 'idle';
+  return open.body ? 'uncertain' : 'offline';
+}
+
+function isActionable(quality: ContentQuality | undefined): quality is ContentQuality {
+  return quality?.requestable === true;
 }

@@ -1,6 +1,6 @@
 import { FormatError } from '../../base/errors.ts';
-import { isCalendarDay, parseInstant } from '../../base/instant.ts';
 import { isInteger, isJsonObject, type JsonObject, type JsonValue } from '../../base/json.ts';
+import { contentUtcTime } from './content-time.ts';
 
 const fieldStates = {
   present: 'present',
@@ -31,22 +31,12 @@ const policy: Readonly<Record<string, Readonly<Record<string, readonly string[]>
   specifications: { unknown: ['completeness_policy_unclassified'] },
 };
 const assessed = ['image', 'description', 'pinout'];
-const subjects = assessed.map((field) => `missing_${field}`);
+/** What a product can lack and the shop can be asked for. */
+export const contentSubjects: readonly string[] = assessed.map((field) => `missing_${field}`);
 
 /** The name of one state of a product's content: 64 lower-case hexadecimal digits. */
 export function contentRevision(value: unknown): value is string {
   return typeof value === 'string' && /^[a-f0-9]{64}$/.test(value);
-}
-
-/** An instant in UTC, in milliseconds since 1970; fails for a day or an hour that does not exist. */
-export function contentUtcTime(value: unknown): number {
-  const match =
-    typeof value === 'string' && value.length <= 35
-      ? /^(\d{4}-\d{2}-\d{2})T(?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d(?:\.\d{1,6})?(?:Z|\+00:00)$/.exec(value)
-      : null;
-  const time = match && isCalendarDay(match[1] ?? '') ? parseInstant(value) : undefined;
-  if (time === undefined) throw new FormatError('Invalid content timestamp');
-  return time;
 }
 
 /** How it stands with one part of a product's content. */
@@ -113,9 +103,9 @@ export class ContentQuality {
     this.revision = revision;
 
     this.fields = readFields(json.fields);
-    if (!isSet(json.assessed_fields, assessed) || json.assessed_fields.length !== assessed.length)
+    if (!isSetOf(json.assessed_fields, assessed) || json.assessed_fields.length !== assessed.length)
       throw new FormatError('Invalid content assessment scope');
-    if (!isSet(missing, subjects)) throw new FormatError('Invalid content quality reasons');
+    if (!isSetOf(missing, contentSubjects)) throw new FormatError('Invalid content quality reasons');
     this.missing = missing;
 
     const inState = (state: ContentFieldState) =>
@@ -160,7 +150,7 @@ function readFields(json: JsonValue | undefined): ReadonlyMap<string, ContentFie
 }
 
 /** A list of some of these texts, none of them twice. */
-function isSet(value: JsonValue | undefined, allowed: readonly string[]): value is string[] {
+export function isSetOf(value: JsonValue | undefined, allowed: readonly string[]): value is string[] {
   return (
     Array.isArray(value) &&
     new Set(value).size === value.length &&
@@ -168,6 +158,6 @@ function isSet(value: JsonValue | undefined, allowed: readonly string[]): value 
   );
 }
 
-function isProductId(value: unknown): value is number {
+export function isProductId(value: unknown): value is number {
   return isInteger(value) && value >= 1;
 }

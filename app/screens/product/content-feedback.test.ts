@@ -4,6 +4,7 @@ import type {
   ContentDemandController,
   ContentDemandSnapshot,
 } from '../../features/content-demand/content-demand-controller.ts';
+import type { ContentSignalRejection } from '../../features/content-demand/content-signal-answers.ts';
 import { contentFeedback } from './content-feedback.ts';
 import { renderedQuality } from './content-representation.ts';
 
@@ -30,6 +31,8 @@ const product = new Product({
     valid_until: '2027-01-01T00:00:00Z',
   },
 });
+
+const rejection = {} as ContentSignalRejection;
 
 function feedback(change: Partial<ContentDemandSnapshot> = {}, { restored = true, isAvailable = true } = {}) {
   const called: string[] = [];
@@ -64,10 +67,10 @@ test.each<[string, Parameters<typeof feedback>, string]>([
   ['the page has not been judged yet', [{ quality: undefined }], '- - -'],
   ['a request under way', [{ hasIntent: true }], 'request recover -'],
   ['taken a day ago', [{ hasIntent: true, canRequestAgain: true }], 'request recover requestAgain'],
-  ['refused', [{ hasIntent: true, rejection: {} }], 'request - -'],
+  ['refused', [{ hasIntent: true, rejection }], 'request - -'],
   [
     'refused, and open again',
-    [{ hasIntent: true, rejection: {}, canRequestAgain: true }],
+    [{ hasIntent: true, rejection, canRequestAgain: true }],
     'request requestAgain requestAgain',
   ],
   ['the shop takes no requests', [{ hasIntent: true }, { isAvailable: false }], '- - -'],
