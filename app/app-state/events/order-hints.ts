@@ -90,6 +90,7 @@ export class OrderHints {
     const isCurrent = () => this._hub.foreground && auth.sessionIdentity === session;
     try {
       await this._recover({
+        clock: this._clock,
         isCurrent,
         eventIds,
         readInbox: (path) => news.readInbox(path),

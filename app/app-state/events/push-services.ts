@@ -1,4 +1,5 @@
 import { Broadcast } from '../../base/broadcast.ts';
+import type { Clock } from '../../base/clock.ts';
 import { StateError } from '../../base/errors.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import { CatalogRefreshWorker } from '../../features/push/catalog-refresh-worker.ts';
@@ -25,7 +26,8 @@ export interface OpenedPush {
 }
 
 interface Surroundings {
-  readonly platform: Pick<Platform, 'channels'>;
+  readonly platform: Pick<Platform, 'channels' | 'secureStore'>;
+  readonly clock: Clock;
   readonly preferences: Preferences;
   readonly repository: StoreRepository;
   readonly auth: AuthController;
@@ -100,7 +102,7 @@ export class PushServices {
   }
 
   /** Takes what a push message has brought. */
-  receive({ eventId, kind, opened }: PushEnvelope): void {
+  receive({ eventId, kind, opened }: Pick<PushEnvelope, 'eventId' | 'kind' | 'opened'>): void {
     const { auth, intake, orderHints } = this._hub;
     const session = auth.sessionIdentity;
     if (session === undefined) return;
@@ -166,23 +168,31 @@ export class PushServices {
   }
 
   private _build(): PushController {
-    const { platform, repository, auth, bootstrap, stories, notify } = this._hub;
+    const { platform, clock, repository, auth, bootstrap, stories, notify } = this._hub;
     const consent = () => this.consented;
-    const transport = new FirebasePushTransport({ channels: platform.channels, consent });
-    this._stories = new StoryPush(transport);
+    const transport = new FirebasePushTransport({ channels: platform.channels, consent, clock });
+    this._stories = new StoryPush(transport, clock);
     this._stories.addListener(notify);
     stories.syncPush();
     this._catalog = new CatalogSubscription(transport, () => this._offersCatalogRefresh);
     this._catalog.addListener(notify);
-    void new CatalogRefreshWorker(this._catalog, async () => repository).start();
+    const worker = new CatalogRefreshWorker({
+      channels: platform.channels,
+      subscription: this._catalog,
+      repositoryFactory: async () => repository,
+      ownsRepository: false,
+    });
+    void worker.start();
     void this._catalog.sync();
     if (DistributionPolicy.current.directUpdates) {
-      this._releases = new DirectReleasePush(transport);
+      this._releases = new DirectReleasePush(transport, clock);
       this._releases.addListener(notify);
       this.syncReleases();
     }
     const controller = new PushController({
       auth,
+      secureStore: platform.secureStore,
+      clock,
       transport,
       consent,
       enabled: () => bootstrap.capability('push_notifications'),

@@ -1,9 +1,19 @@
-import type { JsonObject } from '../../base/json.ts';
+import { parseInstant } from '../../base/instant.ts';
+import { isInteger, type JsonObject } from '../../base/json.ts';
+
+const orderEvent = /^wp-panel:[1-9][0-9]{0,15}$/;
+const slug = /^[a-z][a-z0-9_-]{0,47}$/;
+const zeroWidthNonJoiner = '\u200c';
+const persianWords = /^[\u0621-\u063a\u0641-\u064aپچژگکیۀ\u200c ]+$/;
+const longestLabel = 48;
+
+/** What the shopper reads at these steps, whatever the shop calls them. */
+const fixedLabels: Readonly<Record<string, string>> = { shipped: 'تحویل شده', completed: 'تکمیل شده' };
 
 /** What a notification says about an order. */
 export class OrderNotice {
   readonly eventId: string;
-  /** The shop's word for it, such as "completed". */
+  /** The shop's word for it, such as "completed", or the empty text. */
   readonly status: string;
   /** The same in Persian, or the empty text. */
   readonly label: string;
@@ -14,12 +24,48 @@ export class OrderNotice {
     this.label = label;
   }
 
-  /** Reads a notification; nothing for now: @notAvailable */
-  static resolve(_item: JsonObject, _eventId: string): OrderNotice | undefined {
-    return undefined;
+  static validEvent(eventId: string): boolean {
+    return orderEvent.test(eventId);
+  }
+
+  /** Reads an unread notification about an order; nothing for any other one. */
+  static resolve(item: JsonObject, eventId: string): OrderNotice | undefined {
+    const isUnreadOrder =
+      OrderNotice.validEvent(eventId) &&
+      item.event_id === eventId &&
+      item.kind === 'order.updated' &&
+      item.read === false &&
+      isInteger(item.order_id) &&
+      item.order_id > 0 &&
+      parseInstant(item.created_at) !== undefined;
+    if (!isUnreadOrder) return undefined;
+    const { status: word } = item;
+    const status = typeof word === 'string' && slug.test(word) ? word.replace(/^wc-/, '') : '';
+    const label = status && readLabel(item.status_label);
+    return new OrderNotice(
+      eventId,
+      status,
+      (Object.hasOwn(fixedLabels, status) && fixedLabels[status]) || label,
+    );
   }
 
   get message(): string {
     return this.label ? `وضعیت سفارش شما · ${this.label}` : 'وضعیت سفارش شما تغییر کرد.';
   }
+}
+
+/** Where the inbox tells of one event alone. */
+export function inboxPathOf(eventId: string): string {
+  // The numbers have up to 16 digits, more than a number holds exactly.
+  const next = BigInt(eventId.slice('wp-panel:'.length)) + 1n;
+  return `/account/notifications?before=${next}&limit=1`;
+}
+
+function readLabel(value: unknown): string {
+  const label = typeof value === 'string' ? value.trim() : '';
+  const isReadable =
+    label.length <= longestLabel &&
+    persianWords.test(label) &&
+    label.replaceAll(zeroWidthNonJoiner, '').trim() !== '';
+  return isReadable ? label : '';
 }

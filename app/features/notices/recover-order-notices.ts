@@ -1,5 +1,6 @@
-import type { JsonObject } from '../../base/json.ts';
-import { notAvailable } from '../../base/not-available.ts';
+import { type Clock, delay, systemClock } from '../../base/clock.ts';
+import { type JsonObject, objectList } from '../../base/json.ts';
+import { inboxPathOf, OrderNotice } from './order-notice.ts';
 
 export interface OrderNoticeRecovery {
   /** False as soon as nobody wants the notices any more. */
@@ -8,9 +9,29 @@ export interface OrderNoticeRecovery {
   /** Takes the notifications that were found, and is waited for. */
   readonly onItems: (items: readonly JsonObject[]) => Promise<void>;
   readonly readInbox: (path: string) => Promise<JsonObject>;
+  readonly clock?: Clock;
 }
 
-/** Finds the notifications that belong to announced order events. */
-export async function recoverOrderNotices(_recovery: OrderNoticeRecovery): Promise<void> {
-  throw notAvailable('order notices');
+/** An event can be quicker than the notification that it announces. */
+const waitsMs = [0, 400, 800];
+
+/** Finds the notifications that belong to announced order events. Fails when the inbox can't be read. */
+export async function recoverOrderNotices(recovery: OrderNoticeRecovery): Promise<void> {
+  const { isCurrent, eventIds, onItems, readInbox, clock = systemClock } = recovery;
+  const pending = new Set([...eventIds].filter((id) => OrderNotice.validEvent(id)));
+  const [first] = pending;
+  if (first === undefined) return;
+  const path = pending.size === 1 ? inboxPathOf(first) : '/account/notifications?limit=30';
+  for (const waitMs of waitsMs) {
+    if (!isCurrent()) return;
+    if (waitMs > 0) await delay(clock, waitMs);
+    if (!isCurrent()) return;
+    const { items } = await readInbox(path);
+    if (!isCurrent()) return;
+    const found = objectList(items).filter(
+      ({ kind, event_id: id }) => kind === 'order.updated' && typeof id === 'string' && pending.delete(id),
+    );
+    if (found.length > 0) await onItems(found);
+    if (pending.size === 0) return;
+  }
 }

@@ -1,44 +1,365 @@
+import { BackOff } from '../../base/back-off.ts';
 import { ChangeNotifier } from '../../base/change-notifier.ts';
+import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
+import { FormatError, StateError } from '../../base/errors.ts';
+import { Generation, type Run } from '../../base/generation.ts';
 import type { JsonObject } from '../../base/json.ts';
+import { requestUuid } from '../../base/random.ts';
+import { SerialChain } from '../../base/serial-chain.ts';
+import { within } from '../../base/time-limit.ts';
+import { EventDeliveryGate } from '../../data/live/event-delivery-gate.ts';
+import type { SecureStore } from '../../platform/platform.ts';
 import type { AuthController } from '../sign-in/auth-controller.ts';
-import type { FirebasePushTransport } from './firebase-push-transport.ts';
+import type { PushTransport } from './firebase-push-transport.ts';
+import { PushBadge, type PushBinding } from './push-badge.ts';
 import type { PushEnvelope } from './push-envelope.ts';
+import { AuthPushGateway, type PushGateway, type PushRegistrationLease } from './push-gateway.ts';
+import {
+  isInstallationId,
+  mostRegistrations,
+  type PushRegistration,
+  type PushRegistrationStore,
+  readRegistrations,
+  SecurePushRegistrationStore,
+  writeRegistrations,
+} from './push-registrations.ts';
 
 export type PushStatus =
   'disabled' | 'connecting' | 'ready' | 'permissionRequired' | 'unavailable' | 'unsupported';
 
-/** Order notices by push. It says that there are none, and everything works without: @notAvailable */
-export class PushController extends ChangeNotifier {
-  readonly status: PushStatus = 'unsupported';
-  /** The shop has not yet confirmed that an earlier registration has ended. */
-  readonly revocationPending = false;
-  readonly message = 'اعلان اختیاری Google روی این دستگاه در دسترس نیست.';
+export interface PushControllerOptions {
+  readonly auth: AuthController;
+  readonly secureStore: SecureStore;
+  readonly transport: PushTransport;
+  /** The shop offers push. */
+  readonly enabled: () => boolean;
+  /** The shopper has agreed to order notices. */
+  readonly consent: () => boolean;
+  /** The shop keeps notifications for accounts, so that unread ones can be counted. */
+  readonly notificationsEnabled: () => boolean;
+  readonly receive: (envelope: PushEnvelope) => void;
+  readonly clock?: Clock;
+}
 
-  constructor(_options: {
-    auth: AuthController;
-    transport: FirebasePushTransport;
-    /** The shop offers push. */
-    enabled: () => boolean;
-    /** The shopper has agreed to order notices. */
-    consent: () => boolean;
-    /** The shop keeps notifications for accounts, so that unread ones can be counted. */
-    notificationsEnabled: () => boolean;
-    receive: (envelope: PushEnvelope) => void;
-  }) {
+const callMs = 12_000;
+const permissionMs = 90_000;
+const registrationMs = 45_000;
+
+const messages: Readonly<Record<PushStatus, string | undefined>> = {
+  unsupported: 'اعلان اختیاری Google روی این دستگاه در دسترس نیست.',
+  connecting: 'در حال آماده‌سازی اعلان اختیاری…',
+  permissionRequired: 'برای اعلان پس‌زمینه، اجازه اعلان را تأیید کنید.',
+  unavailable: 'اعلان اختیاری فعلاً متصل نیست؛ ارتباط زنده فروشگاه مستقل است.',
+  ready: 'این دستگاه برای دریافت اعلان‌های سفارش ثبت شده است.',
+  disabled: undefined,
+};
+
+/** One attempt to have the shop and the phone agree on whose push messages come here. */
+interface Pass {
+  readonly run: Run;
+  /** The session that is to be served; nothing when none is. */
+  readonly session: string | undefined;
+  readonly requestPermission: boolean;
+}
+
+/**
+ * Order notices by push. No session is registered before the registrations of all earlier ones have ended
+ * at the shop or run out, so that nobody reads another's notices.
+ */
+export class PushController extends ChangeNotifier {
+  private readonly _options: PushControllerOptions;
+  private readonly _transport: PushTransport;
+  private readonly _clock: Clock;
+  private readonly _gateway: PushGateway;
+  private readonly _store: PushRegistrationStore;
+  private readonly _gate: EventDeliveryGate;
+  private readonly _badge: PushBadge;
+  private readonly _leases = new Map<string, PushRegistrationLease>();
+  private _registrations: PushRegistration[] = [];
+  private _isLoaded = false;
+  private readonly _runs = new Generation();
+  private readonly _passes = new SerialChain();
+  private readonly _retries = new BackOff(5000, 300_000);
+  private _retryTimer: Timer | undefined;
+  private _run: Run | undefined;
+  private _target: string | undefined;
+  private _binding: PushBinding | undefined;
+  private _hasTransport = false;
+  private _status: PushStatus = 'disabled';
+  private _cleanupPending = false;
+
+  constructor(options: PushControllerOptions) {
     super();
+    const { auth, transport, secureStore, clock = systemClock } = options;
+    this._options = options;
+    this._transport = transport;
+    this._clock = clock;
+    this._gateway = new AuthPushGateway(auth);
+    this._store = new SecurePushRegistrationStore(secureStore);
+    this._gate = new EventDeliveryGate({ clock });
+    this._badge = new PushBadge({
+      clock,
+      transport,
+      countedBinding: () => (options.notificationsEnabled() ? this._liveBinding : undefined),
+      request: (path) => auth.request('GET', path),
+    });
+    auth.addListener(() => void this.synchronize());
+    transport.installationIds.listen((id) => {
+      const isNew = this._status === 'ready' && id !== this._binding?.target;
+      if (isNew) void this.synchronize({ retry: true });
+    });
+    transport.envelopes.listen((envelope) => this._receive(envelope));
+    transport.accountHints.listen(() => this.refreshBadge());
   }
 
-  async synchronize(_options: { requestPermission?: boolean; retry?: boolean } = {}): Promise<void> {}
+  get status(): PushStatus {
+    return this._status;
+  }
 
-  refreshBadge(): void {}
+  /** The shop has not yet confirmed that an earlier registration has ended. */
+  get cleanupPending(): boolean {
+    return this._cleanupPending;
+  }
+
+  get revocationPending(): boolean {
+    return this._cleanupPending;
+  }
+
+  get message(): string | undefined {
+    return this._cleanupPending
+      ? 'نمایش اعلان متوقف است؛ قطع اتصال قبلی هنوز تأیید نشده است.'
+      : messages[this._status];
+  }
+
+  /** Registers whoever is signed in and wants it, and ends all other registrations. Never fails. */
+  async synchronize({
+    requestPermission = false,
+    retry = false,
+  }: {
+    requestPermission?: boolean;
+    retry?: boolean;
+  } = {}): Promise<void> {
+    const session = this._wantedSession;
+    if (this._run && session === this._target && !retry && !requestPermission) {
+      await this._passes.idle();
+      return;
+    }
+    this._retryTimer?.cancel();
+    if (session !== this._target) this._retries.reset();
+    const run = this._runs.next();
+    this._run = run;
+    this._target = session;
+    this._binding = undefined;
+    this._gate.clear();
+    const cleared = this._transport.clearBinding().catch(() => undefined); // binding anew clears too
+    this._status = session === undefined ? 'disabled' : 'connecting';
+    const queued = this._passes.run(() => this._pass({ run, session, requestPermission }, cleared));
+    this.notifyListeners();
+    await queued;
+  }
+
+  refreshBadge(): void {
+    this._badge.refresh();
+  }
 
   /** Runs a reading of the inbox, from which the count of unread notices is taken. */
   observeInbox(read: () => Promise<JsonObject>): Promise<JsonObject> {
-    return read();
+    return this._badge.observe(read);
   }
 
   /** Whether the application may show this event itself, because the phone does not. */
-  async claimForeground(_eventId: string): Promise<boolean> {
-    return true;
+  async claimForeground(eventId: string): Promise<boolean> {
+    const binding = this._binding;
+    if (!binding || this._status !== 'ready') return true;
+    if (this._liveBinding !== binding) return false;
+    const isOurs = await this._within(callMs, this._transport.claimForeground(binding.id, eventId));
+    return isOurs && this._liveBinding === binding;
+  }
+
+  private get _wantedSession(): string | undefined {
+    const { enabled, consent } = this._options;
+    const { session, expiresAt } = this._gateway;
+    const isServed =
+      enabled() && consent() && expiresAt !== undefined && expiresAt > this._clock.now() && session !== '';
+    return isServed ? session : undefined;
+  }
+
+  /** The binding while its session is still the one to serve. */
+  private get _liveBinding(): PushBinding | undefined {
+    const isLive =
+      this._status === 'ready' &&
+      this._binding !== undefined &&
+      this._binding.session === this._target &&
+      this._wantedSession === this._target;
+    return isLive ? this._binding : undefined;
+  }
+
+  private _isCurrent({ run, session }: Pass): boolean {
+    return !run.stale && session !== undefined && session === this._target && this._wantedSession === session;
+  }
+
+  private _show(pass: Pass, status: PushStatus): void {
+    if (!this._isCurrent(pass)) return;
+    this._status = status;
+    this.notifyListeners();
+  }
+
+  private async _pass(pass: Pass, cleared: Promise<void>): Promise<void> {
+    try {
+      await this._within(callMs, cleared);
+      await this._load();
+      const lease = this._gateway.capture();
+      if (lease) this._leases.set(lease.session, lease);
+      for (const registration of this._registrations) {
+        if (registration.session !== pass.session) registration.retired = true;
+      }
+      await this._save();
+      await this._cleanup();
+      if (this._isCurrent(pass) && !this._cleanupPending) await this._connect(pass);
+      else await this._rest(pass);
+    } catch {
+      this._show(pass, 'unavailable');
+    }
+    if (this._status !== 'unavailable' || !this._isCurrent(pass)) return;
+    this._retryTimer = this._clock.after(this._retries.next(), () => void this.synchronize({ retry: true }));
+  }
+
+  /** Nobody is to be registered, or not yet. */
+  private async _rest(pass: Pass): Promise<void> {
+    if (pass.session === undefined && this._hasTransport) {
+      this._hasTransport = false;
+      await this._within(callMs, this._transport.unregister()).catch(() => undefined); // tried again next time
+    }
+    if (this._cleanupPending && this._isCurrent(pass)) this._status = 'unavailable';
+    this.notifyListeners();
+  }
+
+  private async _connect(pass: Pass): Promise<void> {
+    const { requestPermission, session = '' } = pass;
+    const transport = this._transport;
+    if (!(await this._within(callMs, transport.initialize()))) {
+      this._show(pass, 'unsupported');
+      return;
+    }
+    this._hasTransport = true;
+    if (!this._isCurrent(pass)) return;
+    const patienceMs = requestPermission ? permissionMs : callMs;
+    const isAllowed = await this._within(patienceMs, transport.permission(requestPermission));
+    if (!this._isCurrent(pass)) return;
+    if (!isAllowed) {
+      this._show(pass, 'permissionRequired');
+      return;
+    }
+    const target = await this._within(registrationMs, transport.register());
+    if (!this._isCurrent(pass)) return;
+    if (!isInstallationId(target)) throw new FormatError('Invalid installation identifier');
+    const lease = this._leases.get(session);
+    if (!lease) throw new StateError('Session unavailable');
+
+    for (const registration of this._registrations) {
+      if (registration.session === session && registration.target !== target) registration.retired = true;
+    }
+    await this._save();
+    await this._cleanup();
+    if (this._cleanupPending) this._show(pass, 'unavailable');
+    else if (this._isCurrent(pass)) await this._register(pass, lease, target);
+  }
+
+  private async _register(pass: Pass, lease: PushRegistrationLease, target: string): Promise<void> {
+    const { session } = lease;
+    const registration = await this._registration(lease, target);
+    try {
+      const id = await this._within(callMs, lease.register(target, registration.id));
+      if (this._isCurrent(pass)) {
+        await this._within(callMs, this._transport.bind(id, lease.expiresAt));
+        if (this._isCurrent(pass)) {
+          this._binding = { id, session, target };
+          this._retries.reset();
+          this._show(pass, 'ready');
+          this.refreshBadge();
+          return;
+        }
+        this._transport.clearBinding().catch(() => undefined); // the newer pass clears it as well
+      }
+    } catch (error) {
+      await this._retire(registration);
+      throw error;
+    }
+    await this._retire(registration);
+  }
+
+  /** The registration of this session and installation, written down before the shop hears of it. */
+  private async _registration(lease: PushRegistrationLease, target: string): Promise<PushRegistration> {
+    const { session, expiresAt: expiry } = lease;
+    const known = this._registrations.find(
+      (registration) =>
+        !registration.retired && registration.session === session && registration.target === target,
+    );
+    if (known) return known;
+    if (this._registrations.length >= mostRegistrations) throw new StateError('Cleanup remains pending');
+    const registration = { id: requestUuid(), session, target, expiry, retired: false };
+    this._registrations.push(registration);
+    await this._save();
+    return registration;
+  }
+
+  private async _retire(registration: PushRegistration): Promise<void> {
+    registration.retired = true;
+    await this._save();
+    await this._cleanup();
+  }
+
+  /** Ends at the shop what is retired. What can't be ended stays, and keeps new registrations away. */
+  private async _cleanup(): Promise<void> {
+    let isPending = false;
+    for (const registration of [...this._registrations]) {
+      const isOver = registration.expiry <= this._clock.now();
+      if (!isOver && !registration.retired) continue;
+      if (isOver || (await this._revoke(registration))) {
+        this._registrations = this._registrations.filter((other) => other !== registration);
+      } else isPending = true;
+    }
+    this._cleanupPending = isPending;
+    await this._save();
+    for (const session of [...this._leases.keys()]) {
+      const isNeeded =
+        session === this._target ||
+        this._registrations.some((registration) => registration.session === session);
+      if (!isNeeded) this._leases.delete(session);
+    }
+  }
+
+  private async _revoke({ session, id }: PushRegistration): Promise<boolean> {
+    const lease = this._leases.get(session);
+    if (!lease) return false;
+    try {
+      await this._within(callMs, lease.revoke(id));
+      return true;
+    } catch {
+      return false; // whatever went wrong: the shop has not confirmed it
+    }
+  }
+
+  private async _load(): Promise<void> {
+    if (this._isLoaded) return;
+    const text = await this._within(callMs, this._store.read());
+    this._registrations = text === undefined ? [] : readRegistrations(text);
+    this._isLoaded = true;
+  }
+
+  private _save(): Promise<void> {
+    return this._within(callMs, this._store.write(writeRegistrations(this._registrations)));
+  }
+
+  private _receive(envelope: PushEnvelope): void {
+    const { eventId, kind, bindingId, opened } = envelope;
+    const binding = this._liveBinding;
+    if (!binding || binding.id !== bindingId) return;
+    const scope = opened ? `${binding.session}:opened` : binding.session;
+    if (this._gate.accept(eventId, kind, scope)) this._options.receive(envelope);
+  }
+
+  private _within<T>(limitMs: number, work: Promise<T>): Promise<T> {
+    return within(this._clock, limitMs, work, 'Push did not answer in time');
   }
 }

@@ -1,7 +1,48 @@
-/** One account event that came as a push message. */
-export interface PushEnvelope {
+import { isJsonObject } from '../../base/json.ts';
+
+const kinds: readonly unknown[] = [
+  'account.invalidated',
+  'profile.updated',
+  'order.updated',
+  'cart.updated',
+  'ticket.updated',
+  'message.created',
+  'notification.created',
+];
+
+/** One account event that came as a push message: all that a push message may say. */
+export class PushEnvelope {
   readonly eventId: string;
+  /** For which registration at the shop it is meant. */
+  readonly bindingId: string;
   readonly kind: string;
   /** The shopper tapped its notification. */
   readonly opened: boolean;
+
+  private constructor(eventId: string, bindingId: string, kind: string, opened: boolean) {
+    this.eventId = eventId;
+    this.bindingId = bindingId;
+    this.kind = kind;
+    this.opened = opened;
+  }
+
+  static validOpaque(text: unknown): text is string {
+    return typeof text === 'string' && /^[A-Za-z0-9._:-]{16,128}$/.test(text);
+  }
+
+  /** Nothing unless the payload holds exactly the three texts. */
+  static parse(payload: unknown, opened: boolean): PushEnvelope | undefined {
+    if (!isJsonObject(payload) || Object.keys(payload).length !== 3) return undefined;
+    const { event_id: eventId, binding_id: bindingId, kind } = payload;
+    const isEvent = typeof eventId === 'string' && /^[A-Za-z0-9._:-]{1,128}$/.test(eventId);
+    if (!isEvent || !PushEnvelope.validOpaque(bindingId)) return undefined;
+    if (typeof kind !== 'string' || !kinds.includes(kind)) return undefined;
+    return new PushEnvelope(eventId, bindingId, kind, opened);
+  }
+
+  /** Reads what the phone tells of a push message. */
+  static fromNative(event: unknown): PushEnvelope | undefined {
+    if (!isJsonObject(event) || typeof event.opened !== 'boolean') return undefined;
+    return PushEnvelope.parse(event.data, event.opened);
+  }
 }

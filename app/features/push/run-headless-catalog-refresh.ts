@@ -5,5 +5,11 @@ import { CatalogRefreshWorker } from './catalog-refresh-worker.ts';
 
 /** Waits for the phone's orders to renew the offline catalog, in a page that nobody sees. */
 export async function runHeadlessCatalogRefresh(platform: Platform): Promise<void> {
-  await new CatalogRefreshWorker(undefined, async () => new StoreRepository(platform)).start();
+  const worker = new CatalogRefreshWorker({
+    channels: platform.channels,
+    subscription: undefined,
+    repositoryFactory: async () => new StoreRepository(platform),
+    ownsRepository: true,
+  });
+  await worker.start();
 }
