@@ -2,6 +2,7 @@ import { type HostCalls, hostCallNames, type PageStart, pageCallNames } from '..
 import { Port } from '../app/platform/port.ts';
 import type { Wire } from '../app/platform/wire.ts';
 import type { GoogleIssuer } from './channels/google-accounts.ts';
+import { distributionContext } from './channels/platform.ts';
 import { DataFolder } from './data-folder.ts';
 import { DatabasesService } from './databases-service.ts';
 import { createFilesService } from './files-service.ts';
@@ -84,6 +85,7 @@ export class Host {
       directories: { support, cache, temporary },
       preferences: this.stores.storedPreferences(longestText),
       device: this.device.report,
+      answers: { 'zelvora/platform getDistributionContext': distributionContext(this.phone.installerMarket) },
     };
   }
 

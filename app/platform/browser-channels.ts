@@ -1,4 +1,4 @@
-import type { HostCalls } from './contract.ts';
+import type { ChannelAnswers, HostCalls } from './contract.ts';
 import type { HostValue } from './platform.ts';
 import { PortChannels } from './port-channels.ts';
 
@@ -13,8 +13,8 @@ const windowAnswers: Readonly<Record<string, (argument: HostValue) => Promise<Ho
 
 /** The phone's channels in a browser window. */
 export class BrowserChannels extends PortChannels {
-  constructor(host: HostCalls['channels']) {
-    super(host);
+  constructor(host: HostCalls['channels'], known: ChannelAnswers) {
+    super(host, known);
     this.handle('zelvora/host_window', async (method, argument) => {
       const { answerHostWindow } = await import('./host-window.ts');
       return answerHostWindow(method, argument);

@@ -239,7 +239,11 @@ export interface PageStart {
   /** In the order in which the keys were first written. Null stands for a long text, which is read later. */
   readonly preferences: readonly (readonly [string, PreferenceValue | null])[];
   readonly device: DeviceReport;
+  /** What channels answer to the questions of every start, by channel and method. */
+  readonly answers: ChannelAnswers;
 }
+
+export type ChannelAnswers = Readonly<Record<string, HostValue>>;
 
 /** The names of all calls: nothing else of an answering object can be reached over the port. */
 export type CallNames<Calls> = {

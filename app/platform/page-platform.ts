@@ -4,6 +4,7 @@ import { BrowserDevice } from './browser-device.ts';
 import type { PageStart } from './contract.ts';
 import { MessagePortWire, receiveMessagePort } from './message-port-wire.ts';
 import type { Platform } from './platform.ts';
+import { PortChannels } from './port-channels.ts';
 import { createPortPlatform } from './port-platform.ts';
 import { SocketWire, takenOver } from './socket-wire.ts';
 
@@ -37,11 +38,14 @@ export function createPagePlatform({ background = false } = {}): Platform {
   const { platform, port, preferences } = start.socket
     ? createPortPlatform(openSocket(start.socket, background), start, {
         readText,
-        createChannels: (host) => new BrowserChannels(host),
+        createChannels: (host) => new BrowserChannels(host, start.answers),
         createDevice: (host, report) => new BrowserDevice(host, report),
         loadWebView: async () => (await import('./browser-web-view.ts')).BrowserWebView,
       })
-    : createPortPlatform(new MessagePortWire(receiveMessagePort()), start, { readText });
+    : createPortPlatform(new MessagePortWire(receiveMessagePort()), start, {
+        readText,
+        createChannels: (host) => new PortChannels(host, start.answers),
+      });
   setTimeout(
     () => void preferences.fetchTexts(port.remote.preferences.read).catch(() => undefined),
     quietAfterMs,

@@ -1,19 +1,24 @@
 import { reportError } from '../base/report-error.ts';
-import type { ChannelCall, HostCalls, PageCalls } from './contract.ts';
+import type { ChannelAnswers, ChannelCall, HostCalls, PageCalls } from './contract.ts';
 import { type ChannelHandler, type Channels, type HostValue, NoHandlerError } from './platform.ts';
 
 type Listener = (event: HostValue) => void;
 
 export class PortChannels implements Channels {
   private readonly _host: HostCalls['channels'];
+  private readonly _known: ChannelAnswers;
   private readonly _handlers = new Map<string, readonly ChannelHandler[]>();
   private readonly _listeners = new Map<string, readonly Listener[]>();
 
-  constructor(host: HostCalls['channels']) {
+  /** What is `known` needs no way to the host. */
+  constructor(host: HostCalls['channels'], known: ChannelAnswers = {}) {
     this._host = host;
+    this._known = known;
   }
 
-  invoke(channel: string, method: string, argument: HostValue = null): Promise<HostValue> {
+  async invoke(channel: string, method: string, argument: HostValue = null): Promise<HostValue> {
+    const known = this._known[`${channel} ${method}`];
+    if (known !== undefined) return known;
     return this._host.invoke({ channel, method, argument });
   }
 

@@ -26,8 +26,10 @@ export class SocketWire implements Wire {
   }
 
   send(frame: Frame): void {
-    if (this._socket.readyState === WebSocket.CONNECTING) this._waiting.push(frame);
-    else this._socket.send(frame as string | Uint8Array<ArrayBuffer>);
+    const { readyState } = this._socket;
+    if (readyState === WebSocket.CONNECTING) this._waiting.push(frame);
+    // A socket that closes takes nothing more; the listener is about to hear of it.
+    else if (readyState === WebSocket.OPEN) this._socket.send(frame as string | Uint8Array<ArrayBuffer>);
   }
 
   close(): void {

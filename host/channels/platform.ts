@@ -72,7 +72,7 @@ export function platform(host: Host): void {
   });
 }
 
-function distributionContext(installer: string | null): HostValue {
+export function distributionContext(installer: string | null): HostValue {
   const { flavour } = buildSettings as { flavour: string };
   return flavour === 'myket' || flavour === 'bazaar'
     ? { schema_version: 2, distribution: 'store', installer_market: installer, marketplace: flavour }

@@ -1,13 +1,13 @@
 import {
   createContext,
   type ReactNode,
+  type RefObject,
   use,
   useEffect,
   useEffectEvent,
   useLayoutEffect,
   useMemo,
   useRef,
-  useState,
 } from 'react';
 import { createPortal } from 'react-dom';
 import { StateError } from '../../base/errors.ts';
@@ -25,7 +25,7 @@ import type { StackRoute } from './stack-route.ts';
 interface Stacks {
   readonly nearest: PageStackController;
   readonly root: PageStackController;
-  readonly topLayer: HTMLElement | null;
+  readonly topLayer: RefObject<HTMLElement | null>;
 }
 
 const StacksContext = createContext<Stacks | undefined>(undefined);
@@ -83,7 +83,7 @@ export function PageStack({
     return () => document.removeEventListener('keydown', onKeyDown);
   }, []);
 
-  const [ownTopLayer, setOwnTopLayer] = useState<HTMLElement | null>(null);
+  const ownTopLayer = useRef<HTMLDivElement>(null);
   const root = around?.root ?? controller;
   const topLayer = around ? around.topLayer : ownTopLayer;
   const stacks = useMemo(() => ({ nearest: controller, root, topLayer }), [controller, root, topLayer]);
@@ -94,7 +94,7 @@ export function PageStack({
           <RouteLayer key={route.id} route={route} stack={element} focus={focus} />
         ))}
         {around ? null : (
-          <div ref={setOwnTopLayer} className={styles.top}>
+          <div ref={ownTopLayer} className={styles.top}>
             <TooltipHost />
           </div>
         )}
@@ -148,10 +148,13 @@ export function useBackGuard(refuse: () => boolean): void {
   useEffect(() => route?.guard(() => refuses()), [route]);
 }
 
-/** Puts its children over all routes, where they take no touches unless their style asks for them. */
+/**
+ * Puts its children over all routes, where they take no touches unless their style asks for them. For what comes up
+ * later: with the very first view there is no such place yet.
+ */
 export function TopLayer({ children }: { children: ReactNode }) {
-  const { topLayer } = useStacks();
-  return topLayer ? createPortal(children, topLayer) : null;
+  const { current } = useStacks().topLayer;
+  return current ? createPortal(children, current) : null;
 }
 
 function useStacks(): Stacks {
