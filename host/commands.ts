@@ -47,6 +47,13 @@ const commands: Readonly<Record<string, Command>> = {
       return undefined;
     },
   },
+  file: {
+    usage: 'file PATH: choose this file when the application asks for the next one',
+    run: ({ phone }, path = '') => {
+      phone.filesAtHand.push(path);
+      return undefined;
+    },
+  },
   position: {
     usage:
       'position LATITUDE LONGITUDE [METRES]|none|denied|off: put the phone at a place, or keep it from telling',

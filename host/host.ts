@@ -34,6 +34,8 @@ export interface PhoneSettings {
   markets: readonly string[];
   /** What the scanner will see, one code for each time it is opened. */
   readonly codesInSight: string[];
+  /** Files of this machine that the shopper will choose, one for each question; then a window asks. */
+  readonly filesAtHand: string[];
   /** Whether pictures may be saved. */
   picturesAllowed: boolean;
   /** What keeps the badge of the application's icon from being tried. */
@@ -62,6 +64,7 @@ export class Host {
     installerMarket: null,
     markets: [],
     codesInSight: [],
+    filesAtHand: [],
     picturesAllowed: true,
     badgeObstacle: null,
     googleAccounts: undefined,

@@ -36,6 +36,7 @@ import { publicEventRoutes } from './routes/public-events.ts';
 import { rateRoutes } from './routes/rates.ts';
 import { recentlyViewedRoutes } from './routes/recently-viewed.ts';
 import { referencePages } from './routes/reference-pages.ts';
+import { requestRoutes } from './routes/requests.ts';
 import { shopperSocket } from './routes/shopper-socket.ts';
 import { signInRoutes } from './routes/sign-in.ts';
 import { sitePages } from './routes/site-pages.ts';
@@ -78,6 +79,7 @@ const features: readonly ((shop: Shop) => void)[] = [
   paymentRoutes,
   referencePages,
   messageRoutes,
+  requestRoutes,
   controlRoutes,
   sitePages,
 ];

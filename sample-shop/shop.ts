@@ -11,6 +11,7 @@ import { Accounts } from './state/accounts.ts';
 import { AddressBooks } from './state/address-books.ts';
 import { AnsweredRequests } from './state/answered-requests.ts';
 import { Carts } from './state/carts.ts';
+import { CustomRequests } from './state/custom-requests.ts';
 import { Faults } from './state/faults.ts';
 import { GoogleAccounts } from './state/google-accounts.ts';
 import { MessengerBots } from './state/messenger-bots.ts';
@@ -57,6 +58,7 @@ export class Shop {
   readonly orders: Orders;
   readonly addressBooks: AddressBooks;
   readonly support: Support;
+  readonly requests: CustomRequests;
   readonly pictures: Pictures;
   readonly viewers: Viewers;
   readonly router = new Router();
@@ -84,6 +86,7 @@ export class Shop {
     this.orders = new Orders(this.database, clock, this.catalog, this.events);
     this.addressBooks = new AddressBooks(this.database, this.answered);
     this.support = new Support(this.database, this.answered, this.events, clock);
+    this.requests = new CustomRequests(this.database, this.answered, clock);
     this.pictures = new Pictures(folder && join(folder, 'pictures'));
     this.viewers = new Viewers(clock);
     this.phoneCodes = new PhoneCodes(this);

@@ -1,5 +1,5 @@
 import { objectList, objectMap, textForm } from '../base/json.ts';
-import { type HostValue, NoHandlerError } from './platform.ts';
+import { HostError, type HostValue, NoHandlerError } from './platform.ts';
 
 const look = `
   dialog { inline-size: min(420px, calc(100vw - 32px)); max-block-size: 80vh; box-sizing: border-box; overflow: auto;
@@ -16,10 +16,11 @@ let close: () => void = () => undefined;
 
 /**
  * What a phone's own system would show over the application: a question of the stand-in host, whose answer is the
- * chosen value, or null.
+ * chosen value or file, or null.
  */
 export async function answerHostWindow(method: string, argument: HostValue): Promise<HostValue> {
   if (method === 'choose') return choose(argument);
+  if (method === 'pickFile') return pickFile(argument);
   if (method !== 'close') throw new NoHandlerError('zelvora/host_window', method);
   close();
   return null;
@@ -49,6 +50,26 @@ function choose(question: HostValue): Promise<string | null> {
     // Keys typed here are none of the application's business.
     dialog.addEventListener('keydown', (event) => event.stopPropagation());
     dialog.showModal();
+  });
+}
+
+function pickFile(question: HostValue): Promise<HostValue> {
+  const { extensions, maxBytes } = objectMap(question);
+  const input = document.createElement('input');
+  input.type = 'file';
+  input.accept = (Array.isArray(extensions) ? extensions : []).map((extension) => `.${extension}`).join();
+  return new Promise((resolve, reject) => {
+    input.addEventListener('cancel', () => resolve(null));
+    input.addEventListener('change', () => {
+      const file = input.files?.[0];
+      if (!file) resolve(null);
+      else if (file.size > Number(maxBytes)) reject(new HostError('too_long'));
+      else
+        file
+          .arrayBuffer()
+          .then((bytes) => resolve({ name: file.name, bytes: new Uint8Array(bytes) }), reject);
+    });
+    input.showPicker(); // fails when no tap has asked for it
   });
 }
 

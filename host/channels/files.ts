@@ -1,4 +1,6 @@
-import { dirname, join, sep } from 'node:path';
+import { randomUUID } from 'node:crypto';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { basename, dirname, extname, join, sep } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { objectMap } from '../../app/base/json.ts';
 import { HostError } from '../../app/platform/platform.ts';
@@ -8,8 +10,8 @@ const packageType = 'application/vnd.android.package-archive';
 /** What this machine only shows. Of anything else, which it might run, the folder is opened. */
 const shown = /\.(pdf|zip|txt|csv|png|jpe?g|webp|step|stl)$/i;
 
-/** Opens finished downloads outside the application. */
-export function files({ channels, device, folder }: Host): void {
+/** Opens finished downloads outside the application, and brings it the files that the shopper chooses. */
+export function files({ channels, device, folder, phone }: Host): void {
   const downloads = join(folder.support, 'downloads') + sep;
   channels.answer('ir.zelvora.app/files', {
     openDownload: (argument) => {
@@ -19,6 +21,25 @@ export function files({ channels, device, folder }: Host): void {
       if (!isDownload || /\.apk$/i.test(path) || mimeType === packageType) throw new HostError('refused');
       const file = folder.open(path);
       return device.openOutside(pathToFileURL(shown.test(file) ? file : dirname(file)).href);
+    },
+    pickRequestFile: async (argument, page) => {
+      const atHand = phone.filesAtHand.shift();
+      const chosen = atHand
+        ? { name: basename(atHand), bytes: await readFile(atHand) }
+        : objectMap(
+            await page.remote.channels.invoke({
+              channel: 'zelvora/host_window',
+              method: 'pickFile',
+              argument,
+            }),
+          );
+      const { name, bytes } = chosen;
+      if (typeof name !== 'string' || !(bytes instanceof Uint8Array)) return null;
+      const attachments = join(folder.support, 'request-attachments');
+      await mkdir(attachments, { recursive: true });
+      const path = join(attachments, `${randomUUID()}${/^\.[a-z0-9]{1,8}$/i.exec(extname(name))?.[0] ?? ''}`);
+      await writeFile(path, bytes);
+      return { path, name };
     },
   });
 }

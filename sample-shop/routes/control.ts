@@ -7,6 +7,7 @@ import type { Shop } from '../shop.ts';
 import type { Fault } from '../state/faults.ts';
 import { coupons } from '../state/order-draft.ts';
 import { changedAddresses } from '../state/profile-addresses.ts';
+import { requestForms } from '../state/request-forms.ts';
 import { setRates } from './rates.ts';
 
 /**
@@ -52,6 +53,9 @@ export function controlRoutes(shop: Shop): void {
             'POST /_shop/orders/<id>': '{"status"?: "shipped", …}: the shop goes on with an order',
             'POST /_shop/conversations/<id>':
               '{"answer"?: text, "status"?: "closed"}: the support answers in a conversation, or closes it',
+            'POST /_shop/requests/<id>': '{"status": "quoted"}: the shop goes on with a request',
+            'POST /_shop/request-forms':
+              '{"forms": […]}: other forms for requests; {} brings back the usual ones',
             'POST /_shop/addresses/<account>':
               '{"id"?, "address": {…}}: another device of the account adds an address to the book, or changes one',
             'POST /_shop/profiles/<account>':
@@ -106,6 +110,13 @@ export function controlRoutes(shop: Shop): void {
       ...(typeof status === 'string' && { status }),
     };
     if (!shop.support.serve(request.id(), act)) throw new BadRequest(404, 'conversation_not_found');
+  });
+  change('/_shop/requests/:id', ({ status }, request) => {
+    if (typeof status !== 'string' || !shop.requests.setStatus(request.id(), status))
+      throw new BadRequest(404, 'request_not_found');
+  });
+  change('/_shop/request-forms', ({ forms }) => {
+    shop.requests.forms = Array.isArray(forms) ? forms.filter(isJsonObject) : requestForms;
   });
   change('/_shop/addresses/:id', ({ id, address }, request) => {
     const account = request.id();

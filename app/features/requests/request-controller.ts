@@ -218,7 +218,7 @@ export class RequestController extends ChangeNotifier {
         if (this.active) await this._send(draft, submittedPayload);
       }
     });
-    return isDone && draft.state === 'submitted';
+    return isDone && this.draft?.state === 'submitted';
   }
 
   async startNew(): Promise<void> {
