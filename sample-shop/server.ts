@@ -16,6 +16,7 @@ import { bootstrapRoutes } from './routes/bootstrap.ts';
 import { cartRoutes } from './routes/cart.ts';
 import { catalogSocket } from './routes/catalog-socket.ts';
 import { checkoutRoutes } from './routes/checkout.ts';
+import { contentDemandRoutes } from './routes/content-demand.ts';
 import { controlRoutes } from './routes/control.ts';
 import { favoriteRoutes } from './routes/favorites.ts';
 import { fileRoutes } from './routes/files.ts';
@@ -26,6 +27,7 @@ import { mapRoutes } from './routes/map.ts';
 import { mediaRoutes } from './routes/media.ts';
 import { messageRoutes } from './routes/messages.ts';
 import { messengerSignInRoutes } from './routes/messenger-sign-in.ts';
+import { notificationRoutes } from './routes/notifications.ts';
 import { orderNoticeRoutes } from './routes/order-notices.ts';
 import { orderRoutes } from './routes/orders.ts';
 import { paymentRoutes } from './routes/payments.ts';
@@ -60,6 +62,7 @@ const features: readonly ((shop: Shop) => void)[] = [
   viewerPresenceRoutes,
   galleryReportRoutes,
   photoRequestRoutes,
+  contentDemandRoutes,
   fileRoutes,
   signInRoutes,
   messengerSignInRoutes,
@@ -67,6 +70,7 @@ const features: readonly ((shop: Shop) => void)[] = [
   accountRoutes,
   orderRoutes,
   orderNoticeRoutes,
+  notificationRoutes,
   accountEventRoutes,
   addressRoutes,
   mapRoutes,

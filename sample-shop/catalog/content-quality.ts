@@ -4,6 +4,7 @@ import { hasDescription } from './description.ts';
 import { hexDigest } from './photos.ts';
 import { pinoutOf } from './pinout.ts';
 import type { ShopModel, ShopProduct } from './shop-product.ts';
+import { specialCases } from './special-cases.ts';
 
 const day = 86_400_000;
 
@@ -29,7 +30,9 @@ export function contentQuality(product: ShopProduct, model: ShopModel | undefine
           source_product_id: pinout.source_product_id ?? id,
           revision: pinout.revision ?? '',
         }
-      : { state: 'not_applicable', reason: 'editorial_not_applicable' },
+      : product.article.part === specialCases.noPinout.part
+        ? { state: 'missing', reason: 'required_unavailable' }
+        : { state: 'not_applicable', reason: 'editorial_not_applicable' },
   };
   const missing = Object.entries(fields).flatMap(([name, field]) =>
     field.state === 'missing' ? [`missing_${name}`] : [],

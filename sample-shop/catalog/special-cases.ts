@@ -41,6 +41,8 @@ export const specialCases = {
   photoByCode: { part: 'MG996R', inStock: true, photoRoad: 'sku' },
   preparingPhoto: { part: 'MAX30102', inStock: true, preparing: true },
   pinout: { part: 'UNO-R3-SMD', inStock: true },
+  /** A board whose pins nobody has written down yet. */
+  noPinout: { part: 'LEONARDO-R3', inStock: true },
   /** Has a file of 20 MB and one that breaks off on its way. Some always look at it on the web site. */
   downloads: { part: 'MEGA-2560', inStock: true },
   /** Its description holds everything that editors write: lists, tables, programs, links, broken markup. */

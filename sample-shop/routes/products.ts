@@ -52,10 +52,15 @@ export function productRoutes(shop: Shop): void {
   const product: Handler = (request) => {
     const id = request.id();
     const found = catalog.product(id);
-    if (found) return tagged(request, productDetail(catalog, found, shop.clock.now()));
+    const feedback = (family: number) => ({
+      content_feedback: { unique_request_count: shop.contentRequests.count(family) },
+    });
+    const now = shop.clock.now();
+    if (found) return tagged(request, { ...productDetail(catalog, found, now), ...feedback(id) });
     const owner = catalog.models.get(id);
     if (!owner || !catalog.product(owner.family.id)) return refusal(404, 'product_not_found');
-    return tagged(request, modelDetail(catalog, owner.family, owner.model, shop.clock.now()));
+    const { family, model } = owner;
+    return tagged(request, { ...modelDetail(catalog, family, model, now), ...feedback(family.id) });
   };
   router.api('GET', '/products/:id', product);
   router.add('GET', `${store}/:id`, product);
