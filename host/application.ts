@@ -53,6 +53,9 @@ export async function startApplication(options: ApplicationOptions): Promise<App
   }
   host.device.openOutside = (address) => openOutside(host.device.addressOutside(address));
   host.device.takeShared = sharedFolder(join(folder, 'Shared'));
+  shop?.shop.pushInstallations.listen(
+    ({ target, payload }) => void host.notifications.receive(target, payload),
+  );
   shop?.shop.textMessages.listen(({ phone, text, code, readable }) => {
     options.showMessage?.(`To ${phone}: ${text}`);
     if (readable) void host.channels.emit('zelvora/otp', code);

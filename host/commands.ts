@@ -1,6 +1,8 @@
 import type { DeviceReport } from '../app/platform/contract.ts';
-import type { ApplicationState, HostValue } from '../app/platform/platform.ts';
+import type { ApplicationState } from '../app/platform/platform.ts';
 import type { Host } from './host.ts';
+import { answerPush } from './push-commands.ts';
+import { readValue } from './read-value.ts';
 
 interface Command {
   readonly usage: string;
@@ -87,8 +89,16 @@ const commands: Readonly<Record<string, Command>> = {
     },
   },
   push: {
-    usage: 'push JSON: receive a push event',
-    run: ({ channels }, event = '') => channels.emit('zelvora/push/events', readValue(event)).then(),
+    usage: [
+      'push: list the notifications that the phone shows',
+      'push tap [ID]: tap a notification, the newest when none is named',
+      'push allow|deny: let the application notify, or not',
+      'push off|on: take the push service from the phone, or give it back',
+      'push story ID|release VERSION: what the service would send',
+      'push catalog: renew the offline catalog, as every day',
+      'push JSON: receive a push event',
+    ].join('\n'),
+    run: (host, ...words) => answerPush(host, words),
   },
   state: {
     usage: `state ${states.join('|')}: change the application's state`,
@@ -146,13 +156,4 @@ export async function answerCommand(
   return Object.values(commands)
     .map(({ usage }) => usage)
     .join('\n');
-}
-
-/** JSON, or a bare word as the text that it is. */
-function readValue(text: string): HostValue {
-  try {
-    return JSON.parse(text) as HostValue;
-  } catch {
-    return text;
-  }
 }

@@ -11,6 +11,7 @@ import { HostDevice } from './host-device.ts';
 import { HttpService } from './http-service.ts';
 import type { LongBodies } from './long-bodies.ts';
 import { type NameTable, Network } from './network.ts';
+import { PhoneNotifications } from './phone-notifications.ts';
 import { SocketsService } from './sockets-service.ts';
 import { standIns } from './stand-ins.ts';
 import { Stores } from './stores.ts';
@@ -38,6 +39,8 @@ export interface PhoneSettings {
   readonly filesAtHand: string[];
   /** Whether pictures may be saved. */
   picturesAllowed: boolean;
+  /** Whether the offline catalog may be renewed now. */
+  mayRefreshCatalog: boolean;
   /** What keeps the badge of the application's icon from being tried. */
   badgeObstacle: 'permission' | 'blocked' | 'busy' | null;
   /** Whose Google accounts the phone has. */
@@ -66,18 +69,25 @@ export class Host {
     codesInSight: [],
     filesAtHand: [],
     picturesAllowed: true,
+    mayRefreshCatalog: true,
     badgeObstacle: null,
     googleAccounts: undefined,
     googleChoices: [],
     position: { lat: 35.70125, lon: 51.40138, accuracy: 12.6 },
   };
   readonly stores: Stores;
+  readonly notifications: PhoneNotifications;
   private readonly _pages = new Set<Page>();
 
   constructor(options: HostOptions) {
     this.folder = new DataFolder(options.folder);
     this.network = new Network(options.names ?? {}, options.outside ?? true);
     this.stores = new Stores(this.folder);
+    this.notifications = new PhoneNotifications(
+      this.folder.path,
+      this.channels,
+      () => this.device.report.state === 'resumed',
+    );
     for (const standIn of standIns) standIn(this);
   }
 

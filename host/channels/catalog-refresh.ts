@@ -1,9 +1,27 @@
 import type { Host } from '../host.ts';
+import { topics } from '../phone-notifications.ts';
 
-/** There is no daily refresh in the background here. */
-export function catalogRefresh({ channels }: Host): void {
+/** The daily renewal of the offline catalog: the developer sends its message with "push catalog". */
+export function catalogRefresh({ channels, notifications, phone }: Host): void {
+  const isAuthorized = () => phone.mayRefreshCatalog;
   channels.answer('zelvora/catalog_refresh', {
     ready: () => null,
-    status: () => ({ topic: 'zelvora_catalog_refresh', available: false, requested: false, retiring: false }),
+    status: () => ({
+      topic: topics.catalog,
+      available: notifications.available,
+      ...notifications.kept.catalog,
+    }),
+    setRequested: (argument) => {
+      const requested = argument === true;
+      const retiring = !requested && notifications.kept.topics.includes(topics.catalog);
+      notifications.keep({ catalog: { requested, retiring } });
+      return true;
+    },
+    retired: () => {
+      notifications.keep({ catalog: { ...notifications.kept.catalog, retiring: false } });
+      return true;
+    },
+    authorized: isAuthorized,
+    trialAuthorized: isAuthorized,
   });
 }

@@ -49,7 +49,10 @@ export function platform(host: Host): void {
       const { market } = fields(argument);
       return { opened: typeof market === 'string' && phone.markets.includes(market) };
     },
-    openNotificationSettings: () => null,
+    openNotificationSettings: () => {
+      host.notifications.keep({ permission: 1 });
+      return null;
+    },
 
     // No cue of its own was played: the application falls back to the toolkit's.
     interactionFeedback: () => false,

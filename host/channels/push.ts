@@ -1,12 +1,116 @@
+import { objectMap, textForm } from '../../app/base/json.ts';
 import type { Host } from '../host.ts';
+import { topics } from '../phone-notifications.ts';
 
-/** There is no push service here. */
-export function push({ channels }: Host): void {
-  const unavailable = { available: false, requested: false, retiring: false };
+const client = 'zelvora/push-client';
+
+/** Push messages as a phone has them: the push client, and what the phone itself shows and keeps. */
+export function push({ channels, notifications }: Host): void {
+  const isActive = () => notifications.kept.stories.requested && notifications.kept.stories.discovery;
+  const bindingOf = (argument: unknown) => textForm(objectMap(argument).binding_id);
+
   channels.answer('zelvora/push', {
-    initializeGate: () => ({ contract: 1, available: false }),
-    clearBinding: () => null,
-    storyStatus: () => ({ topic: 'zelvora_stories', ...unavailable, active: false, channel_enabled: false }),
-    releaseStatus: () => ({ topic: 'zelvora_direct_releases', ...unavailable }),
+    initializeGate: () => ({ contract: 1, available: notifications.available }),
+    bind: (argument) => {
+      notifications.bind(bindingOf(argument), Number(objectMap(argument).expires_at));
+      return null;
+    },
+    clearBinding: () => {
+      notifications.clearBinding();
+      return null;
+    },
+    takeOpened: () => notifications.takeOpenedOrder(notifications.kept.binding?.id ?? ''),
+    claimForeground: (argument) =>
+      notifications.claim(bindingOf(argument), textForm(objectMap(argument).event_id)),
+    setUnread: (argument) => {
+      notifications.setUnread(argument);
+      return null;
+    },
+    activeOrderHint: (argument) => notifications.orderHint(bindingOf(argument)),
+
+    storyStatus: () => {
+      const { requested, retiring } = notifications.kept.stories;
+      const { available, allowed } = notifications;
+      return {
+        topic: topics.stories,
+        available,
+        requested,
+        active: isActive(),
+        retiring,
+        channel_enabled: allowed,
+      };
+    },
+    storyConfigure: (argument) => {
+      const { requested, discovery } = objectMap(argument);
+      const { stories, topics: followed } = notifications.kept;
+      const next = {
+        ...stories,
+        ...(typeof requested === 'boolean' && { requested }),
+        ...(typeof discovery === 'boolean' && { discovery }),
+      };
+      const retiring = !(next.requested && next.discovery) && followed.includes(topics.stories);
+      notifications.keep({ stories: { ...next, retiring } });
+      return true;
+    },
+    storyRetired: () => {
+      notifications.keep({ stories: { ...notifications.kept.stories, retiring: false } });
+      return true;
+    },
+    takeStoryOpened: () => notifications.takeOpenedStory(),
+    storySettings: () => {
+      notifications.keep({ permission: 1 });
+      return true;
+    },
+
+    releaseStatus: () => {
+      const { requested, retiring, lastVersion, receivedAt } = notifications.kept.releases;
+      return {
+        topic: topics.releases,
+        available: notifications.available,
+        requested,
+        retiring,
+        ...(receivedAt > 0 && { last_version: lastVersion, received_at: receivedAt }),
+      };
+    },
+    releaseConsent: (argument) => {
+      const requested = objectMap(argument).enabled === true;
+      const retiring = !requested && notifications.kept.topics.includes(topics.releases);
+      notifications.keep({ releases: { requested, retiring, lastVersion: 0, receivedAt: 0 } });
+      return true;
+    },
+    releaseRetired: () => {
+      notifications.keep({ releases: { ...notifications.kept.releases, retiring: false } });
+      return true;
+    },
+  });
+
+  const follow = (argument: unknown, isFollowed: boolean) => {
+    const topic = textForm(objectMap(argument).topic);
+    const others = notifications.kept.topics.filter((other) => other !== topic);
+    notifications.keep({ topics: isFollowed ? [...others, topic] : others });
+    return null;
+  };
+  const settings = () => ({ authorizationStatus: notifications.kept.permission });
+  channels.answer(client, {
+    'Messaging#register': () => {
+      notifications.keep({ registered: true });
+      const { installationId } = notifications.kept;
+      // The id comes by itself, after the answer.
+      setTimeout(() => channels.invoke(client, 'Messaging#onRegistered', installationId).catch(() => null));
+      return null;
+    },
+    'Messaging#unregister': () => {
+      notifications.keep({ registered: false, topics: [] });
+      return null;
+    },
+    'Messaging#subscribeToTopic': (argument) => follow(argument, true),
+    'Messaging#unsubscribeFromTopic': (argument) => follow(argument, false),
+    'Messaging#setAutoInitEnabled': () => ({ isAutoInitEnabled: false }),
+    'Messaging#requestPermission': () => {
+      // The shopper says yes, unless the developer has said no for her.
+      if (notifications.kept.permission === -1) notifications.keep({ permission: 1 });
+      return settings();
+    },
+    'Messaging#getNotificationSettings': settings,
   });
 }

@@ -1,6 +1,7 @@
 import type { Clock } from '../../app/base/clock.ts';
-import type { JsonObject } from '../../app/base/json.ts';
+import { type JsonObject, textForm } from '../../app/base/json.ts';
 import type { Catalog } from '../catalog/catalog.ts';
+import type { Inbox } from './inbox.ts';
 import { sampleOrders } from './sample-orders.ts';
 import type { Row, ShopDatabase } from './shop-database.ts';
 import type { ShopEvents } from './shop-events.ts';
@@ -11,15 +12,19 @@ const perPage = 10;
 export class Orders {
   private readonly _database: ShopDatabase;
   private readonly _events: ShopEvents;
+  private readonly _inbox: Inbox;
 
-  constructor(database: ShopDatabase, clock: Clock, catalog: Catalog, events: ShopEvents) {
+  constructor(database: ShopDatabase, clock: Clock, catalog: Catalog, events: ShopEvents, inbox: Inbox) {
     this._database = database;
     this._events = events;
+    this._inbox = inbox;
     database.define(`CREATE TABLE IF NOT EXISTS orders (
       id INTEGER PRIMARY KEY, account INTEGER NOT NULL, content TEXT NOT NULL)`);
     if (database.one('SELECT id FROM orders')) return;
     database.transaction(() => {
-      for (const { account, content } of sampleOrders(catalog, clock.now())) this._add(account, content);
+      for (const { account, content } of sampleOrders(catalog, clock.now())) {
+        inbox.tell(account, this._add(account, content), { at: textForm(content.created_at) });
+      }
     });
   }
 
@@ -73,8 +78,10 @@ export class Orders {
     return order;
   }
 
-  private _tell(account: number, { id = 0, status = '' }: JsonObject): void {
-    this._events.publish('order.updated', { order_id: id, status }, { account });
+  private _tell(account: number, order: JsonObject): void {
+    const { id = 0, status = '' } = order;
+    const eventId = this._inbox.tell(account, order);
+    this._events.publish('order.updated', { order_id: id, status }, { account, eventId });
   }
 }
 
