@@ -2,7 +2,7 @@ import { DirectClient } from '../../../sample-shop/direct-client.ts';
 import { openShop } from '../../../sample-shop/server.ts';
 import type { Shop } from '../../../sample-shop/shop.ts';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
-import type { JsonObject } from '../../base/json.ts';
+import { type JsonObject, parseObject } from '../../base/json.ts';
 import { BoundedHttp } from '../../data/bounded-http.ts';
 import { shopOrigin } from '../../data/shop-address.ts';
 import type { HttpClient, HttpResponse, Platform, SecureStore } from '../../platform/platform.ts';
@@ -88,7 +88,7 @@ export class AddressPhone {
     return {
       send: (request) => {
         const name = `${request.method} ${request.url.split('/app-api')[1]}`;
-        this.requests.push({ name, body: JSON.parse(String(request.body ?? '{}')) as JsonObject });
+        this.requests.push({ name, body: parseObject(request.body) });
         return this.onRequest(name, () => direct.send(request));
       },
       download: () => direct.download(),
