@@ -14,6 +14,10 @@ const ProductScreen = lazyScreen(async () => (await import('./product/product-sc
 const ProductGallery = lazyScreen(
   async () => (await import('../features/gallery/view/product-gallery.tsx')).ProductGallery,
 );
+const AccountNotificationsScreen = lazyScreen(
+  async () =>
+    (await import('../features/notices/view/account-notifications-screen.tsx')).AccountNotificationsScreen,
+);
 const AccountAddresses = lazyScreen(
   async () => (await import('../features/addresses/view/account-addresses.tsx')).AccountAddresses,
 );
@@ -71,6 +75,12 @@ const PhoneAccountSignIn = lazyScreen(
 );
 const ReferenceScreen = lazyScreen(
   async () => (await import('../features/links/view/reference-screen.tsx')).ReferenceScreen,
+);
+const RequestFormScreen = lazyScreen(
+  async () => (await import('../features/requests/view/request-form-screen.tsx')).RequestFormScreen,
+);
+const RequestHistoryScreen = lazyScreen(
+  async () => (await import('../features/requests/view/request-history-screen.tsx')).RequestHistoryScreen,
 );
 const SettingsScreen = lazyScreen(
   async () => (await import('../features/settings/view/settings-screen.tsx')).SettingsScreen,
@@ -158,13 +168,13 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   linkedOrder: (page) => ({ view: () => <LinkedOrderScreen {...page} /> }),
   checkout: () => ({ name: checkoutPath, view: () => <CheckoutScreen /> }),
   payment: ({ payment }) => ({ view: () => <PaymentScreen payment={payment} /> }),
-  notifications: () => ({ view: () => <NotAvailablePage title="اعلان‌های حساب" /> }),
+  notifications: (page) => ({ view: () => <AccountNotificationsScreen {...page} /> }),
   messages: () => ({ name: PwaRoute.supportPath, view: () => <MessageCenterScreen /> }),
   requestForm: ({ form }) => ({
     name: form === 'pcb' ? PwaRoute.pcbPath : PwaRoute.importPath,
-    view: () => <NotAvailablePage title="ثبت درخواست" />,
+    view: () => <RequestFormScreen form={form} />,
   }),
-  requestHistory: () => ({ view: () => <NotAvailablePage title="درخواست‌های من" /> }),
+  requestHistory: () => ({ view: () => <RequestHistoryScreen /> }),
   transfers: () => ({ view: () => <TransfersScreen /> }),
   update: (page) => ({ view: () => <UpdateScreen {...page} /> }),
 };

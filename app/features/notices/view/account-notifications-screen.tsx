@@ -1,0 +1,127 @@
+import { useEffect, useState } from 'react';
+import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
+import { parseInstant } from '../../../base/instant.ts';
+import { type JsonObject, textForm } from '../../../base/json.ts';
+import { persianDateTime } from '../../../base/persian-dates.ts';
+import { persianDecimal } from '../../../base/persian-decimal.ts';
+import { ZvEmpty } from '../../../design/empty.tsx';
+import { ZvReadableColumn } from '../../../design/layout.tsx';
+import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
+import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { ListPosition } from '../../../toolkit/lists/list-position.ts';
+import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
+import styles from './account-notifications-screen.module.css';
+import { AccountNotificationsState } from './account-notifications-state.ts';
+import { OrderPushCard } from './order-push-card.tsx';
+
+/** What the shop has told the account of its orders. With an event, the order that it tells of opens at once. */
+export function AccountNotificationsScreen({ eventId }: { readonly eventId?: string | undefined }) {
+  const { auth } = useAppState();
+  return (
+    <SessionGuard auth={auth}>
+      <AccountNotifications eventId={eventId} />
+    </SessionGuard>
+  );
+}
+
+function AccountNotifications({ eventId }: { eventId: string | undefined }) {
+  const hub = useAppState();
+  const pages = usePages();
+  const [position] = useState(() => new ListPosition());
+  const [state] = useState(
+    () =>
+      new AccountNotificationsState(
+        hub,
+        (orderId, linkedSession) => pages.open({ kind: 'linkedOrder', orderId, linkedSession }).result,
+      ),
+  );
+  useEffect(() => {
+    state.start(eventId);
+    return () => state.dispose();
+  }, [state, eventId]);
+  return (
+    <div className={styles.page}>
+      <AppBar title="اعلان‌های من" />
+      <PullToRefresh position={position} onRefresh={() => state.load()} className={styles.list ?? ''}>
+        <LazyScroller position={position}>
+          <ZvReadableColumn>
+            <Notifications state={state} />
+          </ZvReadableColumn>
+        </LazyScroller>
+      </PullToRefresh>
+    </div>
+  );
+}
+
+function Notifications({ state }: { state: AccountNotificationsState }) {
+  const { items, loading, error, unreadCount, hasMore } = useListenable(state);
+  return (
+    <div className={styles.notifications}>
+      <OrderPushCard state={state} />
+      <div className={styles.progress}>
+        {loading && <LinearProgress height={2} label="در حال دریافت اعلان‌ها" />}
+      </div>
+      {error !== undefined && (
+        <div className={styles.failure} role="alert">
+          <span>{error}</span>
+          <Button variant="text" onClick={() => void state.load()}>
+            دوباره
+          </Button>
+        </div>
+      )}
+      {unreadCount > 0 && (
+        <h2 className={styles.unread}>{`${persianDecimal(unreadCount)} اعلان خوانده‌نشده`}</h2>
+      )}
+      {items.length === 0 && !loading && error === undefined && (
+        <ZvEmpty
+          icon="notifications"
+          title="صندوق اعلان شما خالی است"
+          message="با تغییر وضعیت سفارش، خبر آن را اینجا می‌بینید."
+        />
+      )}
+      {items.map((item) => (
+        <Notification key={textForm(item.event_id)} item={item} state={state} />
+      ))}
+      {hasMore && (
+        <Button variant="outlined" disabled={loading} onClick={() => void state.load({ more: true })}>
+          اعلان‌های پیشین
+        </Button>
+      )}
+    </div>
+  );
+}
+
+function Notification({ item, state }: { item: JsonObject; state: AccountNotificationsState }) {
+  const createdAt = parseInstant(item.created_at);
+  const isRead = item.read === true;
+  return (
+    <article className={styles.notification} data-unread={!isRead || undefined}>
+      <Icon name="inventory_2" />
+      <div className={styles.texts}>
+        <h3>{textForm(item.title)}</h3>
+        <p>{textForm(item.body)}</p>
+        {createdAt !== undefined && <time>{persianDateTime(createdAt)}</time>}
+        <div className={styles.actions}>
+          {!isRead && (
+            <Button
+              variant="text"
+              icon="check"
+              disabled={state.isMarking(item)}
+              onClick={() => void state.read(item)}
+            >
+              خواندم
+            </Button>
+          )}
+          <Button variant="text" disabled={state.isOpening(item)} onClick={() => void state.openOrder(item)}>
+            پیگیری سفارش
+          </Button>
+        </div>
+      </div>
+    </article>
+  );
+}

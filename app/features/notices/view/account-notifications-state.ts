@@ -1,0 +1,202 @@
+import type { AppState } from '../../../app-state/app-state.ts';
+import { ChangeNotifier } from '../../../base/change-notifier.ts';
+import { type Clock, systemClock } from '../../../base/clock.ts';
+import { FormatError } from '../../../base/errors.ts';
+import { intValue, isInteger, type JsonObject, objectList, textForm } from '../../../base/json.ts';
+import { recoverOrderNotices } from '../recover-order-notices.ts';
+
+/** Opens the page of an order; ends when the shopper has left it. */
+export type OrderOpener = (orderId: string, session: string) => Promise<unknown>;
+
+type Hub = Pick<
+  AppState,
+  | 'auth'
+  | 'capability'
+  | 'readInbox'
+  | 'push'
+  | 'accountEventRevision'
+  | 'inboxRevision'
+  | 'addListener'
+  | 'removeListener'
+>;
+
+const inboxPath = '/account/notifications?limit=30';
+
+/** The notifications of whoever opened the page. For anybody else it neither loads nor shows anything. */
+export class AccountNotificationsState extends ChangeNotifier {
+  private readonly _hub: Hub;
+  private readonly _openPage: OrderOpener;
+  private readonly _clock: Clock;
+  private readonly _owner: string | undefined;
+  private _seen: string;
+  private _items: ReadonlyMap<string, JsonObject> = new Map();
+  private _nextBefore: number | undefined;
+  private _unreadCount = 0;
+  private _loading = false;
+  private _reloadPending = false;
+  private _error: string | undefined;
+  private readonly _marking = new Set<string>();
+  private readonly _opening = new Set<number>();
+
+  constructor(hub: Hub, openPage: OrderOpener, clock = systemClock) {
+    super();
+    this._hub = hub;
+    this._openPage = openPage;
+    this._clock = clock;
+    this._owner = hub.auth.hasAccount ? hub.auth.sessionIdentity : undefined;
+    this._seen = this.currentRevision;
+  }
+
+  /** Begins to listen and to load; with an event, its order opens at once. */
+  start(eventId?: string): void {
+    this._hub.addListener(this.changed);
+    void this.load();
+    if (eventId !== undefined) void this.openEvent(eventId);
+  }
+
+  override dispose(): void {
+    this._hub.removeListener(this.changed);
+    super.dispose();
+  }
+
+  get allowed(): boolean {
+    return !this.disposed && this.isOwner && this._hub.capability('account_notifications');
+  }
+
+  /** The one who opened the page is still signed in. */
+  get isOwner(): boolean {
+    return this._owner !== undefined && this._hub.auth.sessionIdentity === this._owner;
+  }
+
+  get items(): readonly JsonObject[] {
+    return [...this._items.values()];
+  }
+
+  get hasMore(): boolean {
+    return this._nextBefore !== undefined;
+  }
+
+  get unreadCount(): number {
+    return this._unreadCount;
+  }
+
+  get loading(): boolean {
+    return this._loading;
+  }
+
+  get error(): string | undefined {
+    return this._error;
+  }
+
+  isMarking(item: JsonObject): boolean {
+    return this._marking.has(textForm(item.event_id));
+  }
+
+  isOpening(item: JsonObject): boolean {
+    return this._opening.has(intValue(item.order_id));
+  }
+
+  get currentRevision(): string {
+    return `${this._hub.accountEventRevision} ${this._hub.inboxRevision}`;
+  }
+
+  readonly changed = (): void => {
+    if (this.disposed) return;
+    const revision = this.currentRevision;
+    const isNew = revision !== this._seen;
+    this._seen = revision;
+    this.notifyListeners();
+    if (isNew) void this.load();
+  };
+
+  /** Reads the first page, or the one after the last that is there. */
+  async load({ more = false }: { more?: boolean } = {}): Promise<void> {
+    if (!this.allowed || (more && this._nextBefore === undefined)) return;
+    if (this._loading) {
+      this._reloadPending ||= !more;
+      return;
+    }
+    this._loading = true;
+    this._error = undefined;
+    this.notifyListeners();
+    try {
+      const page = await this._hub.readInbox(more ? `${inboxPath}&before=${this._nextBefore}` : inboxPath);
+      if (this.allowed) this._take(page, more);
+    } catch {
+      if (this.allowed) this._error = 'دریافت اعلان‌ها انجام نشد.';
+    }
+    this._loading = false;
+    this.notifyListeners();
+    if (!this._reloadPending || this.disposed) return;
+    this._reloadPending = false;
+    await this.load();
+  }
+
+  /** Marks a notification as read. */
+  async read(item: JsonObject): Promise<void> {
+    const eventId = textForm(item.event_id);
+    if (!this.allowed || item.read === true || this._marking.has(eventId)) return;
+    this._marking.add(eventId);
+    this.notifyListeners();
+    try {
+      await this._hub.auth.request('POST', '/account/notifications', { body: { event_id: eventId } });
+      if (this.allowed) await this.load();
+      if (!this.allowed && this.isOwner) this._hub.push?.refreshBadge();
+    } catch {
+      if (this.allowed) this._error = 'ثبت وضعیت خوانده‌شده انجام نشد.';
+    }
+    this._marking.delete(eventId);
+    this.notifyListeners();
+  }
+
+  async openOrder(item: JsonObject): Promise<void> {
+    const orderId = intValue(item.order_id);
+    if (!this.allowed || this._owner === undefined || orderId <= 0 || this._opening.has(orderId)) return;
+    this._opening.add(orderId);
+    this.notifyListeners();
+    void this.read(item);
+    await this._openPage(String(orderId), this._owner);
+    this._opening.delete(orderId);
+    this.notifyListeners();
+  }
+
+  /** Opens the order that an event tells of. */
+  async openEvent(eventId: string): Promise<void> {
+    let isFound = false;
+    try {
+      await recoverOrderNotices({
+        clock: this._clock,
+        isCurrent: () => this.allowed,
+        eventIds: new Set([eventId]),
+        readInbox: (path) => this._hub.readInbox(path),
+        onItems: async ([item]) => {
+          if (!this.allowed || !item) return;
+          isFound = true;
+          await this.openOrder(item);
+        },
+      });
+      if (!isFound && this.allowed) this._fail('این اعلان در صندوق حساب شما پیدا نشد.');
+    } catch {
+      if (this.allowed) this._fail('باز کردن اعلان انجام نشد.');
+    }
+  }
+
+  private _fail(message: string): void {
+    this._error = message;
+    this.notifyListeners();
+  }
+
+  private _take({ items, unread_count: unread, next_before: next }: JsonObject, more: boolean): void {
+    if (!Array.isArray(items) || !isInteger(unread)) throw new FormatError('Invalid notification page');
+    const known = new Map(more ? this._items : []);
+    for (const item of objectList(items).filter(isListable)) known.set(textForm(item.event_id), item);
+    this._items = known;
+    this._nextBefore = isInteger(next) ? next : undefined;
+    this._unreadCount = unread;
+  }
+}
+
+function isListable({ kind, title, body, event_id: id }: JsonObject): boolean {
+  const isNamed = typeof id === 'string' && /^wp-panel:[1-9][0-9]*$/.test(id);
+  return isNamed && kind === 'order.updated' && typeof title === 'string' && typeof body === 'string';
+}

@@ -1,0 +1,135 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { answerCommand } from '../../../host/commands.ts';
+import { shopNames } from '../../../host/shop-names.ts';
+import { createTestPlatform, type TestPlatform } from '../../../host/test-platform.testing.ts';
+import { type SampleShop, startSampleShop } from '../../../sample-shop/server.ts';
+import { AppState } from '../../app-state/app-state.ts';
+import type { ForegroundOrderNotice } from '../../app-state/events/order-hints.ts';
+import { StoreRepository } from '../../data/store-repository.ts';
+
+const sara = '+989120000001';
+const mina = '+989120000003';
+const patience = { timeout: 20_000, interval: 20 };
+
+let sample: SampleShop;
+let folder: string;
+let phone: TestPlatform;
+let state: AppState;
+
+beforeEach(async () => {
+  sample = await startSampleShop({ products: 50 });
+  folder = mkdtempSync(join(tmpdir(), 'zelvora-push-'));
+  sample.shop.pushInstallations.listen(
+    ({ target, payload }) => void phone.host.notifications.receive(target, payload),
+  );
+  await open();
+});
+afterEach(async () => {
+  await close();
+  await sample.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** `closed` is what happens on the phone before the application is there. */
+async function open(closed = async (): Promise<void> => undefined): Promise<void> {
+  phone = createTestPlatform({ names: shopNames(sample.port), folder });
+  await closed();
+  state = new AppState(new StoreRepository(phone.platform), { platform: phone.platform });
+  await state.initialize();
+  await expect.poll(() => state.push, patience).toBeDefined();
+}
+
+async function close(): Promise<void> {
+  state.repository.dispose();
+  await phone.dispose();
+}
+
+async function signIn(person: string): Promise<void> {
+  expect(await state.auth.requestOtp(person, false)).toBe(true);
+  expect(await state.auth.verifyOtp(sample.shop.textMessages.last.get(person)?.code ?? '')).toBe(true);
+}
+
+const becomes = (status: string) => expect.poll(() => state.push?.status, patience).toBe(status);
+const registrations = (account: number) => sample.shop.pushInstallations.of(account).length;
+const newestOrder = () => Number(sample.shop.orders.page(101, 1).items[0]?.id);
+const command = (...words: string[]) => answerCommand(phone.host, ['push', ...words]);
+
+test('a shopper hears of her order once, where she is, and opens it with one tap', async () => {
+  await signIn(sara);
+  expect(state.push?.status).toBe('disabled');
+  await state.setPushConsent(true);
+  await becomes('ready');
+  expect(registrations(101)).toBe(1);
+
+  // In front, the application tells it by itself.
+  const told: ForegroundOrderNotice[] = [];
+  state.orderNotices.listen((notice) => told.push(notice));
+  sample.shop.orders.change(newestOrder(), { status: 'shipped' });
+  await expect
+    .poll(() => told.map(({ order }) => order?.message), patience)
+    .toEqual(['وضعیت سفارش شما · تحویل شده']);
+  await expect.poll(() => phone.host.notifications.badge, patience).toBe(1);
+  expect(phone.host.notifications.shown).toEqual([]);
+
+  // Behind, the phone does.
+  await phone.host.device.change({ state: 'paused' });
+  sample.shop.orders.change(newestOrder(), { status: 'completed' });
+  await expect
+    .poll(() => phone.host.notifications.shown.map(({ text }) => text), patience)
+    .toEqual(['وضعیت سفارش شما · تکمیل شده']);
+  const [{ id = '' } = {}] = phone.host.notifications.shown;
+  await phone.host.device.change({ state: 'resumed' });
+  await command('tap');
+  await expect.poll(() => state.takeOpenedPush()?.eventId, patience).toBe(id);
+  expect(told).toHaveLength(1);
+});
+
+test('a notification that is tapped while the application is closed leads to its order at the next start', async () => {
+  await signIn(sara);
+  await state.setPushConsent(true);
+  await becomes('ready');
+  await close();
+  let tapped = '';
+  await open(async () => {
+    sample.shop.orders.change(newestOrder(), { status: 'completed' });
+    tapped = phone.host.notifications.shown[0]?.id ?? '';
+    await command('tap');
+  });
+  await becomes('ready');
+  await expect.poll(() => state.takeOpenedPush()?.eventId, patience).toBe(tapped);
+  expect(tapped).toMatch(/^wp-panel:/);
+});
+
+test('the registration of a session that has ended is ended at the shop, before anybody else is registered', async () => {
+  await signIn(sara);
+  await state.setPushConsent(true);
+  await becomes('ready');
+  await state.setPushConsent(false);
+  await expect.poll(() => registrations(101), patience).toBe(0);
+  await state.setPushConsent(true);
+  await becomes('ready');
+
+  sample.shop.faults.plan('DELETE /app-api/push/installations/*', { kind: 'refuse', status: 503 }, 1);
+  await state.setPushConsent(false);
+  await expect.poll(() => state.push?.cleanupPending, patience).toBe(true);
+  expect(state.push?.message).toBe('نمایش اعلان متوقف است؛ قطع اتصال قبلی هنوز تأیید نشده است.');
+  await state.auth.logout();
+  await signIn(mina);
+  await state.setPushConsent(true);
+  await becomes('ready');
+  expect([registrations(101), registrations(103)]).toEqual([0, 1]);
+});
+
+test('without permission nothing is registered until the shopper gives it', async () => {
+  await command('deny');
+  await signIn(sara);
+  await state.setPushConsent(true);
+  await becomes('permissionRequired');
+  expect(registrations(101)).toBe(0);
+  expect(await state.openOrderNotificationSettings()).toBe(true);
+  await state.push?.synchronize({ retry: true });
+  expect(state.push?.status).toBe('ready');
+});
