@@ -1,6 +1,5 @@
 import type { PageKind, PageOf } from '../app-state/page.ts';
 import type { RouteOfPage } from '../app-state/pages.ts';
-import { NotAvailablePage } from '../design/not-available-page.tsx';
 import type { StoreLinkKind } from '../domain/store-link.ts';
 import { checkoutPath, productPath } from '../features/links/page-paths.ts';
 import { PwaRoute } from '../features/links/pwa-route.ts';

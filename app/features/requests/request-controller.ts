@@ -8,11 +8,14 @@ import { AttachmentUpload } from './attachment-upload.ts';
 import { clampStage, RequestDraft } from './request-draft.ts';
 import { type RequestDraftStore, UnreadableRecord } from './request-draft-store.ts';
 import type { NativeRequestFilePicker } from './request-file-picker.ts';
-import { RequestFormSchema } from './request-form-schema.ts';
+import { fieldValue, RequestFormSchema } from './request-form-schema.ts';
 import type { AuthRequestGateway } from './request-gateway.ts';
 
 const saveDelayMs = 350;
-const contactKeys = ['contact_name', 'mobile', 'email', 'company'];
+/** Under this key a row keeps its name; it is never sent. */
+export const rowId = '_row_id';
+/** Whom the shop answers: asked for at the end of every form. */
+export const contactKeys: readonly string[] = ['contact_name', 'mobile', 'email', 'company'];
 
 interface RequestControllerOptions {
   readonly picker: NativeRequestFilePicker;
@@ -127,6 +130,15 @@ export class RequestController extends ChangeNotifier {
     this.message = undefined;
     this._scheduleSave();
     this.notifyListeners();
+  }
+
+  /** The rows of a list, each with a name of its own that stays while the row is edited. */
+  rowsOf(key: string): readonly JsonObject[] {
+    const rows = objectList(this.draft && fieldValue(this.draft.values, key));
+    if (!this.draft || rows.every((row) => rowId in row)) return rows;
+    const named = rows.map((row) => (rowId in row ? row : { ...row, [rowId]: requestUuid() }));
+    this.draft.values = { ...this.draft.values, [key]: named };
+    return named;
   }
 
   validate(): boolean {

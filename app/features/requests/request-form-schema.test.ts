@@ -53,7 +53,7 @@ describe('a list of parts', () => {
 
   test('counts only rows that say what is wanted', () => {
     const schema = form({ items_or_file: true, max_items: 1 });
-    const values = {
+    const values: JsonObject = {
       items: [
         { _row_id: 'a', quantity: 3 },
         { part_number: 'LM358', quantity: '۲' },

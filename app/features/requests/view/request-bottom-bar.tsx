@@ -1,0 +1,64 @@
+import { ZvReadableColumn } from '../../../design/layout.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
+import type { RequestController } from '../request-controller.ts';
+import type { RequestDraft } from '../request-draft.ts';
+import styles from './request-bottom-bar.module.css';
+
+interface BottomBarProps {
+  readonly form: RequestController;
+  readonly draft: RequestDraft;
+  readonly onStage: (stage: number) => void;
+  readonly onSubmit: () => void;
+}
+
+/** The way on, and the way back. */
+export function RequestBottomBar(props: BottomBarProps) {
+  const { form, draft, onStage } = props;
+  return (
+    <div className={styles.bar}>
+      <div className={styles.progress}>{form.busy && <LinearProgress height={2} label="در حال انجام" />}</div>
+      <ZvReadableColumn>
+        <div className={styles.buttons}>
+          <MainButton {...props} />
+          {draft.stage > 0 && draft.state !== 'uncertain' && (
+            <Button wide variant="text" disabled={form.busy} onClick={() => onStage(draft.stage - 1)}>
+              مرحله قبل
+            </Button>
+          )}
+        </div>
+      </ZvReadableColumn>
+    </div>
+  );
+}
+
+function MainButton({ form, draft, onStage, onSubmit }: BottomBarProps) {
+  const { busy } = form;
+  const { state, stage } = draft;
+  if (state === 'uncertain') {
+    return (
+      <Button wide disabled={busy} onClick={() => void form.resolveSubmission()}>
+        بررسی و ادامه ارسال
+      </Button>
+    );
+  }
+  if (busy && (state === 'uploading' || state === 'paused')) {
+    return (
+      <Button wide variant="outlined" onClick={() => form.pause()}>
+        توقف بارگذاری و نگهداشتن پیش‌نویس
+      </Button>
+    );
+  }
+  if (stage === 2) {
+    return (
+      <Button wide disabled={busy} onClick={onSubmit}>
+        {state === 'paused' ? 'ادامه بارگذاری و ثبت درخواست' : 'تأیید و ثبت درخواست'}
+      </Button>
+    );
+  }
+  return (
+    <Button wide disabled={busy} onClick={() => onStage(stage + 1)}>
+      ادامه
+    </Button>
+  );
+}

@@ -1,0 +1,155 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { ZvEmpty } from '../../../design/empty.tsx';
+import { ZvReadableColumn } from '../../../design/layout.tsx';
+import { ZvSpinner } from '../../../design/loading.tsx';
+import { ZvToast } from '../../../design/toasts/toast.ts';
+import { useViewContext } from '../../../design/use-view-context.tsx';
+import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
+import { useDevice } from '../../../toolkit/device.tsx';
+import { dropFocus } from '../../../toolkit/drop-focus.ts';
+import { useBackGuard } from '../../../toolkit/pages/page-stack-view.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
+import { contactDefaults } from '../contact-defaults.ts';
+import { RequestController } from '../request-controller.ts';
+import { RequestDraftStore } from '../request-draft-store.ts';
+import { createRequestFilePicker } from '../request-file-picker.ts';
+import { AuthRequestGateway } from '../request-gateway.ts';
+import { RequestBottomBar } from './request-bottom-bar.tsx';
+import styles from './request-form-screen.module.css';
+import { RequestReceipt } from './request-receipt.tsx';
+import { RequestSteps, StepHeader } from './request-steps.tsx';
+
+/** Three steps to a board made ("pcb") or to parts found ("foreign"). */
+export function RequestFormScreen({ form }: { form: 'pcb' | 'foreign' }) {
+  const { auth } = useAppState();
+  return (
+    <CustomerFeatureGuard auth={auth}>
+      <RequestForm formType={form} />
+    </CustomerFeatureGuard>
+  );
+}
+
+function RequestForm({ formType }: { formType: 'pcb' | 'foreign' }) {
+  const { auth, platform } = useAppState();
+  const [form] = useState(
+    () =>
+      new RequestController({
+        picker: createRequestFilePicker(platform),
+        formType,
+        gateway: new AuthRequestGateway(auth),
+        contactDefaults: contactDefaults(auth.profile),
+        store: new RequestDraftStore(platform.secureStore),
+      }),
+  );
+  useEffect(() => {
+    void form.initialize();
+    return () => {
+      leave(form);
+      form.dispose();
+    };
+  }, [form]);
+  usePausedOutside(form);
+  useListenable(form);
+  return (
+    <div className={styles.page}>
+      <AppBar title={formType === 'pcb' ? 'درخواست ساخت PCB' : 'تأمین قطعات'} />
+      <Body form={form} />
+    </div>
+  );
+}
+
+function Body({ form }: { form: RequestController }) {
+  const { ready, busy, draft, schema, message } = form;
+  if (!ready || !draft || !schema) {
+    return (
+      <div className={styles.middle}>
+        {busy ? (
+          <ZvSpinner size={40} label="در حال دریافت فرم" />
+        ) : (
+          <ZvEmpty
+            icon="cloud_off"
+            title="فرم آماده نشد"
+            message={message ?? 'برای دریافت فرم، اتصال را بررسی کنید.'}
+            actionLabel="تلاش دوباره"
+            onAction={() => void form.initialize()}
+          />
+        )}
+      </div>
+    );
+  }
+  if (draft.state === 'submitted') return <RequestReceipt form={form} draft={draft} />;
+  return <OpenForm form={form} draft={draft} schema={schema} />;
+}
+
+type Ready = {
+  readonly form: RequestController;
+  readonly draft: NonNullable<RequestController['draft']>;
+  readonly schema: NonNullable<RequestController['schema']>;
+};
+
+function OpenForm({ form, draft, schema }: Ready) {
+  const context = useViewContext();
+  const scroller = useRef<HTMLDivElement>(null);
+  const goTo = useCallback(
+    (stage: number) => {
+      dropFocus();
+      form.stage(stage);
+      scroller.current?.scrollTo({ top: 0 });
+    },
+    [form],
+  );
+  useBackGuard(() => {
+    const { draft, busy } = form;
+    if (!draft || draft.locked || draft.stage === 0) return false;
+    if (!busy) goTo(draft.stage - 1);
+    return true;
+  });
+  const submit = async () => {
+    dropFocus();
+    const isAccepted = await form.submit();
+    if (!context.mounted) return;
+    if (isAccepted) {
+      ZvToast.show(context, 'درخواست ثبت شد.', { kind: 'success' });
+      return;
+    }
+    if (form.draft?.state === 'uncertain')
+      ZvToast.show(context, 'نتیجه ثبت درخواست را بررسی کنید.', { kind: 'warning', key: 'request-submit' });
+    // The button stands below everything that there is to mend or to read.
+    if (form.message !== undefined) scroller.current?.scrollTo({ top: 0 });
+    else scroller.current?.querySelector('[data-part=errors]')?.scrollIntoView({ block: 'nearest' });
+  };
+  return (
+    <>
+      <StepHeader stage={draft.stage} formType={form.formType} />
+      <div ref={scroller} className={styles.scroller}>
+        <ZvReadableColumn>
+          <RequestSteps form={form} draft={draft} schema={schema} onStage={goTo} />
+        </ZvReadableColumn>
+      </div>
+      <RequestBottomBar form={form} draft={draft} onStage={goTo} onSubmit={() => void submit()} />
+    </>
+  );
+}
+
+/** Whoever leaves the application may never come back to this page; an upload waits until she does. */
+function usePausedOutside(form: RequestController): void {
+  const device = useDevice();
+  useEffect(() => {
+    let { state } = device;
+    const listen = () => {
+      if (device.state === state) return;
+      state = device.state;
+      if (state !== 'resumed') leave(form);
+    };
+    device.addListener(listen);
+    return () => device.removeListener(listen);
+  }, [device, form]);
+}
+
+function leave(form: RequestController): void {
+  form.pause();
+  // The phone may refuse; then the draft of a moment ago is what stays.
+  form.flush().catch(() => undefined);
+}

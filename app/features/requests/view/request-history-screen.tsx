@@ -1,0 +1,111 @@
+import { useCallback, useEffect, useState } from 'react';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { type JsonObject, textForm } from '../../../base/json.ts';
+import { ZvEmpty } from '../../../design/empty.tsx';
+import { ZvReadableColumn } from '../../../design/layout.tsx';
+import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
+import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { ListPosition } from '../../../toolkit/lists/list-position.ts';
+import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
+import { RequestDraftStore } from '../request-draft-store.ts';
+import { AuthRequestGateway } from '../request-gateway.ts';
+import { RequestCard } from './request-card.tsx';
+import styles from './request-history-screen.module.css';
+import { RequestHistoryState } from './request-history-state.ts';
+
+const nearEnd = 420;
+
+/** The boards and parts that the shopper has asked for, and what has become of them. */
+export function RequestHistoryScreen() {
+  const { auth } = useAppState();
+  return (
+    <CustomerFeatureGuard auth={auth}>
+      <RequestHistory />
+    </CustomerFeatureGuard>
+  );
+}
+
+function RequestHistory() {
+  const { auth, platform } = useAppState();
+  const [position] = useState(() => new ListPosition());
+  const [history] = useState(
+    () => new RequestHistoryState(new AuthRequestGateway(auth), new RequestDraftStore(platform.secureStore)),
+  );
+  useEffect(() => {
+    void history.restore();
+    return () => history.dispose();
+  }, [history]);
+  const loadMore = useCallback(() => void history.load({ next: true }), [history]);
+  return (
+    <div className={styles.page}>
+      <AppBar title="درخواست‌های من" />
+      <PullToRefresh position={position} onRefresh={() => history.load()} className={styles.list ?? ''}>
+        <LazyScroller position={position} onNearEnd={loadMore} nearEnd={nearEnd}>
+          <ZvReadableColumn>
+            <Content history={history} />
+          </ZvReadableColumn>
+        </LazyScroller>
+      </PullToRefresh>
+    </div>
+  );
+}
+
+function Content({ history }: { history: RequestHistoryState }) {
+  const { items, loading, fromCache, error, hasMore } = useListenable(history);
+  return (
+    <div className={styles.content}>
+      <p className={styles.line}>درخواست‌های ساخت برد و تأمین قطعات شما</p>
+      {fromCache && <p className={styles.line}>اطلاعات ذخیره‌شده؛ برای تازه‌سازی به پایین بکشید.</p>}
+      <div className={styles.progress}>
+        {loading && <LinearProgress height={2} label="در حال دریافت درخواست‌ها" />}
+      </div>
+      {items.length === 0 && !loading && <NoRequests history={history} />}
+      <LazyList
+        items={items}
+        keyOf={keyOf}
+        tile={(request) => <RequestCard request={request} />}
+        gap={12}
+        estimate={120}
+        label="درخواست‌ها"
+      />
+      {items.length > 0 && error !== undefined && (
+        <div className={styles.end}>
+          <p className={styles.error} role="alert">
+            {error}
+          </p>
+          <Button variant="text" disabled={loading} onClick={() => void history.retry()}>
+            تلاش دوباره
+          </Button>
+        </div>
+      )}
+      {hasMore && !loading && error === undefined && (
+        <div className={styles.end}>
+          <Button variant="text" onClick={() => void history.load({ next: true })}>
+            درخواست‌های بیشتر
+          </Button>
+        </div>
+      )}
+    </div>
+  );
+}
+
+function NoRequests({ history }: { history: RequestHistoryState }) {
+  const { error } = history;
+  return error === undefined ? (
+    <ZvEmpty
+      icon="assignment"
+      title="هنوز درخواستی ثبت نکرده‌اید"
+      message="درخواست‌های PCB و تأمین قطعه پس از ثبت اینجا نمایش داده می‌شوند."
+    />
+  ) : (
+    <ZvEmpty icon="cloud_off" title={error} actionLabel="تلاش دوباره" onAction={() => void history.load()} />
+  );
+}
+
+function keyOf({ id }: JsonObject, index: number): string {
+  return textForm(id) || `unnamed ${index}`;
+}

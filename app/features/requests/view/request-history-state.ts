@@ -1,0 +1,80 @@
+import { ChangeNotifier } from '../../../base/change-notifier.ts';
+import { intValue, type JsonObject, objectList, objectMap } from '../../../base/json.ts';
+import { AuthFailure } from '../../../data/session/auth-failure.ts';
+import type { RequestDraftStore } from '../request-draft-store.ts';
+import type { AuthRequestGateway } from '../request-gateway.ts';
+
+/** What the shopper has asked for: what the phone remembers at once, then what the shop says, page by page. */
+export class RequestHistoryState extends ChangeNotifier {
+  items: readonly JsonObject[] = [];
+  loading = false;
+  hasMore = false;
+  fromCache = false;
+  error: string | undefined;
+  private readonly _gateway: AuthRequestGateway;
+  private readonly _store: RequestDraftStore;
+  private readonly _owner: number;
+  private readonly _isSameSession: () => boolean;
+  private _nextPage = 1;
+
+  constructor(gateway: AuthRequestGateway, store: RequestDraftStore) {
+    super();
+    this._gateway = gateway;
+    this._store = store;
+    this._owner = gateway.owner;
+    this._isSameSession = gateway.watch();
+  }
+
+  get active(): boolean {
+    return !this.disposed && this._isSameSession();
+  }
+
+  async restore(): Promise<void> {
+    // Without what the phone remembers, the shop's list is as good.
+    const cached = await this._store.history(this._owner).catch(() => []);
+    if (!this.active) return;
+    if (cached.length > 0) {
+      this.items = cached;
+      this.fromCache = true;
+      this.notifyListeners();
+    }
+    await this.load();
+  }
+
+  /** Loads the first page anew, or with `next` the one after those that are shown. */
+  async load({ next = false } = {}): Promise<void> {
+    if (!this.active || this.loading || (next && !this.hasMore)) return;
+    this.loading = true;
+    this.error = undefined;
+    this.notifyListeners();
+    try {
+      const page = next ? this._nextPage : 1;
+      const answer = await this._gateway.json('GET', `/account/requests?page=${page}`);
+      if (this.active) await this._take(answer, page, next);
+    } catch (error) {
+      if (this.active)
+        this.error = error instanceof AuthFailure ? error.message : 'دریافت درخواست‌ها انجام نشد.';
+    } finally {
+      this.loading = false;
+      this.notifyListeners();
+    }
+  }
+
+  /** After a failure: the page that has failed. */
+  retry(): Promise<void> {
+    return this.load({ next: this.hasMore && !this.fromCache });
+  }
+
+  private async _take(answer: JsonObject, page: number, next: boolean): Promise<void> {
+    const items = next ? [...this.items] : [];
+    // The list moves on when a request is added: what ended one page then begins the next.
+    for (const item of objectList(answer.items))
+      if (!items.some(({ id }) => id === item.id)) items.push(item);
+    const { next_page: nextPage, has_more: hasMore } = objectMap(answer.pagination);
+    this.items = items;
+    this._nextPage = intValue(nextPage, page + 1);
+    this.hasMore = hasMore === true && this._nextPage > page;
+    this.fromCache = false;
+    await this._store.saveHistory(this._owner, items);
+  }
+}

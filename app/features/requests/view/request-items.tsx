@@ -1,0 +1,83 @@
+import type { JsonObject } from '../../../base/json.ts';
+import { requestUuid } from '../../../base/random.ts';
+import { ZvToast } from '../../../design/toasts/toast.ts';
+import { useViewContext } from '../../../design/use-view-context.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { Card } from '../../../toolkit/controls/card.tsx';
+import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { type RequestController, rowId } from '../request-controller.ts';
+import type { RequestField } from '../request-field.ts';
+import { fieldValue } from '../request-form-schema.ts';
+import { withDrawnKeys } from './drawn-keys.ts';
+import { RequestControl } from './request-control.tsx';
+import styles from './request-items.module.css';
+import { RequestNotice } from './request-notice.tsx';
+
+/** A list of parts, one card for each. */
+export function RequestItems({ form, field }: { form: RequestController; field: RequestField }) {
+  const context = useViewContext();
+  const { key } = field;
+  const { schema, editable, fieldErrors } = form;
+  const rows = form.rowsOf(key);
+  const fault = fieldErrors.get(key);
+  const edit = (index: number, part: JsonObject) =>
+    form.change(
+      key,
+      form.rowsOf(key).map((row, other) => (other === index ? { ...row, ...part } : row)),
+    );
+  const remove = (index: number) => {
+    const before = [...form.rowsOf(key)];
+    const left = before.toSpliced(index, 1);
+    form.change(key, left);
+    ZvToast.show(context, 'قطعه حذف شد.', {
+      key: `request-undo ${key}`,
+      action: {
+        label: 'بازگردانی',
+        onPressed: () => {
+          // Whatever was written since then is worth more than the row.
+          if (form.draft?.values[key] === left) form.change(key, before);
+        },
+      },
+    });
+  };
+  return (
+    <>
+      {fault !== undefined && <RequestNotice text={fault} isError />}
+      {rows.map((row, index) => (
+        <Card key={String(row[rowId])} className={styles.row}>
+          <div className={styles.head}>
+            <h3 className={styles.title}>{`قطعه ${index + 1}`}</h3>
+            <IconButton
+              icon="close"
+              label={`حذف قطعه ${index + 1}`}
+              disabled={!editable}
+              onClick={() => remove(index)}
+            />
+          </div>
+          {withDrawnKeys(field.fields, (part) => part.key).map(({ drawnKey, item: part }) => (
+            <RequestControl
+              key={drawnKey}
+              field={part}
+              value={fieldValue(row, part.key)}
+              error={fieldErrors.get(`${key}.${index}.${part.key}`)}
+              enabled={editable}
+              onChange={(name, value) => edit(index, { [name]: value })}
+            />
+          ))}
+        </Card>
+      ))}
+      {schema && rows.length < schema.maxItems && (
+        <Button
+          variant="outlined"
+          icon="add"
+          disabled={!editable}
+          onClick={() =>
+            form.change(key, [...form.rowsOf(key), { ...schema.itemDefaults(field), [rowId]: requestUuid() }])
+          }
+        >
+          افزودن قطعه
+        </Button>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,70 @@
+import { useId } from 'react';
+import { textForm } from '../../../base/json.ts';
+import { useViewContext } from '../../../design/use-view-context.tsx';
+import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
+import { showSheet } from '../../../toolkit/overlays/sheet.tsx';
+import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
+import { withDrawnKeys } from './drawn-keys.ts';
+import type { RequestControlProps } from './request-control.tsx';
+import styles from './request-select.module.css';
+
+/** A choice among few or many: they are shown on a sheet of their own. */
+export function RequestSelect({
+  field,
+  label,
+  value,
+  error,
+  enabled,
+  onChange,
+}: RequestControlProps & { label: string }) {
+  const stack = usePageStack();
+  const context = useViewContext();
+  const id = useId();
+  const chosen = textForm(value);
+  const { key, options } = field;
+  const open = async () => {
+    const next = await showSheet<string>(stack, {
+      label: field.label,
+      view: (route) => (
+        <div className={styles.choices}>
+          <h2 className={styles.title}>{field.label}</h2>
+          {withDrawnKeys(options, (option) => option.value).map(({ drawnKey, item: option }) => (
+            <ListTile
+              key={drawnKey}
+              title={option.label}
+              selected={option.value === chosen}
+              trailing={option.value === chosen && <Icon name="check" />}
+              onPress={() => route.close(option.value)}
+            />
+          ))}
+        </div>
+      ),
+    });
+    if (next !== undefined && context.mounted) onChange(key, next);
+  };
+  return (
+    <div>
+      <button
+        type="button"
+        className={styles.field}
+        aria-haspopup="dialog"
+        aria-invalid={error !== undefined}
+        aria-describedby={error === undefined ? undefined : id}
+        disabled={!enabled}
+        onClick={() => void open()}
+      >
+        <span className={styles.texts}>
+          <span className={styles.label}>{label}</span>
+          <span>{options.find((option) => option.value === chosen)?.label ?? 'انتخاب کنید'}</span>
+        </span>
+        <Icon name="keyboard_arrow_down" />
+      </button>
+      {error !== undefined && (
+        <p id={id} className={styles.error}>
+          {error}
+        </p>
+      )}
+    </div>
+  );
+}
