@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { persianDigits } from '../../base/digits.ts';
 import { StoreException } from '../../data/store-exception.ts';
 import type { Product } from '../../domain/product.ts';
+import { TestFinger } from '../../toolkit/gestures/test-finger.testing.ts';
 import { busyMachine, openStore } from '../store/store-scene.testing.tsx';
 import { ProductScreen } from './product-screen.tsx';
 
@@ -59,7 +60,13 @@ test(
     await expect.element(screen.getByText('2 از 2 محصول')).toBeVisible();
     await userEvent.keyboard('{PageDown}{PageUp}');
     await expect.element(title).toHaveTextContent(model);
-    expect(followed).toEqual([1, 0]);
+    const finger = new TestFinger();
+    const name = screen.getByRole('heading', { level: 2, name: model }).element().getBoundingClientRect();
+    await finger.down(name.left + 20, name.top + 10);
+    await finger.move(name.width - 40, 0);
+    await finger.up();
+    await expect.element(title).toHaveTextContent(other.name);
+    expect(followed).toEqual([1, 0, 1]);
   },
   busyMachine,
 );

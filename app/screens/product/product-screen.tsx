@@ -15,7 +15,7 @@ import { ProductBuyBar } from './product-buy-bar.tsx';
 import { type ProductLayout, productLayout } from './product-layout.ts';
 import { ProductPage } from './product-page.tsx';
 import styles from './product-screen.module.css';
-import { type ProductScreenParts, ProductScreenState } from './product-screen-state.ts';
+import { type ProductScreenParts, ProductScreenState, readingList } from './product-screen-state.ts';
 import { useArrived, useOnArrival } from './use-arrived.tsx';
 import { useRoom } from './use-room.tsx';
 
@@ -117,6 +117,11 @@ function Pages({ screen, layout }: { screen: ProductScreenState; layout: Product
     return watchSize(element, (size) => setHeight(size.height));
   }, [wide]);
   const hasArrived = useArrived();
+  const { index } = screen;
+  useEffect(() => {
+    // The bar on top, which rises over scrolled pages, lies over another one now.
+    screen.list(readingList(screen.presented.seed(index))).element?.dispatchEvent(new Event('scroll'));
+  }, [screen, index]);
   const galleryHeight = wide ? Math.max(0, (height ?? 0) - 36) : undefined;
   return (
     <div ref={body} className={styles.pages}>
