@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
-import { json } from 'node:stream/consumers';
+import { json, text } from 'node:stream/consumers';
 import { WebSocketServer } from 'ws';
 import type { PageDocument } from '../app/platform/page-platform.ts';
 import { SocketWire, takenOver } from '../app/platform/socket-wire.ts';
@@ -9,7 +9,7 @@ import { Door } from './door.ts';
 import type { Host } from './host.ts';
 import { readKey } from './key-file.ts';
 import { LongBodies } from './long-bodies.ts';
-import { keyNotice, movedNotice } from './notices.ts';
+import { keyNotice, movedNotice, phoneNotice } from './notices.ts';
 import { WebFrames } from './web-frames.ts';
 
 const portPath = '/host-port';
@@ -18,6 +18,9 @@ const sidePortPath = '/host-port?background';
 const movedPath = '/host-moved';
 const commandPath = '/host-command';
 const textPath = '/host-text/';
+/** What the phone shows beside the application. */
+export const notificationsPage = 'notifications.html';
+const tapPath = '/host-tap';
 
 /** Browsers read long scripts slowly, data included: what is longer than this does not stand in the page. */
 const longestText = 4096;
@@ -114,7 +117,20 @@ export class HostServer {
       return;
     }
     if (request.url === movedPath) sendNotice(response, 200, movedNotice());
+    else if (request.url === `/${notificationsPage}`) this._sendNotifications(response);
+    else if (request.url === tapPath && request.method === 'POST') void this._tap(request, response);
     else page(request, response);
+  }
+
+  private _sendNotifications(response: ServerResponse): void {
+    const { badge, shown } = this._host.notifications;
+    sendNotice(response, 200, phoneNotice(badge, shown, tapPath));
+  }
+
+  private async _tap(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const id = new URLSearchParams(await text(request)).get('id') ?? '';
+    await this._host.notifications.tap(id);
+    response.writeHead(303, { Location: `/${notificationsPage}` }).end();
   }
 
   /** One long preference, for a page that cannot wait for a message. */

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { PhoneNotification } from './phone-notifications.ts';
 
 const fontFile = join(import.meta.dirname, '../app/design/fonts/yekan-bakh-arabic.woff2');
 let font: string | undefined;
@@ -21,6 +22,24 @@ export function keyNotice(isLedHere: boolean): string {
     <p lang="en" dir="ltr">Open the whole address that <code>npm start</code> printed: it holds the key.</p>`,
     isLedHere ? '<meta http-equiv="refresh" content="0">' : '',
   );
+}
+
+/** The phone's own list of notifications, each of which can be tapped. */
+export function phoneNotice(badge: number, shown: readonly PhoneNotification[], tapPath: string): string {
+  const rows = shown.map(
+    ({ id, text }) =>
+      `<form method="post" action="${tapPath}"><button name="id" value="${escaped(id)}">${escaped(text)}</button></form>`,
+  );
+  return notice(
+    `<h1>اعلان‌های گوشی</h1>
+    <p>عدد روی نماد برنامه: ${badge}</p>
+    ${rows.join('\n') || '<p>اعلانی نیست.</p>'}`,
+    '<meta http-equiv="refresh" content="3">',
+  );
+}
+
+function escaped(text: string): string {
+  return text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 }
 
 /** A page that stands alone: who sees it may not have anything else from here. */
@@ -49,7 +68,8 @@ function notice(content: string, head = ''): string {
       h1 { margin: 0; font-size: 20px }
       p { max-width: 420px; margin: 0 }
       code { direction: ltr; unicode-bidi: isolate }
-      a {
+      button { font: inherit; cursor: pointer; border: 0 }
+      a, button {
         margin-top: 8px; padding: 12px 24px; border-radius: 16px; background: var(--button);
         color: var(--on-button); font-weight: 700; text-decoration: none;
       }

@@ -9,6 +9,7 @@ import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import { ListTile, SwitchTile } from '../../../toolkit/controls/list-tile.tsx';
 import { Select } from '../../../toolkit/controls/select.tsx';
 import { OfflineCatalogStatus } from '../../offline-catalog/view/offline-catalog-status.tsx';
+import { StoryPushTile } from '../../push/view/story-push-tile.tsx';
 import { ClientSupportPanel } from '../../updates/view/client-support-panel.tsx';
 import { InstalledUpdateRow } from '../../updates/view/installed-update-row.tsx';
 import { AppearanceOptions } from './appearance-options.tsx';
@@ -101,10 +102,16 @@ function DeviceFeatures() {
   return (
     <section className={styles.group}>
       <SectionTitle title="اعلان و خودکارسازی" icon="notifications" />
+      <StoryNotices />
       <LauncherBadgeDemo />
       <OfflineCatalogStatus />
     </section>
   );
+}
+
+function StoryNotices() {
+  const push = useHub(({ storyPush }) => (storyPush?.visible ? storyPush : undefined));
+  return push ? <StoryPushTile push={push} /> : null;
 }
 
 function TouchFeedback() {
