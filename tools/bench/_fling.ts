@@ -1,4 +1,5 @@
 import type { Browser, CDPSession, Page } from 'playwright-core';
+import { lateFrames } from './_late-frames.ts';
 
 /** How a flung list looked on the screen. */
 export interface Flight {
@@ -10,8 +11,6 @@ export interface Flight {
   readonly way: number;
 }
 
-/** Of a screen that shows 60 a second. */
-const frameMs = 1000 / 60;
 /** A thumb tells its place so often, and goes so far in between. */
 const stepMs = 8;
 const stepLength = 50;
@@ -82,38 +81,4 @@ function watchTiles(): void {
     document.removeEventListener('scroll', look, { capture: true });
     return { blank, way };
   };
-}
-
-interface TraceEvent {
-  readonly name: string;
-  readonly ph: string;
-  readonly pid: number;
-  readonly tid: number;
-  readonly ts: number;
-  readonly dur?: number;
-  /** What the thread itself worked, without waiting for a processor. */
-  readonly tdur?: number;
-}
-
-/** A frame that takes the page's main thread longer than the screen shows one makes those behind it late. */
-function lateFrames(trace: Buffer): number {
-  const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: readonly TraceEvent[] };
-  const begins = traceEvents
-    .filter(({ name, ph }) => name === 'ProxyMain::BeginMainFrame' && ph === 'X')
-    .sort((a, b) => a.ts - b.ts);
-  const [first] = begins;
-  if (!first) throw new Error('The page has drawn nothing');
-  const tasks = traceEvents
-    .filter(({ ph, pid, tid }) => ph === 'X' && pid === first.pid && tid === first.tid)
-    .sort((a, b) => a.ts - b.ts || (b.dur ?? 0) - (a.dur ?? 0));
-  const work = begins.map(() => 0);
-  let frame = 0;
-  let ended = 0;
-  for (const { ts, dur = 0, tdur = 0 } of tasks) {
-    if (ts < ended) continue; // part of the task before
-    ended = ts + dur;
-    while ((begins[frame + 1]?.ts ?? Number.POSITIVE_INFINITY) <= ended) frame++;
-    work[frame] = (work[frame] ?? 0) + tdur / 1000;
-  }
-  return work.reduce((late, ms) => late + Math.max(0, Math.ceil(ms / frameMs) - 1), 0);
 }
