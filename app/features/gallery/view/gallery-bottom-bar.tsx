@@ -1,4 +1,4 @@
-import { type CSSProperties, memo } from 'react';
+import { type CSSProperties, memo, useLayoutEffect, useRef } from 'react';
 import { useHub } from '../../../app-state/hub-scope.tsx';
 import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
 import { ZvImage } from '../../../design/photos/image.tsx';
@@ -55,8 +55,7 @@ export function GalleryBottomBar({ state, photoActions }: BarProps) {
 }
 
 function ZoomControls({ state }: Pick<BarProps, 'state'>) {
-  const { percent, isSmallest, isLargest, isPlain } = useListenable(state.zoom, ({ scale }) => ({
-    percent: Math.round(scale * 100),
+  const { isSmallest, isLargest, isPlain } = useListenable(state.zoom, ({ scale }) => ({
     isSmallest: scale <= 1.001,
     isLargest: scale >= 4.999,
     isPlain: Math.abs(scale - 1) <= 0.001,
@@ -75,11 +74,28 @@ function ZoomControls({ state }: Pick<BarProps, 'state'>) {
         dir="ltr"
         {...press(0, isPlain)}
       >
-        {percent}٪
+        <Percentage state={state} />
       </button>
       <IconButton icon="zoom_in" label="بزرگ‌نمایی" {...press(0.5, isLargest)} />
     </>
   );
+}
+
+/** Follows two fingers, which leave no time to draw anything anew; what nobody sees waits. */
+function Percentage({ state }: Pick<BarProps, 'state'>) {
+  const text = useRef<HTMLSpanElement>(null);
+  const isHidden = useListenable(state, ({ controlsHidden }) => controlsHidden);
+  useLayoutEffect(() => {
+    const { zoom } = state;
+    const show = () => {
+      if (text.current) text.current.textContent = `${Math.round(zoom.scale * 100)}٪`;
+    };
+    if (isHidden) return;
+    show();
+    zoom.addListener(show);
+    return () => zoom.removeListener(show);
+  }, [state, isHidden]);
+  return <span ref={text} />;
 }
 
 function ThumbnailStrip({ state, photoActions }: BarProps) {

@@ -40,6 +40,8 @@ export function GalleryPhoto({
     });
     const turnWheel = (event: WheelEvent) => {
       event.preventDefault();
+      // The pager would stop the page that is turned.
+      event.stopPropagation();
       const { left, top } = element.getBoundingClientRect();
       state.touch.wheel(event, { x: event.clientX - left, y: event.clientY - top });
     };
