@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { persianDigits } from '../app/base/digits.ts';
 import type { PhoneNotification } from './phone-notifications.ts';
 
 const fontFile = join(import.meta.dirname, '../app/design/fonts/yekan-bakh-arabic.woff2');
@@ -32,7 +33,7 @@ export function phoneNotice(badge: number, shown: readonly PhoneNotification[], 
   );
   return notice(
     `<h1>اعلان‌های گوشی</h1>
-    <p>عدد روی نماد برنامه: ${badge}</p>
+    <p>عدد روی نماد برنامه: ${persianDigits(String(badge))}</p>
     ${rows.join('\n') || '<p>اعلانی نیست.</p>'}`,
     '<meta http-equiv="refresh" content="3">',
   );

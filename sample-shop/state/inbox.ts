@@ -1,4 +1,5 @@
 import type { Clock } from '../../app/base/clock.ts';
+import { persianDigits } from '../../app/base/digits.ts';
 import { instantText } from '../../app/base/instant.ts';
 import { type JsonObject, textForm } from '../../app/base/json.ts';
 import type { Row, ShopDatabase } from './shop-database.ts';
@@ -40,7 +41,7 @@ export class Inbox {
       created_at: told?.at ?? instantText(this._clock.now()),
       status: `wc-${status}`,
       status_label: label,
-      title: `سفارش ${textForm(order.number)}`,
+      title: `سفارش ${persianDigits(textForm(order.number))}`,
       body: label ? `وضعیت سفارش شما به «${label}» تغییر کرد.` : 'وضعیت سفارش شما تغییر کرد.',
     };
     const { lastId } = this._database.run(
