@@ -124,6 +124,11 @@ export class PagerPosition extends ScrollPosition {
   }
 
   protected override moved(from: number): void {
+    // A view that has become narrower has moved its pages by itself, before it tells its new width.
+    if (this._width > 0 && !this.moving && this.viewport !== this._width) {
+      this.fit();
+      return;
+    }
     if (this._width > 0) this._page = this.offset / this._width;
     clearTimeout(this._rest);
     this._rest = setTimeout(() => this._settle(), restMs);

@@ -77,6 +77,14 @@ test('a phone that is turned while the pages move shows the page that they moved
   }
 });
 
+test('the last page stays in view when there is less room for it', async () => {
+  const { position, leftOf, resize } = await show({ start: 2, count: 3 });
+  await resize(180);
+  await expect.poll(() => [leftOf(2), position.page]).toEqual([180, 2]);
+  await rest(200);
+  expect(position.home).toBe(2);
+});
+
 test('a finger turns one page at a time, however hard it pushes', async () => {
   const { turned, leftOf } = await show({ start: 3 });
   await rest(100);
