@@ -32,6 +32,7 @@ export class ContentDemandScene {
   /** Decides what becomes of a request; by default it simply reaches the shop. */
   onRequest: (name: string, ask: () => Promise<HttpResponse>) => Promise<HttpResponse> = (_, ask) => ask();
   controller!: ContentDemandController;
+  private _run = 0;
 
   constructor(clock = new FakeClock()) {
     this.clock = clock;
@@ -39,19 +40,24 @@ export class ContentDemandScene {
     this.restart();
   }
 
-  /** The next run of the application. */
+  /** The next run of the application; whatever the old one still waits for never comes. */
   restart(): ContentDemandController {
+    const run = ++this._run;
+    const whileAlive = <T>(value: T): Promise<T> | T =>
+      run === this._run ? value : new Promise<never>(() => undefined);
     const client = new DirectClient(this.shop);
-    const send = (request: HttpRequest): Promise<HttpResponse> => {
+    const send = async (request: HttpRequest): Promise<HttpResponse> => {
+      await whileAlive(undefined);
       const body = parseObject(request.body);
       const name = typeof body.kind === 'string' ? body.kind : request.url.replace(/^.*\//, '');
       this.sent.push({ name, headers: request.headers ?? {}, body });
-      return this.onRequest(name, () => client.send(request));
+      return whileAlive(await this.onRequest(name, () => client.send(request)));
     };
     const http = new BoundedHttp(Object.assign(Object.create(client) as DirectClient, { send }), this.clock);
     const preferences = {
       getString: (key: string) => this.stored.get(key),
       setString: async (key: string, text: string) => {
+        await whileAlive(undefined);
         if (this.failingWrites > 0) {
           this.failingWrites--;
           return false;
