@@ -4,7 +4,8 @@
  * every stored edit must have counted once and all carts must be the same. Another one walks all roads of signing in
  * under the same conditions; at the end it must work, and no session may stay open that no phone holds. A third one
  * orders again and again; at the end every order must exist once and be known to her. Two more write to the support
- * from one phone; at the end every message must have arrived once, from whoever has written it.
+ * from one phone; at the end every message must have arrived once, from whoever has written it. And two order boards,
+ * with files that come in pieces; at the end every board must have been ordered once, with its whole file.
  *
  *   npm run test:faults                                              everything: many simulated histories, many real kills
  *   npm run test:faults -- --histories 5000 --kills 50 --walks 500 --orders 100   less of it
@@ -12,6 +13,7 @@
  *   npm run test:faults -- --walk 4711                               the same for a walk
  *   npm run test:faults -- --order 4711                              the same for orders
  *   npm run test:faults -- --message 4711                            the same for messages
+ *   npm run test:faults -- --request 4711                            the same for boards
  */
 import { once } from 'node:events';
 import { availableParallelism } from 'node:os';
@@ -28,11 +30,13 @@ const { values } = parseArgs({
     walks: { type: 'string', default: '20000' },
     orders: { type: 'string', default: '10000' },
     messages: { type: 'string', default: '20000' },
+    requests: { type: 'string', default: '10000' },
     from: { type: 'string', default: '1' },
     seed: { type: 'string' },
     walk: { type: 'string' },
     order: { type: 'string' },
     message: { type: 'string' },
+    request: { type: 'string' },
     outcomes: { type: 'string' },
   },
 });
@@ -41,7 +45,9 @@ const faults: SeedFault[] = [];
 const mostFaults = 100;
 const number = new Intl.NumberFormat('en');
 
-const replay = (['seed', 'walk', 'order', 'message'] as const).find((name) => values[name] !== undefined);
+const replay = (['seed', 'walk', 'order', 'message', 'request'] as const).find(
+  (name) => values[name] !== undefined,
+);
 if (replay === undefined) {
   const began = performance.now();
   const simulated = await spread('simulated', 100, ({ histories }) => histories < Number(values.histories));
@@ -50,6 +56,7 @@ if (replay === undefined) {
   const ordered = await spread('order', 50, ({ edits }) => edits < Number(values.orders));
   const orderedForReal = await spread('real order', 2, ({ kills }) => kills < Number(values.kills) / 4);
   const written = await spread('message', 50, ({ edits }) => edits < Number(values.messages));
+  const asked = await spread('request', 50, ({ edits }) => edits < Number(values.requests));
   const count = (kind: FaultKind) => faults.filter((fault) => fault.kind === kind).length;
   for (const { seed, outcomes, replay, kind, text } of faults
     .toSorted((a, b) => a.seed - b.seed)
@@ -64,6 +71,7 @@ if (replay === undefined) {
       `${number.format(ordered.edits)} orders with ${number.format(ordered.kills)} kills, ` +
       `${number.format(orderedForReal.kills)} of a real host in ${number.format(orderedForReal.edits)} more, ` +
       `${number.format(written.edits)} messages with ${number.format(written.kills)} kills, ` +
+      `${number.format(asked.edits)} boards with ${number.format(asked.kills)} kills, ` +
       `${Math.round((performance.now() - began) / 1000)} s`,
   );
   console.log(
@@ -78,6 +86,7 @@ if (replay === undefined) {
     walk: () => runner.walk(seed, console.log),
     order: () => runner.order(seed, { outcomes, tell: console.log }),
     message: () => runner.message(seed, console.log),
+    request: () => runner.request(seed, console.log),
   };
   const { fault } = await runs[replay]();
   if (fault) faults.push({ ...fault, seed, outcomes, replay });

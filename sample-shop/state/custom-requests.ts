@@ -8,8 +8,6 @@ import { requestForms } from './request-forms.ts';
 import type { Row, ShopDatabase } from './shop-database.ts';
 
 const requestsPerPage = 12;
-/** A piece must arrive within its time also over a very slow connection. */
-const chunkSize = 65_536;
 const day = 86_400_000;
 
 export interface UploadPlan {
@@ -23,6 +21,8 @@ export interface UploadPlan {
 export class CustomRequests {
   /** As the shop has them today. */
   forms: readonly JsonObject[] = requestForms;
+  /** Of each piece of a file. It must arrive within its time also over a very slow connection. */
+  chunkSize = 65_536;
   private readonly _database: ShopDatabase;
   private readonly _answered: AnsweredRequests;
   private readonly _clock: Clock;
@@ -80,7 +80,7 @@ export class CustomRequests {
       size: Number(row.size),
       offset: Number(row.held),
       state: row.is_complete ? 'complete' : 'uploading',
-      chunk_size: chunkSize,
+      chunk_size: this.chunkSize,
     };
   }
 

@@ -3,6 +3,7 @@ import { objectMap } from '../../app/base/json.ts';
 import { requestUuid } from '../../app/base/random.ts';
 import { CheckoutController } from '../../app/features/checkout/checkout-controller.ts';
 import { MessageThreadController } from '../../app/features/messages/message-thread-controller.ts';
+import { RequestController } from '../../app/features/requests/request-controller.ts';
 import type { FoundFault } from './ledger.ts';
 import { Runner } from './runner.ts';
 
@@ -79,6 +80,33 @@ test('a message that goes out again under a new id is found out', async () => {
   });
   expect(await findMessageFault(200)).toMatchObject({ kind: 'doubled' });
   again.mockRestore();
+}, 180_000);
+
+async function findRequestFault(count: number): Promise<(FoundFault & { seed: number }) | undefined> {
+  for (let seed = 1; seed <= count; seed++) {
+    const { fault } = await runner.request(seed);
+    if (fault) return { ...fault, seed };
+  }
+  return undefined;
+}
+
+test('every board is ordered once, with its whole file', async () => {
+  expect(await findRequestFault(100)).toBeUndefined();
+}, 180_000);
+
+test('a board that is ordered again under a new id is found out', async () => {
+  const { resolveSubmission } = RequestController.prototype;
+  const resolve = vi.spyOn(RequestController.prototype, 'resolveSubmission');
+  resolve.mockImplementation(function (this: RequestController) {
+    const { draft, busy } = this;
+    if (draft?.submittedPayload && !busy) {
+      draft.requestId = requestUuid();
+      draft.submittedPayload = { ...draft.submittedPayload, request_id: draft.requestId };
+    }
+    return resolveSubmission.call(this);
+  });
+  expect(await findRequestFault(200)).toBeDefined();
+  resolve.mockRestore();
 }, 180_000);
 
 test('a real host that is killed keeps what it has stored, and its history can be replayed', async () => {

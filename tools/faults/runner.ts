@@ -3,6 +3,7 @@ import { History, type HistoryEnd } from './history.ts';
 import { MessageHistory } from './message-history.ts';
 import { OrderHistory } from './order-history.ts';
 import { RealHost } from './real-host.ts';
+import { RequestHistory } from './request-history.ts';
 import { ShopGate } from './shop-gate.ts';
 import { ShopPort } from './shop-port.ts';
 import { SignInWalk } from './sign-in-walk.ts';
@@ -54,6 +55,12 @@ export class Runner {
       host: this._simulatedHost(seed, undefined),
       tell,
     }).run();
+  }
+
+  /** Two shoppers who order boards from one phone; the same seed always gives the same history. */
+  request(seed: number, tell?: ReplayOptions['tell']): Promise<HistoryEnd> {
+    const host = this._simulatedHost(seed, undefined);
+    return new RequestHistory({ seed, gate: this.gate, host, tell }).run();
   }
 
   /** A walk along the roads of signing in; the same seed always gives the same one. */

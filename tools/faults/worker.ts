@@ -5,10 +5,10 @@ import { Runner } from './runner.ts';
 
 export interface Task {
   /**
-   * One cart on two phones, a walk along the roads of signing in, a shopper who orders again and again, or two who
-   * write to the support. The real ones have hosts that are really killed.
+   * One cart on two phones, a walk along the roads of signing in, a shopper who orders again and again, two who write
+   * to the support, or two who order boards. The real ones have hosts that are really killed.
    */
-  readonly kind: 'simulated' | 'real' | 'walk' | 'order' | 'real order' | 'message';
+  readonly kind: 'simulated' | 'real' | 'walk' | 'order' | 'real order' | 'message' | 'request';
   readonly from: number;
   readonly count: number;
 }
@@ -25,7 +25,7 @@ export interface SeedFault extends FoundFault {
   /** Only where the kills were real: what else a replay must know. */
   readonly outcomes: readonly string[] | undefined;
   /** The option that runs it again. */
-  readonly replay: 'seed' | 'walk' | 'order' | 'message';
+  readonly replay: 'seed' | 'walk' | 'order' | 'message' | 'request';
 }
 
 // What goes wrong here goes wrong on purpose.
@@ -38,6 +38,7 @@ const runs: Readonly<Record<Task['kind'], (seed: number) => Promise<HistoryEnd>>
   order: (seed) => runner.order(seed),
   'real order': (seed) => runner.orderForReal(seed),
   message: (seed) => runner.message(seed),
+  request: (seed) => runner.request(seed),
 };
 const replays: Readonly<Record<Task['kind'], SeedFault['replay']>> = {
   simulated: 'seed',
@@ -46,6 +47,7 @@ const replays: Readonly<Record<Task['kind'], SeedFault['replay']>> = {
   order: 'order',
   'real order': 'order',
   message: 'message',
+  request: 'request',
 };
 let broken: unknown;
 process.on('uncaughtException', (error) => {

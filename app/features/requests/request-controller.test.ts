@@ -49,7 +49,7 @@ test('a board is ordered with its file, and the receipt stays until a new reques
   expect(again.draft).toMatchObject({ state: 'submitted', receipt: { status: 'new' } });
   await again.startNew();
   expect(again.draft).toMatchObject({ state: 'editing', attachment: undefined });
-  expect(phone.stored.size).toBe(0);
+  expect(phone.files.stored.size).toBe(0);
 });
 
 describe('a connection that breaks', () => {
@@ -119,11 +119,11 @@ describe('a pause', () => {
       draft: { state: 'paused', attachment: { offset: 65_536 } },
     });
     phone.onRequest = (_, ask) => ask();
-    phone.onRead = () => form.pause();
+    phone.files.onRead = () => form.pause();
     phone.takeNames();
     expect(await form.submit()).toBe(false);
     expect(phone.takeNames().filter((name) => name.startsWith('PUT'))).toEqual([]);
-    phone.onRead = () => undefined;
+    phone.files.onRead = () => undefined;
     expect(await form.submit()).toBe(true);
   });
 

@@ -1,23 +1,14 @@
-import { createHash } from 'node:crypto';
 import type { JsonObject } from '../../base/json.ts';
-import { type Files, HostError, type HostValue, type Platform } from '../../platform/platform.ts';
 import { AddressPhone } from '../addresses/address-phone.testing.ts';
+import { ChosenFiles } from './chosen-files.testing.ts';
 import { RequestController } from './request-controller.ts';
 import { RequestDraftStore } from './request-draft-store.ts';
 import { createRequestFilePicker } from './request-file-picker.ts';
 import { AuthRequestGateway } from './request-gateway.ts';
 
-const support = '/phone/support';
-
 /** A phone whose shopper asks for boards and parts. */
 export class RequestPhone extends AddressPhone {
-  /** Content by path. */
-  readonly stored = new Map<string, Uint8Array>();
-  /** What the shopper chooses next; null when she thinks better of it. */
-  choice: { readonly name: string; readonly bytes: Uint8Array } | null = null;
-  /** Waited for before each piece is read. */
-  onRead: () => Promise<void> | void = () => undefined;
-  private _copies = 0;
+  readonly files = new ChosenFiles();
 
   static async open(account?: number): Promise<RequestPhone> {
     const phone = new RequestPhone(account);
@@ -31,7 +22,7 @@ export class RequestPhone extends AddressPhone {
 
   form(formType = 'pcb', contactDefaults: JsonObject = {}): RequestController {
     return new RequestController({
-      picker: createRequestFilePicker({ channels: this._channels, files: this._files }),
+      picker: createRequestFilePicker(this.files.platform),
       formType,
       gateway: new AuthRequestGateway(this.auth),
       contactDefaults,
@@ -57,7 +48,7 @@ export class RequestPhone extends AddressPhone {
 
   async attach(form: RequestController, size: number, name = 'board.zip'): Promise<Uint8Array> {
     const bytes = Uint8Array.from({ length: size }, (_, index) => (index * 31 + size) % 251);
-    this.choice = { name, bytes };
+    this.files.choice = { name, bytes };
     await form.pickFile();
     return bytes;
   }
@@ -69,40 +60,5 @@ export class RequestPhone extends AddressPhone {
       ...request,
       file: upload === undefined ? null : requests.file(upload),
     }));
-  }
-
-  private readonly _channels = {
-    invoke: async (_channel: string, _method: string): Promise<HostValue> => {
-      if (!this.choice) return null;
-      const { name, bytes } = this.choice;
-      const path = `${support}/request-attachments/${++this._copies}.bin`;
-      this.stored.set(path, bytes);
-      return { path, name };
-    },
-  } as Platform['channels'];
-
-  private readonly _files = {
-    directories: { support, cache: '/phone/cache', temporary: '/phone/temporary' },
-    list: async (folder: string) =>
-      [...this.stored]
-        .filter(([path]) => path.startsWith(`${folder}/`))
-        .map(([path, { length: bytes }]) => ({
-          name: path.slice(folder.length + 1),
-          kind: 'file',
-          bytes,
-          modifiedAt: 0,
-        })),
-    read: async (path: string, offset = 0, count = 0) => {
-      await this.onRead();
-      return this._bytes(path).slice(offset, offset + count);
-    },
-    delete: async (path: string) => void this.stored.delete(path),
-    sha256: async (path: string) => createHash('sha256').update(this._bytes(path)).digest('hex'),
-  } as unknown as Files;
-
-  private _bytes(path: string): Uint8Array {
-    const bytes = this.stored.get(path);
-    if (!bytes) throw new HostError('not_found');
-    return bytes;
   }
 }
