@@ -95,7 +95,7 @@ const commands: Readonly<Record<string, Command>> = {
       'push allow|deny: let the application notify, or not',
       'push off|on: take the push service from the phone, or give it back',
       'push story ID|release VERSION: what the service would send',
-      'push catalog: renew the offline catalog, as every day',
+      'push catalog [page]: renew the offline catalog, as every day, beside the application or in its open page',
       'push JSON: receive a push event',
     ].join('\n'),
     run: (host, ...words) => answerPush(host, words),

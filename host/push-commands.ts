@@ -32,7 +32,11 @@ export async function answerPush(host: Host, words: readonly string[]): Promise<
     case 'catalog': {
       const today = new Date().toISOString().slice(0, 10);
       if (!phone.mayRefreshCatalog) throw new Error('The phone does not allow it now');
-      const isDone = await channels.invoke('zelvora/catalog_refresh', 'refresh', today);
+      const { refreshWithoutPage } = await import('./headless-refresh.ts');
+      const isDone =
+        value === 'page'
+          ? await channels.invoke('zelvora/catalog_refresh', 'refresh', today)
+          : await refreshWithoutPage(host, today);
       return isDone === true ? 'The catalog is new' : 'The catalog was not renewed';
     }
     default:

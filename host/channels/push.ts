@@ -30,14 +30,15 @@ export function push({ channels, notifications }: Host): void {
 
     storyStatus: () => {
       const { requested, retiring } = notifications.kept.stories;
-      const { available, allowed } = notifications;
+      const { available, kept } = notifications;
       return {
         topic: topics.stories,
         available,
         requested,
         active: isActive(),
         retiring,
-        channel_enabled: allowed,
+        // Open from the start; only a shopper's no closes it.
+        channel_enabled: kept.permission !== 3,
       };
     },
     storyConfigure: (argument) => {

@@ -133,3 +133,54 @@ test('without permission nothing is registered until the shopper gives it', asyn
   await state.push?.synchronize({ retry: true });
   expect(state.push?.status).toBe('ready');
 });
+
+test('the offline catalog is renewed beside the application, and in it', async () => {
+  const subscription = state.catalogSubscription;
+  await expect.poll(() => subscription?.visible, patience).toBe(true);
+  await subscription?.sync({ enable: true });
+  expect(subscription?.trialStatus).toEqual({
+    requested: true,
+    subscribed: true,
+    retired: false,
+    dark: false,
+  });
+  expect(phone.host.notifications.kept.topics).toEqual(['zelvora_catalog_refresh']);
+  expect(await command('catalog')).toBe('The catalog is new');
+  expect(await command('catalog', 'page')).toBe('The catalog is new');
+  await subscription?.sync({ enable: false });
+  expect(subscription?.trialStatus.retired).toBe(true);
+  expect(phone.host.notifications.kept).toMatchObject({ topics: [], registered: false });
+});
+
+test('a story whose notice is tapped can be shown', async () => {
+  const stories = state.storyPush;
+  const id = 'a'.repeat(64);
+  await expect.poll(() => stories?.visible, patience).toBe(true);
+  await stories?.setEnabled(true);
+  expect([stories?.enabled, stories?.message]).toEqual([
+    true,
+    'با انتشار هر نگاه، روی این دستگاه باخبر می‌شوید.',
+  ]);
+  await command('story', id);
+  await command('tap');
+  await expect.poll(() => stories?.openedStoryId, patience).toBe(id);
+  await stories?.setEnabled(false);
+  expect([stories?.openedStoryId, stories?.requested, phone.host.notifications.kept.topics]).toEqual([
+    undefined,
+    false,
+    [],
+  ]);
+});
+
+test('the phone tells of a new version once the shopper wants it', async () => {
+  const releases = state.directReleasePush;
+  await releases?.sync({ enable: true });
+  expect(releases?.phase).toBe('ready');
+  await command('release', '2100000001');
+  await command('release', '57');
+  await expect
+    .poll(() => releases?.description, patience)
+    .toBe('فعال است. آخرین پیام انتشار برای نسخهٔ 57 دریافت شد.');
+  await releases?.sync({ enable: false });
+  expect([releases?.phase, phone.host.notifications.kept.topics]).toEqual(['off', []]);
+});
