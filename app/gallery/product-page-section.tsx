@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { ZvContentFeedbackStatus } from '../features/content-demand/content-demand-controller.ts';
+import type { ZvContentFeedbackStatus } from '../features/content-demand/content-demand-snapshot.ts';
 import { ZvProductContentFeedback } from '../features/content-demand/view/product-content-feedback.tsx';
 import { ProductQrReveal } from '../features/qr-codes/view/product-qr-reveal.tsx';
 import { LiveViewers } from '../screens/product/live-viewers.tsx';

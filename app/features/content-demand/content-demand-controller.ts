@@ -1,6 +1,5 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
-import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
-import { dropOldest } from '../../base/drop-oldest.ts';
+import { type Clock, systemClock } from '../../base/clock.ts';
 import { ArgumentError, FormatError } from '../../base/errors.ts';
 import { requestUuid } from '../../base/random.ts';
 import { SingleFlight } from '../../base/serial-chain.ts';
@@ -9,39 +8,20 @@ import { contentClientVersion } from './content-client-version.ts';
 import type { ContentDemandApi } from './content-demand-api.ts';
 import { ContentDemandFailure } from './content-demand-failure.ts';
 import { demandMessages as messages } from './content-demand-messages.ts';
+import type { ContentDemandSnapshot, ZvContentFeedbackStatus } from './content-demand-snapshot.ts';
 import { ContentIntentJournal, JournalFailure } from './content-intent-journal.ts';
 import { isAnswerFor, PublicIntent, SettledIntent } from './content-intents.ts';
 import { contentPlatform, isClientPlatform } from './content-platform.ts';
 import { type ContentQuality, isProductId } from './content-quality.ts';
 import type { ContentQualityGrant } from './content-quality-grant.ts';
+import { ContentRequestBoard } from './content-request-board.ts';
 import { contentIntentId, isContentClientVersion } from './content-signal.ts';
-import { ContentSignalReceipt, ContentSignalRejection } from './content-signal-answers.ts';
+import { ContentSignalReceipt } from './content-signal-answers.ts';
 import { contentTimeText } from './content-time.ts';
 import { type ContentPresentation, ContentViews } from './content-views.ts';
 import type { PreferencesContentIntentStore } from './preferences-content-intent-store.ts';
 
-/** How it stands with a shopper's request for missing content. */
-export type ZvContentFeedbackStatus =
-  'idle' | 'sending' | 'offline' | 'pending' | 'uncertain' | 'admitted' | 'error';
-
-/** What a product page shows of missing content and of the request for it. */
-export interface ContentDemandSnapshot {
-  readonly status: ZvContentFeedbackStatus;
-  /** The judgement that the page has shown last. */
-  readonly quality: ContentQuality | undefined;
-  /** The names of what is missing. */
-  readonly subjects: readonly string[];
-  /** There is a request, under way or answered. */
-  readonly hasIntent: boolean;
-  readonly message: string | undefined;
-  /** The shop's answer, when it has refused the last request for good. */
-  readonly rejection: ContentSignalRejection | undefined;
-  readonly uniqueRequestCount: number | undefined;
-  readonly canRequestAgain: boolean;
-}
-
 const day = 86_400_000;
-const mostCounts = 256;
 
 const subjectLabels: ReadonlyMap<string, string> = new Map([
   ['missing_image', 'عکس واقعی'],
@@ -70,14 +50,8 @@ export class ContentDemandController extends ChangeNotifier {
   private readonly _restoring = new SingleFlight<void>();
   private _restored = false;
   private _restoreFailed = false;
-  private readonly _statuses = new Map<number, ZvContentFeedbackStatus>();
-  private readonly _messages = new Map<number, string>();
-  /** The shop's last word on each product's request, also while it can't be written down. */
-  private readonly _answers = new Map<number, ContentSignalReceipt | ContentSignalRejection>();
-  private readonly _requestCounts = new Map<number, number>();
+  private readonly _board: ContentRequestBoard;
   private readonly _inFlight = new Set<number>();
-  private readonly _retryAt = new Map<number, number>();
-  private readonly _retryTimers = new Map<number, Timer>();
 
   /** Without `channels` the shop does not hear which version of the application asks. */
   constructor(
@@ -90,16 +64,13 @@ export class ContentDemandController extends ChangeNotifier {
     this._api = api;
     this._clock = clock;
     this._channels = channels;
-    this._journal = new ContentIntentJournal(store, (productId) => {
-      this._statuses.delete(productId);
-      this._messages.delete(productId);
-      this._answers.delete(productId);
-    });
+    this._board = new ContentRequestBoard(clock, () => this.notifyListeners());
+    this._journal = new ContentIntentJournal(store, (productId) => this._board.forget(productId));
     this._views = new ContentViews({
       api,
       clock,
       version: () => this._version(),
-      onGrant: (productId, grant) => this._rememberRequestCount(productId, grant.uniqueRequestCount),
+      onGrant: (productId, grant) => this._board.rememberRequestCount(productId, grant.uniqueRequestCount),
       onChange: () => this.notifyListeners(),
     });
   }
@@ -123,18 +94,18 @@ export class ContentDemandController extends ChangeNotifier {
   forProduct(productId: number): ContentDemandSnapshot {
     const open = this._journal.open.get(productId);
     const settled = this._journal.settled.get(productId);
-    const known = this._answers.get(productId);
+    const known = this._board.answer(productId);
     const receipt = settled?.receipt ?? (known instanceof ContentSignalReceipt ? known : undefined);
     const quality = this._views.rendered(productId);
     const message = this._restoreFailed ? messages.unreadable : undefined;
     return {
-      status: this._statuses.get(productId) ?? (this._restoreFailed ? 'error' : statusOf(open)),
+      status: this._board.status(productId) ?? (this._restoreFailed ? 'error' : statusOf(open)),
       quality,
       subjects: (quality?.missing ?? open?.missing ?? []).map(ContentDemandController.subjectLabel),
       hasIntent: open !== undefined || settled !== undefined,
-      message: this._messages.get(productId) ?? message,
+      message: this._board.message(productId) ?? message,
       rejection: settled?.rejection,
-      uniqueRequestCount: this._requestCounts.get(productId) ?? receipt?.uniqueRequestCount,
+      uniqueRequestCount: this._board.requestCount(productId) ?? receipt?.uniqueRequestCount,
       canRequestAgain:
         isActionable(quality) &&
         (settled?.rejection !== undefined ||
@@ -176,11 +147,9 @@ export class ContentDemandController extends ChangeNotifier {
       await this._journal.restore();
       this._restored = true;
       this._restoreFailed = false;
-      for (const [productId, open] of this._journal.open) {
-        if (!this._statuses.has(productId)) this._statuses.set(productId, statusOf(open));
-        if (!open.body && !this._messages.has(productId)) this._messages.set(productId, messages.draftKept);
-      }
-      for (const settled of this._journal.settled.values()) this._showSettlement(settled);
+      for (const [productId, open] of this._journal.open)
+        this._board.setIfNew(productId, statusOf(open), open.body ? undefined : messages.draftKept);
+      for (const settled of this._journal.settled.values()) this._board.settle(settled);
     } catch {
       // Nothing is sent until a reading succeeds: it could be a second time.
       this._restoreFailed = true;
@@ -191,9 +160,8 @@ export class ContentDemandController extends ChangeNotifier {
   private async _explicit(productId: number, attempt: Attempt): Promise<void> {
     if (!isProductId(productId) || this._inFlight.has(productId)) return;
     this._inFlight.add(productId);
-    this._retryTimers.get(productId)?.cancel();
-    this._retryTimers.delete(productId);
-    this._set(productId, 'sending');
+    this._board.stopWaiting(productId);
+    this._board.set(productId, 'sending');
     try {
       await this._run(productId, attempt);
     } catch (error) {
@@ -207,17 +175,17 @@ export class ContentDemandController extends ChangeNotifier {
   private async _run(productId: number, attempt: Attempt): Promise<void> {
     await this.initialize();
     if (!this._restored) {
-      this._set(productId, 'error', messages.unreadableNow);
+      this._board.set(productId, 'error', messages.unreadableNow);
       return;
     }
     const settled = this._journal.settled.get(productId) ?? (await this._settleKnownAnswer(productId));
     if (settled && !attempt.newGeneration) {
-      this._showSettlement(settled);
+      this._board.settle(settled);
       return;
     }
     let open = this._journal.open.get(productId);
     if (open && attempt.newGeneration) {
-      this._set(productId, statusOf(open), messages.earlierFirst);
+      this._board.set(productId, statusOf(open), messages.earlierFirst);
       return;
     }
     let grant: ContentQualityGrant | undefined;
@@ -228,16 +196,16 @@ export class ContentDemandController extends ChangeNotifier {
     }
     open ??= await this._create(productId, attempt.mayCreate);
     if (!open) return;
-    const left = (this._retryAt.get(productId) ?? 0) - this._clock.now();
+    const left = this._board.waitLeft(productId);
     if (left > 0) {
-      this._wait(productId, left);
+      this._board.wait(productId, left);
       return;
     }
     grant ??= await this._readGrant(productId);
     if (!open.body) {
       const selection = this._currentSelection(productId, grant);
       if (!selection) {
-        this._set(productId, 'error', messages.draftNeedsPage);
+        this._board.set(productId, 'error', messages.draftNeedsPage);
         return;
       }
       open = await this._freeze(open, selection, grant);
@@ -248,7 +216,7 @@ export class ContentDemandController extends ChangeNotifier {
   /** The shop's answer is known, and could not be written down when it came. */
   private async _settleKnownAnswer(productId: number): Promise<SettledIntent | undefined> {
     const body = this._journal.open.get(productId)?.body;
-    const answer = this._answers.get(productId);
+    const answer = this._board.answer(productId);
     if (!body || answer?.intentId !== body.intent_id) return undefined;
     const settled = new SettledIntent(productId, body, answer);
     await this._journal.saveSettlement(settled);
@@ -261,31 +229,31 @@ export class ContentDemandController extends ChangeNotifier {
     settled: SettledIntent,
   ): Promise<{ open: PublicIntent; grant: ContentQualityGrant } | undefined> {
     if (!isActionable(this._views.rendered(productId))) {
-      this._set(productId, 'error', messages.againNeedsPage);
+      this._board.set(productId, 'error', messages.againNeedsPage);
       return undefined;
     }
     const clientVersion = await this._version();
     const grant = await this._readGrant(productId);
     const selection = this._currentSelection(productId, grant);
     if (!selection) {
-      this._set(productId, 'error', messages.againNeedsRefresh);
+      this._board.set(productId, 'error', messages.againNeedsRefresh);
       return undefined;
     }
     const { serverTime } = grant.proof;
     if (settled.receipt && serverTime < settled.receipt.admittedAt + day) {
-      this._showSettlement(settled);
+      this._board.settle(settled);
       return undefined;
     }
     const open = this._draft(selection, clientVersion);
     await this._journal.save(open, { replaceSettled: true, serverTime });
-    this._answers.delete(productId);
+    this._board.forgetAnswer(productId);
     return { open, grant };
   }
 
   private async _create(productId: number, mayCreate: boolean): Promise<PublicIntent | undefined> {
     const quality = this._views.rendered(productId);
     if (!mayCreate || !isActionable(quality)) {
-      this._set(productId, 'error', mayCreate ? messages.needsPage : messages.nothingToFollow);
+      this._board.set(productId, 'error', mayCreate ? messages.needsPage : messages.nothingToFollow);
       return undefined;
     }
     const open = this._draft(quality, await this._version());
@@ -297,7 +265,7 @@ export class ContentDemandController extends ChangeNotifier {
     const grant = await this._api.quality(productId);
     if (grant.quality.productId !== productId)
       throw new FormatError('Content grant belongs to another product');
-    this._rememberRequestCount(productId, grant.uniqueRequestCount);
+    this._board.rememberRequestCount(productId, grant.uniqueRequestCount);
     return grant;
   }
 
@@ -334,25 +302,26 @@ export class ContentDemandController extends ChangeNotifier {
     });
     if (!isAnswerFor(receipt, productId, body))
       throw new FormatError('Committed receipt does not match intent');
-    this._answers.set(productId, receipt);
-    this._rememberRequestCount(productId, receipt.uniqueRequestCount);
+    this._board.keepAnswer(productId, receipt);
+    this._board.rememberRequestCount(productId, receipt.uniqueRequestCount);
     try {
       await this._journal.saveSettlement(new SettledIntent(productId, body, receipt));
     } catch (error) {
       // The request is taken all the same; the next look at it writes the answer down.
       if (!(error instanceof JournalFailure)) throw error;
     }
-    this._retryAt.delete(productId);
-    this._set(productId, 'admitted');
+    this._board.endWait(productId);
+    this._board.set(productId, 'admitted');
   }
 
   private async _fail(productId: number, { sent }: Attempt, error: unknown): Promise<void> {
     const body = this._journal.open.get(productId)?.body;
     const mayBeThere = sent || body !== undefined;
     const tell = (ifThere: string, ifNot: string) =>
-      this._set(productId, mayBeThere ? 'uncertain' : 'error', mayBeThere ? ifThere : ifNot);
+      this._board.set(productId, mayBeThere ? 'uncertain' : 'error', mayBeThere ? ifThere : ifNot);
     if (error instanceof JournalFailure) {
-      if (this._answers.get(productId) instanceof ContentSignalReceipt) this._set(productId, 'admitted');
+      if (this._board.answer(productId) instanceof ContentSignalReceipt)
+        this._board.set(productId, 'admitted');
       else tell(messages.answerNotKept, messages.requestNotKept);
       return;
     }
@@ -363,45 +332,19 @@ export class ContentDemandController extends ChangeNotifier {
     const { rejection, retryAfter = 0 } = error;
     if (rejection && sent && body && isAnswerFor(rejection, productId, body)) {
       await this._takeRejection(productId, new SettledIntent(productId, body, rejection));
-    } else if (retryAfter > 0) this._wait(productId, retryAfter);
+    } else if (retryAfter > 0) this._board.wait(productId, retryAfter);
     else tell(messages.noAnswer, messages.noQuality);
   }
 
   private async _takeRejection(productId: number, settled: SettledIntent): Promise<void> {
-    this._answers.set(productId, settled.answer);
+    this._board.keepAnswer(productId, settled.answer);
     try {
       await this._journal.saveSettlement(settled);
-      this._showSettlement(settled);
+      this._board.settle(settled);
     } catch (error) {
       if (!(error instanceof JournalFailure)) throw error;
-      this._set(productId, 'uncertain', messages.refusalNotKept);
+      this._board.set(productId, 'uncertain', messages.refusalNotKept);
     }
-  }
-
-  private _set(productId: number, status: ZvContentFeedbackStatus, message?: string): void {
-    this._statuses.set(productId, status);
-    if (message === undefined) this._messages.delete(productId);
-    else this._messages.set(productId, message);
-    this.notifyListeners();
-  }
-
-  private _wait(productId: number, delay: number): void {
-    this._retryAt.set(productId, this._clock.now() + delay);
-    this._set(productId, 'pending', messages.wait);
-    this._retryTimers.get(productId)?.cancel();
-    const timer = this._clock.after(delay, () => {
-      this._retryTimers.delete(productId);
-      if (!this._inFlight.has(productId)) this._set(productId, 'uncertain', messages.waited);
-    });
-    this._retryTimers.set(productId, timer);
-  }
-
-  private _showSettlement({ productId, answer }: SettledIntent): void {
-    const isRefused = answer instanceof ContentSignalRejection;
-    this._answers.set(productId, answer);
-    this._statuses.set(productId, isRefused ? 'error' : 'admitted');
-    if (isRefused) this._messages.set(productId, messages.refused);
-    else this._messages.delete(productId);
   }
 
   /** What the page shows, when the shop still sees the product so. */
@@ -443,15 +386,6 @@ export class ContentDemandController extends ChangeNotifier {
   private async _version(): Promise<string | undefined> {
     const version = this._channels && (await contentClientVersion(this._channels, this._clock));
     return isContentClientVersion(version) ? version : undefined;
-  }
-
-  /** The count that is shown never goes down. */
-  private _rememberRequestCount(productId: number, count: number | undefined): void {
-    if (count === undefined || (this._requestCounts.get(productId) ?? -1) >= count) return;
-    this._requestCounts.delete(productId);
-    this._requestCounts.set(productId, count);
-    dropOldest(this._requestCounts, mostCounts);
-    this.notifyListeners();
   }
 }
 

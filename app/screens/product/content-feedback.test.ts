@@ -1,9 +1,7 @@
 import { expect, test } from 'vitest';
 import { Product } from '../../domain/product.ts';
-import type {
-  ContentDemandController,
-  ContentDemandSnapshot,
-} from '../../features/content-demand/content-demand-controller.ts';
+import type { ContentDemandController } from '../../features/content-demand/content-demand-controller.ts';
+import type { ContentDemandSnapshot } from '../../features/content-demand/content-demand-snapshot.ts';
 import type { ContentSignalRejection } from '../../features/content-demand/content-signal-answers.ts';
 import { contentFeedback } from './content-feedback.ts';
 import { renderedQuality } from './content-representation.ts';

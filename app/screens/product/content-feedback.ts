@@ -1,9 +1,7 @@
 import { isInteger, objectMap } from '../../base/json.ts';
 import type { Product } from '../../domain/product.ts';
-import {
-  ContentDemandController,
-  type ZvContentFeedbackStatus,
-} from '../../features/content-demand/content-demand-controller.ts';
+import { ContentDemandController } from '../../features/content-demand/content-demand-controller.ts';
+import type { ZvContentFeedbackStatus } from '../../features/content-demand/content-demand-snapshot.ts';
 import { isSameRepresentation, renderedQuality } from './content-representation.ts';
 
 /** What the card about missing content shows and can do. An action that is missing can't be taken now. */

@@ -4,7 +4,7 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import { useDeviceSettings } from '../../../toolkit/device.tsx';
-import type { ZvContentFeedbackStatus } from '../content-demand-controller.ts';
+import type { ZvContentFeedbackStatus } from '../content-demand-snapshot.ts';
 import styles from './product-content-feedback.module.css';
 
 export interface ProductContentFeedbackProps {
