@@ -7,7 +7,10 @@ const uuid = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{1
 const largestPiece = 524_288;
 
 /** Boards to be made and parts to be found: the forms, the files, and what has become of the requests. */
-export function requestRoutes({ accounts, requests, router }: Shop): void {
+export function requestRoutes(shop: Shop): void {
+  const { accounts, requests, router } = shop;
+  shop.offer(() => ({ capabilities: { native_forms: true } }));
+
   router.api('GET', '/forms', () => jsonAnswer({ forms: [...requests.forms] }));
 
   router.api('POST', '/uploads', async (request) => {
