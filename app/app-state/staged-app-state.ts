@@ -25,7 +25,7 @@ import type { StoryPush } from '../features/push/story-push.ts';
 import type { AuthController } from '../features/sign-in/auth-controller.ts';
 import type { TransferManager } from '../features/transfers/transfer-manager.ts';
 import type { ClientSupportController } from '../features/updates/client-support/client-support-controller.ts';
-import { DirectUpdateConfiguration } from '../features/updates/direct-update-configuration.ts';
+import type { DirectUpdateConfiguration } from '../features/updates/direct-update-configuration.ts';
 import type { Platform } from '../platform/platform.ts';
 import type { NavigationMode } from './application/shopper-preferences.ts';
 import type { ConnectionRetryOutcome } from './catalog/connection-retry.ts';
@@ -41,6 +41,7 @@ import { StoredState, type StoredStateOptions } from './stored-state.ts';
 
 const none: readonly Product[] = [];
 const noLines: ReadonlyMap<number, CartLine> = new Map();
+const noUpdates: DirectUpdateConfiguration = { manifest: undefined };
 
 /**
  * The hub of the application: what screens read, and through which they act. It lives as long as the process.
@@ -157,7 +158,7 @@ export class StagedAppState extends ChangeNotifier {
   }
 
   get directUpdateConfiguration(): DirectUpdateConfiguration {
-    return this._whole?.directUpdateConfiguration ?? new DirectUpdateConfiguration();
+    return this._whole?.directUpdateConfiguration ?? noUpdates;
   }
 
   get contentDemandAvailable(): boolean {

@@ -1,48 +1,506 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
-import type { ApplicationState, Platform } from '../../platform/platform.ts';
-import type { BackgroundUpdateStatus } from './background-update-status.ts';
+import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
+import { FormatError, TimeoutError } from '../../base/errors.ts';
+import { isJsonObject, type JsonObject } from '../../base/json.ts';
+import { SerialChain } from '../../base/serial-chain.ts';
+import { within } from '../../base/time-limit.ts';
+import {
+  type ApplicationState,
+  HostError,
+  type HostValue,
+  NoHandlerError,
+  type Platform,
+} from '../../platform/platform.ts';
+import { AndroidBackgroundUpdateBridge } from './android-background-update-bridge.ts';
+import { BackgroundUpdateStatus, type UpdateCandidate } from './background-update-status.ts';
+import { DistributionPolicy } from './distribution-policy.ts';
+import { trustedManifestUri } from './update-addresses.ts';
 
-/** The phone's update service as the application sees it. No update is ever known: @notAvailable */
+const requestedInstaller = 'app.direct.requested_installer';
+const lastOffer = 'app.direct.last_foreground_offer';
+const lastOfferAt = 'app.direct.last_foreground_offer_at';
+/** Before the digest of a package whose installation waits for the shopper's permission. */
+const awaitingPermission = 'permission:';
+
+/** What of the phone the controller needs. Without preferences no wish to install outlives a call. */
+export type UpdateSurroundings = Pick<Platform, 'channels'> &
+  Partial<Pick<Platform, 'preferences'>> & { readonly device?: Pick<Platform['device'], 'state'> };
+
+/**
+ * The phone's update service as the application sees it. Orders go out one after another; none fails towards its
+ * caller: what went wrong is in `errorCode`.
+ */
 export class BackgroundUpdateController extends ChangeNotifier {
-  readonly status: BackgroundUpdateStatus = {
-    phase: 'unsupported',
-    enabled: false,
-    candidate: undefined,
-    latest: undefined,
-    verifiedReady: false,
-    installedVersionCode: 0,
-    checkedAt: undefined,
-    outdatedSince: undefined,
-    openRequested: false,
-    errorCode: undefined,
-  };
-  readonly errorCode: string | undefined;
+  status: BackgroundUpdateStatus;
+  /** An order of the shopper's is being carried out. */
+  busy = false;
+  errorCode: string | undefined;
   /** A visit has begun, and the service has not answered yet. */
-  readonly visitPending: boolean = false;
+  visitPending = false;
   /** A package was ready before this visit began: it must be installed now. */
-  readonly mandatoryUpdate: boolean = false;
+  mandatoryUpdate = false;
+  mandatoryCandidate: UpdateCandidate | undefined;
 
-  constructor(_platform: Pick<Platform, 'channels' | 'preferences'>) {
+  private readonly _phone: UpdateSurroundings;
+  private readonly _bridge: AndroidBackgroundUpdateBridge;
+  private readonly _clock: Clock;
+  private readonly _orders = new SerialChain();
+  private _pollTimer: Timer | undefined;
+  private _foreground = true;
+  private _leftApp = false;
+  /** The installer or the settings lie over the application, which has not come back yet. */
+  private _handoffPending = false;
+  private _launching = false;
+  private _visitCount = 0;
+  private _lastConfiguration: string | undefined;
+  private _resumeCount = 0;
+  /** The return to the application after which permission was last found missing. */
+  private _permissionResume: number | undefined;
+
+  constructor(phone: UpdateSurroundings, clock: Clock = systemClock) {
     super();
+    this._phone = phone;
+    this._clock = clock;
+    this._bridge = new AndroidBackgroundUpdateBridge(phone.channels);
+    this.status = new BackgroundUpdateStatus({ phase: this._supported ? 'idle' : 'unsupported' });
+    this._bridge.setNotificationOpenedHandler(() => this.refresh());
   }
 
-  /** The shopper has come to the application. */
-  async beginVisit(): Promise<void> {}
+  /** The shopper's wish that the installer opens by itself is kept for the present candidate. */
+  get installRequested(): boolean {
+    const { candidate } = this.status;
+    return candidate !== undefined && this._request === identity(candidate);
+  }
+
+  /** Now, as offers are dated: in milliseconds since 1970. */
+  get offerTime(): number {
+    return this._clock.now();
+  }
+
+  get downloadProgress(): number | undefined {
+    return this.status.progress;
+  }
+
+  async check(): Promise<void> {
+    await this._command('check');
+  }
+
+  async checkIfStale(): Promise<void> {
+    await this._command('checkIfStale');
+  }
+
+  async pause(): Promise<void> {
+    await this._command('pause');
+  }
+
+  async requestNotificationPermission(): Promise<void> {
+    await this._command('requestNotificationPermission');
+  }
+
+  async openNotificationSettings(): Promise<void> {
+    await this._command('openNotificationSettings');
+  }
+
+  /** Hands over a package that the application has prepared itself. */
+  async adoptPrepared(path: string, candidate: UpdateCandidate): Promise<void> {
+    await this._command('adoptPrepared', {
+      path,
+      candidate: BackgroundUpdateStatus.candidateMap(candidate),
+    });
+  }
+
+  /** Downloads the candidate; the installer opens by itself once it is ready. */
+  async download(confirmMetered: boolean): Promise<void> {
+    await this._download('start', confirmMetered);
+  }
+
+  async resume(confirmMetered: boolean): Promise<void> {
+    await this._download('resume', confirmMetered);
+  }
+
+  async cancelDownload(candidateSha256: string): Promise<void> {
+    await this._queue(async () => {
+      this.busy = true;
+      this.notifyListeners();
+      try {
+        if (this.status.candidate?.sha256 === candidateSha256) await this._remember(undefined);
+        await this._snapshot();
+        if (this.status.candidate?.sha256 !== candidateSha256) this.errorCode = 'candidate_changed';
+        else if (this.status.verifiedReady) this.errorCode = 'update_already_ready';
+        else {
+          await this._send('cancel', { candidate_sha256: candidateSha256 });
+          await this._snapshot();
+        }
+      } finally {
+        this._endOrder();
+      }
+    });
+  }
+
+  /**
+   * Opens the installer. "installer_opened" and "permission_required" are the phone's answers; "not_ready": no checked
+   * package of the candidate is there; "unavailable": the installer is open already, or the application is not in front.
+   */
+  async install(): Promise<string> {
+    if (this._launching || this._handoffPending) return 'unavailable';
+    const { candidate } = this.status;
+    const result = await this._queue(async () => {
+      if (this._launching || this._handoffPending) return 'unavailable';
+      this._beginOrder();
+      try {
+        await this._remember(undefined);
+        await this._snapshot();
+        const { status } = this;
+        if (candidate && status.verifiedReady && isSame(status.candidate, candidate)) {
+          await this._acknowledge(candidate);
+          const launched = await this._launch(candidate);
+          await this._snapshot();
+          return launched;
+        }
+        this._handoffPending = false;
+        this.errorCode = status.errorCode ?? 'apk_not_ready';
+        this.notifyListeners();
+        return 'not_ready';
+      } catch (error) {
+        this._handoffPending = false;
+        throw error;
+      } finally {
+        this._endOrder();
+      }
+    });
+    return result ?? (this._supported ? 'failed' : 'unsupported');
+  }
+
+  /** Lets the installer open by itself when the running download of this release has ended. */
+  async installAfterActiveDownload(candidate: UpdateCandidate): Promise<void> {
+    await this._queue(async () => {
+      if (this._request !== undefined || this._handoffPending) return;
+      await this._snapshot();
+      const { status } = this;
+      const isUnderWay = ['queued', 'downloading', 'verifying', 'ready'].includes(status.phase);
+      if (!isSame(status.candidate, candidate) || !status.enabled || status.errorCode !== undefined) return;
+      if (!isUnderWay) return;
+      await this._remember(identity(candidate));
+      await this._snapshot();
+    });
+  }
+
+  /** Tells the service what the application downloads itself. Nobody waits for it, and no failure matters. */
+  async recordManualTransfer(candidateSha256: string, started: boolean): Promise<void> {
+    const method = started ? 'recordManualDownloadStarted' : 'recordManualUpdateAttempt';
+    await this._queue(async () => {
+      await this._send(method, { candidate_sha256: candidateSha256 }).catch(() => undefined);
+    });
+  }
 
   /** Tells the service where the release manifest lies. */
-  async configure(_manifest: string | undefined, _options: { enabled: boolean }): Promise<void> {}
+  async configure(manifestUri: string | undefined, { enabled = true } = {}): Promise<void> {
+    if (!this._supported || this.disposed) return;
+    if (manifestUri !== undefined && !trustedManifestUri(manifestUri)) {
+      this.errorCode = 'invalid_update_manifest';
+      this.notifyListeners();
+      return;
+    }
+    const configuration = {
+      manifest_url: manifestUri ?? null,
+      enabled: enabled && manifestUri !== undefined,
+    };
+    const wanted = JSON.stringify(configuration);
+    if (wanted === this._lastConfiguration) return;
+    this._lastConfiguration = wanted;
+    await this._queue(async () => {
+      try {
+        await this._send('configure', configuration);
+        await this._snapshot();
+      } catch (error) {
+        if (this._lastConfiguration === wanted) this._lastConfiguration = undefined;
+        throw error;
+      }
+    });
+  }
+
+  /** The shopper has come to the application. What was ready before must be installed first. */
+  async beginVisit(): Promise<void> {
+    if (!this._supported || this.disposed) return;
+    const visit = ++this._visitCount;
+    const boundary = this._clock.now();
+    this.visitPending = true;
+    this.notifyListeners();
+    await this._queue(async () => {
+      try {
+        await this._snapshot({ visit, visitBoundary: boundary });
+      } finally {
+        if (!this.disposed && visit === this._visitCount) {
+          this.visitPending = false;
+          this.notifyListeners();
+        }
+      }
+    });
+  }
 
   /** True once for each notification that was tapped. */
   async consumeOpenRequest(): Promise<boolean> {
-    return false;
+    const wasRequested = await this._queue(async () => {
+      const answer = await this._send('consumeOpenRequest');
+      await this._snapshot();
+      return answer === true;
+    });
+    return wasRequested ?? false;
   }
 
-  /** Opens the installer; gives what came of it. */
-  async install(): Promise<string> {
-    return 'unsupported';
+  async refresh(): Promise<void> {
+    await this._queue(() => this._snapshot());
   }
 
-  async checkIfStale(): Promise<void> {}
+  lifecycle(state: ApplicationState): void {
+    if (this.disposed || !this._supported) return;
+    if (state !== 'resumed') {
+      this._foreground = false;
+      this._pollTimer?.cancel();
+      if (state === 'hidden' || state === 'paused') this._leftApp = true;
+      return;
+    }
+    this._foreground = true;
+    this._resumeCount++;
+    const isNewVisit = this._leftApp && !this._handoffPending;
+    this._leftApp = false;
+    this._handoffPending = false;
+    void (isNewVisit ? this.beginVisit() : this.refresh());
+  }
 
-  lifecycle(_state: ApplicationState): void {}
+  override dispose(): void {
+    if (this.disposed) return;
+    super.dispose();
+    this._pollTimer?.cancel();
+    this._bridge.setNotificationOpenedHandler(undefined);
+  }
+
+  private get _supported(): boolean {
+    return DistributionPolicy.current.directUpdates;
+  }
+
+  private get _request(): string | undefined {
+    return this._phone.preferences?.getString(requestedInstaller);
+  }
+
+  private get _canPresent(): boolean {
+    return !this.disposed && this._foreground && (this._phone.device?.state ?? 'resumed') === 'resumed';
+  }
+
+  /** Carries an order out after those before it; nothing when it failed or was not carried out. */
+  private _queue<T>(order: () => Promise<T>): Promise<T | undefined> {
+    return this._orders.run(async () => {
+      if (this.disposed || !this._supported) return undefined;
+      try {
+        return await order();
+      } catch (error) {
+        this.errorCode = codeOf(error);
+        this.notifyListeners();
+        this._schedulePoll();
+        return undefined;
+      }
+    });
+  }
+
+  private _send(method: string, argument: HostValue = null): Promise<HostValue> {
+    return within(this._clock, 30_000, this._bridge.invoke(method, argument), 'The update service is silent');
+  }
+
+  private _beginOrder(): void {
+    this.busy = true;
+    this.errorCode = undefined;
+    this.notifyListeners();
+  }
+
+  private _endOrder(): void {
+    this.busy = false;
+    this.notifyListeners();
+  }
+
+  private async _command(method: string, argument: JsonObject | null = null): Promise<void> {
+    await this._queue(async () => {
+      this._beginOrder();
+      try {
+        if (method === 'pause') await this._remember(undefined);
+        await this._send(method, argument);
+        if (isJsonObject(argument?.candidate)) {
+          const adopted = BackgroundUpdateStatus.candidateFromMap(argument.candidate);
+          await this._remember(identity(adopted));
+          await this._acknowledge(adopted);
+        }
+        await this._snapshot();
+      } finally {
+        this._endOrder();
+      }
+    });
+  }
+
+  private async _download(method: 'start' | 'resume', confirmMetered: boolean): Promise<void> {
+    const { candidate } = this.status;
+    await this._queue(async () => {
+      this._beginOrder();
+      try {
+        await this._snapshot();
+        if (!candidate || !isSame(this.status.candidate, candidate) || this.status.verifiedReady) {
+          this.errorCode = 'candidate_changed';
+          this.notifyListeners();
+          return;
+        }
+        await this._send(method, { confirm_metered: confirmMetered, candidate_sha256: candidate.sha256 });
+        await this._remember(identity(candidate));
+        await this._acknowledge(candidate);
+        await this._snapshot();
+      } finally {
+        this._endOrder();
+      }
+    });
+  }
+
+  private async _snapshot({
+    visit,
+    visitBoundary,
+  }: {
+    visit?: number;
+    visitBoundary?: number;
+  } = {}): Promise<void> {
+    const answer = await this._send('status');
+    if (this.disposed || (visit !== undefined && visit !== this._visitCount)) return;
+    if (!isJsonObject(answer)) throw new FormatError('Missing native update status');
+    const status = BackgroundUpdateStatus.fromMap(answer);
+    this.status = status;
+    this.errorCode = status.errorCode;
+    if (this.mandatoryCandidate) {
+      const isInstalled = status.installedVersionCode >= this.mandatoryCandidate.versionCode;
+      if (isInstalled || isInvalidArtifact(status)) this._demand(undefined);
+    }
+    const { readyAt = Number.POSITIVE_INFINITY } = status;
+    if (visitBoundary !== undefined && status.verifiedReady && readyAt <= visitBoundary)
+      this._demand(status.candidate);
+    await this._tryRequestedInstall(status);
+    this.notifyListeners();
+    this._schedulePoll();
+  }
+
+  private _demand(candidate: UpdateCandidate | undefined): void {
+    this.mandatoryUpdate = candidate !== undefined;
+    this.mandatoryCandidate = candidate;
+  }
+
+  private _schedulePoll(): void {
+    this._pollTimer?.cancel();
+    if (this.disposed || !this._foreground || !this._supported || this._visitCount === 0) return;
+    const { candidate, verifiedReady, phase } = this.status;
+    const isAtRest = !candidate || verifiedReady || ['idle', 'paused', 'cancelled'].includes(phase);
+    this._pollTimer = this._clock.after(isAtRest ? 15_000 : 2000, () => void this.refresh());
+  }
+
+  /** The shopper has seen this release: nothing offers it to her again for a while. */
+  private async _acknowledge({ versionCode }: UpdateCandidate): Promise<void> {
+    const { preferences } = this._phone;
+    if (!preferences || (preferences.getInt(lastOffer) ?? 0) > versionCode) return;
+    try {
+      await preferences.setInt(lastOfferAt, Math.floor(this.offerTime));
+      await preferences.setInt(lastOffer, versionCode);
+    } catch {
+      // At worst the same release is offered once more.
+    }
+  }
+
+  private async _remember(request: string | undefined): Promise<boolean> {
+    const { preferences } = this._phone;
+    if (!preferences) return false;
+    try {
+      return await (request === undefined
+        ? preferences.remove(requestedInstaller)
+        : preferences.setString(requestedInstaller, request));
+    } catch {
+      return false; // the same as a store that says no
+    }
+  }
+
+  /** Opens the installer when the shopper has asked for it and the package is there by now. */
+  private async _tryRequestedInstall(status: BackgroundUpdateStatus): Promise<void> {
+    const { _request: request } = this;
+    if (request === undefined || this.disposed || this._visitCount === 0) return;
+    const { candidate } = status;
+    if (!candidate || !isStillWanted(request, status, candidate)) {
+      await this._remember(undefined);
+      return;
+    }
+    const hadPermissionAsked = request.startsWith(awaitingPermission);
+    if (!status.verifiedReady || !this._canPresent) return;
+    if (hadPermissionAsked && this._permissionResume === this._resumeCount) return;
+    // A wish that can't be taken back would open the installer again and again.
+    if (!(await this._remember(undefined)) || this.disposed) return;
+    if (!this._canPresent) {
+      await this._remember(request);
+      return;
+    }
+    try {
+      const result = await this._launch(candidate, { allowSettings: !hadPermissionAsked });
+      if (result !== 'installer_opened' && result !== 'permission_required')
+        this.errorCode ??= 'installer_unavailable';
+    } catch (error) {
+      this.errorCode = error instanceof HostError ? error.code : 'installer_unavailable';
+    }
+  }
+
+  private async _launch(candidate: UpdateCandidate, { allowSettings = true } = {}): Promise<string> {
+    if (!this._canPresent || this._launching) return 'unavailable';
+    const resume = this._resumeCount;
+    this._launching = true;
+    this._handoffPending = true;
+    try {
+      const answer = await this._send('installPrepared', {
+        candidate_sha256: candidate.sha256,
+        version_code: candidate.versionCode,
+        allow_settings: allowSettings,
+      });
+      const result = isJsonObject(answer) ? answer.status : undefined;
+      if (allowSettings && result === 'permission_required') {
+        this._permissionResume = resume;
+        await this._remember(awaitingPermission + identity(candidate));
+      } else if (result !== 'installer_opened') this._handoffPending = false;
+      return typeof result === 'string' ? result : 'failed';
+    } catch (error) {
+      this._handoffPending = false;
+      throw error;
+    } finally {
+      this._launching = false;
+    }
+  }
+}
+
+function identity({ versionCode, sha256 }: UpdateCandidate): string {
+  return `${versionCode}:${sha256}`;
+}
+
+function isSame(one: UpdateCandidate | undefined, other: UpdateCandidate): boolean {
+  return one !== undefined && identity(one) === identity(other);
+}
+
+/** The package that the service had is gone or was found bad. */
+function isInvalidArtifact({ verifiedReady, errorCode = '' }: BackgroundUpdateStatus): boolean {
+  return !verifiedReady && ['update_rejected', 'file_missing', 'state_unreadable'].includes(errorCode);
+}
+
+function isStillWanted(request: string, status: BackgroundUpdateStatus, candidate: UpdateCandidate): boolean {
+  const { installedVersionCode: installed } = status;
+  const wanted = identity(candidate);
+  return (
+    status.enabled &&
+    installed !== 0 &&
+    candidate.versionCode > installed &&
+    (request === wanted || request === awaitingPermission + wanted) &&
+    !isInvalidArtifact(status) &&
+    !['cancelled', 'paused', 'error'].includes(status.phase) &&
+    !(status.verifiedReady && status.errorCode !== undefined)
+  );
+}
+
+function codeOf(error: unknown): string {
+  if (error instanceof HostError) return error.code;
+  if (error instanceof NoHandlerError) return 'update_service_unavailable';
+  if (error instanceof FormatError) return 'invalid_update_status';
+  return error instanceof TimeoutError ? 'update_status_timeout' : 'update_service_failed';
 }

@@ -1,15 +1,18 @@
 import { expect, test } from 'vitest';
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { settle } from '../../base/fake-clock.testing.ts';
-import { BackgroundUpdateController } from '../../features/updates/background-update-controller.ts';
-import type { BackgroundUpdateStatus } from '../../features/updates/background-update-status.ts';
+import type { BackgroundUpdateController } from '../../features/updates/background-update-controller.ts';
+import {
+  BackgroundUpdateStatus,
+  type UpdateCandidate,
+} from '../../features/updates/background-update-status.ts';
 import { DirectUpdates, updateBanner } from './direct-updates.ts';
 import { RootScene } from './root-scene.testing.ts';
 
 const day = 86_400_000;
 const now = 100 * day;
-const latest = { versionCode: 2, versionName: '2', sha256: 'a' };
-const idle = new BackgroundUpdateController({} as never).status;
+const latest = { versionCode: 2 } as UpdateCandidate;
+const idle = new BackgroundUpdateStatus();
 const known = { ...idle, enabled: true, latest, installedVersionCode: 1, outdatedSince: now - day };
 
 test.each<[string, Partial<BackgroundUpdateStatus>, string | undefined, boolean?]>([

@@ -75,10 +75,11 @@ test('what the application does not know goes back to the phone, which may refus
     throw new HostError('refused');
   };
   await scene.link(url);
-  expect(scene.asked.filter(([method]) => method === 'openUnsupportedLink')).toEqual([
+  const handedBack = () => scene.asked.filter(([method]) => method === 'openUnsupportedLink');
+  expect(handedBack()).toEqual([
     ['openUnsupportedLink', { url }],
     ['openUnsupportedLink', { url }],
   ]);
   for (const odd of [5, `${store}/shop/#zv-open=1`]) await scene.link(odd);
-  expect([scene.hub.tab, scene.pages, scene.asked.length]).toEqual([0, [], 4]);
+  expect([scene.hub.tab, scene.pages, handedBack().length]).toEqual([0, [], 2]);
 });

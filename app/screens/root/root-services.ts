@@ -63,7 +63,7 @@ export class RootServices {
     this.channels = platform.channels;
     this.catalogDialog = root.catalogDialog;
     const { directUpdates } = DistributionPolicy.current;
-    this.updateService = directUpdates ? new BackgroundUpdateController(platform) : undefined;
+    this.updateService = directUpdates ? new BackgroundUpdateController(platform, root.clock) : undefined;
     this.updates = this.updateService && new DirectUpdates(this, this.updateService);
     this.updateEvents = directUpdates
       ? new UpdateEvents(this, platform.preferences, new UpdateEventSync())

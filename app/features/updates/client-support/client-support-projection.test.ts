@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { JsonObject } from '../../../base/json.ts';
+import type { UpdateCandidate } from '../background-update-status.ts';
 import { ClientSupportProjection } from './client-support-projection.ts';
 
 const answer = {
@@ -57,7 +58,7 @@ test('an answer must be whole', () => {
 });
 
 test('the lock ends with the very package of which shop and phone both speak', () => {
-  const offer = { versionCode: 131, versionName: '1.31', sha256: 'a' };
+  const offer = { versionCode: 131, versionName: '1.31', sha256: 'a' } as UpdateCandidate;
   const locked = parse({});
   expect(locked?.matchesDirectOffer(offer, 5000, { ...offer })).toBe(true);
   expect(locked?.matchesDirectOffer(offer, 4999, offer)).toBe(false);

@@ -1,0 +1,243 @@
+import { type Clock, systemClock } from '../../base/clock.ts';
+import { ConnectionError, FormatError, StateError } from '../../base/errors.ts';
+import { decodeUtf8, isInteger, isJsonObject, type JsonObject, parseJson } from '../../base/json.ts';
+import { within } from '../../base/time-limit.ts';
+import { readBounded } from '../../data/response-body.ts';
+import { HostError, type Platform } from '../../platform/platform.ts';
+import type { UpdateCandidate } from './background-update-status.ts';
+import { DistributionPolicy } from './distribution-policy.ts';
+import { readReleaseManifest, requireTrusted } from './release-manifest.ts';
+import { ResumableFiles } from './resumable-files.ts';
+import { trustedManifestUri } from './update-addresses.ts';
+import { isDigest, largestPackage, type UpdateDelta, validUpdateDelta } from './update-delta.ts';
+
+const longestManifest = 32_768;
+const ownFiles =
+  /^zelvora-\d+(?:-[a-f0-9]{64})?\.apk(?:\.part(?:\.http\.json)?|\.rebuilding|\.[a-f0-9]{64}\.zvl\.gz\.part(?:\.http\.json)?)?$/;
+
+/** What a preparation is doing: a file comes, the package is rebuilt from a patch, or its digest is computed. */
+export type UpdatePhase = 'downloading' | 'preparing' | 'verifying';
+
+export interface UpdateProgress {
+  readonly phase: UpdatePhase;
+  /** Bytes done in this phase, of `total`. */
+  readonly progress: number;
+  readonly total: number;
+  /** A download has just written bytes. */
+  readonly wroteBytes: boolean;
+}
+
+export type ProgressListener = (progress: UpdateProgress) => void;
+
+/** Finds the newest release and brings its package to the disk, checked to the last byte. It installs nothing. */
+export class UpdateService {
+  private readonly _platform: Pick<Platform, 'channels' | 'http' | 'files'>;
+  private readonly _clock: Clock;
+  private readonly _downloads: ResumableFiles;
+  /** Rises with every preparation and every cancel; whoever has an older number stops. */
+  private _generation = 0;
+  private _activeClient: AbortController | undefined;
+  private _activePreparation: Promise<string> | undefined;
+  private _discarding = false;
+
+  constructor(platform: Pick<Platform, 'channels' | 'http' | 'files'>, clock: Clock = systemClock) {
+    this._platform = platform;
+    this._clock = clock;
+    this._downloads = new ResumableFiles(platform, clock);
+  }
+
+  /** The application may update itself. */
+  static get supported(): boolean {
+    return DistributionPolicy.current.directUpdates;
+  }
+
+  /** Asks the shop for the newest release; nothing when the installed version is not older. */
+  async check(manifest: string): Promise<UpdateCandidate | undefined> {
+    requireDirectDistribution();
+    const address = requireTrusted(manifest).toString();
+    if (!trustedManifestUri(manifest)) throw new FormatError('Invalid update manifest');
+    const client = new AbortController();
+    try {
+      const answer = await within(
+        this._clock,
+        18_000,
+        this._platform.http.send({
+          url: address,
+          headers: { 'Accept-Encoding': 'identity', 'Cache-Control': 'no-cache' },
+          signal: client.signal,
+        }),
+        'The release manifest did not come',
+      );
+      if (answer.status !== 200) throw new ConnectionError('Manifest unavailable');
+      const text = decodeUtf8(await readBounded(answer, longestManifest, { clock: this._clock }));
+      const value = text === undefined ? undefined : parseJson(text);
+      if (value === undefined) throw new FormatError('The release manifest is not JSON');
+      if (!isJsonObject(value)) throw new TypeError('The release manifest is not an object');
+      const device = await this._deviceInfo();
+      return readReleaseManifest(value, {
+        packageName: device.packageName,
+        versionCode: optionalInteger(device.versionCode) ?? 1,
+        sdkInt: optionalInteger(device.sdkInt) ?? 0,
+      });
+    } finally {
+      client.abort();
+    }
+  }
+
+  /** Gives the path of the checked package. One preparation runs at a time. */
+  async prepare(candidate: UpdateCandidate, progress: ProgressListener): Promise<string> {
+    requireDirectDistribution();
+    if (this._discarding || this._activePreparation || this._activeClient)
+      throw new StateError('An update operation is already active');
+    const preparation = this._prepare(candidate, progress);
+    this._activePreparation = preparation;
+    try {
+      return await preparation;
+    } finally {
+      if (this._activePreparation === preparation) this._activePreparation = undefined;
+    }
+  }
+
+  /** Deletes what has arrived of a release. A finished package stays. */
+  async discardPartial(candidate: UpdateCandidate): Promise<void> {
+    requireDirectDistribution();
+    if (this._discarding) throw new StateError('An update operation is already active');
+    requireTrusted(candidate.apkUrl);
+    if (candidate.versionCode <= 0 || !isDigest(candidate.sha256))
+      throw new FormatError('Invalid APK metadata');
+    this._discarding = true;
+    try {
+      const preparation = this._activePreparation;
+      this.cancel();
+      await preparation?.catch(() => undefined); // its failure is its caller's
+      const file = `${updateFolder(await this._deviceInfo())}/${packageName(candidate)}`;
+      await this._downloads.discard(`${file}.part`);
+      for (const delta of usableDeltas(candidate)) await this._downloads.discard(patchFile(file, delta));
+    } finally {
+      this._discarding = false;
+    }
+  }
+
+  /** Stops the running preparation. What has arrived stays for the next one. */
+  cancel(): void {
+    this._generation++;
+    if (UpdateService.supported)
+      this._platform.channels.invoke('zelvora/platform', 'cancelUpdate').catch(() => undefined); // it may not know it
+    this._activeClient?.abort(cancelled());
+  }
+
+  private async _prepare(candidate: UpdateCandidate, progress: ProgressListener): Promise<string> {
+    const { apkUrl, bytes, versionCode, sha256 } = candidate;
+    requireTrusted(apkUrl);
+    if (!(bytes >= 1 && bytes <= largestPackage) || versionCode <= 0 || !isDigest(sha256))
+      throw new FormatError('Invalid APK metadata');
+    const generation = ++this._generation;
+    const client = new AbortController();
+    this._activeClient = client;
+    try {
+      const device = await this._deviceInfo();
+      this._active(generation);
+      const folder = updateFolder(device);
+      const file = `${folder}/${packageName(candidate)}`;
+      await this._tidy(folder, candidate, generation);
+      const { files } = this._platform;
+      const found = await files.length(file);
+      if (found !== undefined && found !== bytes) await files.delete(file);
+      if (((await files.length(`${file}.part`)) ?? 0) > bytes) await files.delete(`${file}.part`);
+      const verify = async (path: string, message: string) => {
+        progress({ phase: 'verifying', progress: bytes, total: bytes, wroteBytes: false });
+        const digest = await files.sha256(path, client.signal);
+        this._active(generation);
+        if (digest === sha256) return;
+        await files.delete(path);
+        throw new FormatError(message);
+      };
+      if (found === bytes) await verify(file, 'Cached APK digest mismatch');
+      else {
+        await this._fetch(apkUrl, bytes, `${file}.part`, client, generation, progress);
+        await verify(`${file}.part`, 'APK digest mismatch');
+        await files.rename(`${file}.part`, file);
+        await files.delete(ResumableFiles.recordOf(`${file}.part`));
+      }
+      this._active(generation);
+      return file;
+    } finally {
+      client.abort();
+      if (this._activeClient === client) this._activeClient = undefined;
+    }
+  }
+
+  private _fetch(
+    url: string,
+    total: number,
+    part: string,
+    client: AbortController,
+    generation: number,
+    progress: ProgressListener,
+  ): Promise<void> {
+    return this._downloads.fetch({
+      url,
+      total,
+      part,
+      client,
+      check: () => this._active(generation),
+      progress: (bytes, wroteBytes) => progress({ phase: 'downloading', progress: bytes, total, wroteBytes }),
+    });
+  }
+
+  /** Deletes what earlier releases have left in the folder. */
+  private async _tidy(folder: string, candidate: UpdateCandidate, generation: number): Promise<void> {
+    const name = packageName(candidate);
+    const parts = [`${name}.part`, ...usableDeltas(candidate).map((delta) => patchFile(name, delta))];
+    const kept = new Set([name, ...parts, ...parts.map(ResumableFiles.recordOf)]);
+    for (const entry of await this._platform.files.list(folder)) {
+      this._active(generation);
+      if (entry.kind !== 'file' || kept.has(entry.name) || !ownFiles.test(entry.name)) continue;
+      await this._platform.files.delete(`${folder}/${entry.name}`);
+    }
+  }
+
+  /** Fails when the preparation with this number is not wanted any more. */
+  private _active(generation: number): void {
+    requireDirectDistribution();
+    if (generation !== this._generation) throw cancelled();
+  }
+
+  private async _deviceInfo(): Promise<JsonObject> {
+    const info = (await this._platform.channels.invoke('zelvora/platform', 'deviceInfo')) ?? {};
+    if (!isJsonObject(info)) throw new TypeError('The phone does not describe itself');
+    return info;
+  }
+}
+
+function requireDirectDistribution(): void {
+  if (!UpdateService.supported) throw new StateError('Direct APK updates are unavailable');
+}
+
+function cancelled(): ConnectionError {
+  return new ConnectionError('Cancelled', { aborted: true });
+}
+
+function updateFolder({ updateDirectory: folder }: JsonObject): string {
+  if (typeof folder !== 'string' || !folder.startsWith('/'))
+    throw new HostError('failed', 'Missing update directory');
+  return folder;
+}
+
+function packageName({ versionCode, sha256 }: UpdateCandidate): string {
+  return `zelvora-${versionCode}-${sha256}.apk`;
+}
+
+function patchFile(file: string, delta: UpdateDelta): string {
+  return `${file}.${delta.sha256}.zvl.gz.part`;
+}
+
+function usableDeltas({ deltas, bytes, versionCode }: UpdateCandidate): readonly UpdateDelta[] {
+  return deltas.filter((delta) => validUpdateDelta(delta, bytes, versionCode));
+}
+
+function optionalInteger(value: unknown): number | undefined {
+  if (value === undefined || value === null) return undefined;
+  if (!isInteger(value)) throw new TypeError('The phone tells no whole number');
+  return value;
+}
