@@ -88,6 +88,9 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
   await settle(500);
   await host.device.back();
   await settle();
+  await missingContent(page, shoot);
+  await host.device.back();
+  await settle();
 
   for (const [name, picture] of [
     ['علاقه‌ها', 'favourites'],
@@ -221,12 +224,7 @@ async function order(page: Page, shoot: Shoot): Promise<void> {
 
 /** What is to be read about a board: its sample program and its pins. */
 async function boardTexts(page: Page, shoot: Shoot): Promise<void> {
-  await page.locator('input[type=search]:not([readonly])').filter({ visible: true }).fill('UNO-R3-SMD');
-  await page
-    .getByRole('listitem')
-    .filter({ visible: true, hasText: 'UNO-R3-SMD' })
-    .first()
-    .tap({ position: { x: 60, y: 60 } });
+  await openProduct(page, 'UNO-R3-SMD');
   for (const [name, picture] of [
     ['راه‌اندازی', 'description'],
     ['پین‌آوت برد', 'pinout'],
@@ -238,4 +236,27 @@ async function boardTexts(page: Page, shoot: Shoot): Promise<void> {
     await page.waitForTimeout(1000);
     await shoot(picture);
   }
+}
+
+/** The shop is asked for the pins of a board that nobody has written down. */
+async function missingContent(page: Page, shoot: Shoot): Promise<void> {
+  await openProduct(page, 'LEONARDO-R3');
+  const ask = page.getByRole('button', { name: 'درخواست تکمیل اطلاعات' });
+  for (; (await ask.count()) === 0; await page.waitForTimeout(200)) await page.mouse.wheel(0, 600);
+  await ask.tap();
+  const taken = page.getByText('درخواست شما ثبت شد.');
+  await taken.waitFor();
+  await taken.evaluate((element) => element.scrollIntoView({ block: 'center' }));
+  await page.waitForTimeout(500);
+  await shoot('missing-content');
+}
+
+/** From the page of products, by the part number. */
+async function openProduct(page: Page, part: string): Promise<void> {
+  await page.locator('input[type=search]:not([readonly])').filter({ visible: true }).fill(part);
+  await page
+    .getByRole('listitem')
+    .filter({ visible: true, hasText: part })
+    .first()
+    .tap({ position: { x: 60, y: 60 } });
 }
