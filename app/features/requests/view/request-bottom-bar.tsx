@@ -10,6 +10,7 @@ interface BottomBarProps {
   readonly draft: RequestDraft;
   readonly onStage: (stage: number) => void;
   readonly onSubmit: () => void;
+  readonly onResolve: () => void;
 }
 
 /** The way on, and the way back. */
@@ -17,7 +18,7 @@ export function RequestBottomBar(props: BottomBarProps) {
   const { form, draft, onStage } = props;
   return (
     <div className={styles.bar}>
-      <div className={styles.progress}>{form.busy && <LinearProgress height={2} label="در حال انجام" />}</div>
+      <div className={styles.progress}>{form.busy && <Progress draft={draft} />}</div>
       <ZvReadableColumn>
         <div className={styles.buttons}>
           <MainButton {...props} />
@@ -32,12 +33,18 @@ export function RequestBottomBar(props: BottomBarProps) {
   );
 }
 
-function MainButton({ form, draft, onStage, onSubmit }: BottomBarProps) {
+/** How far the file has come; of anything else the end can't be foreseen. */
+function Progress({ draft: { state, attachment } }: { draft: RequestDraft }) {
+  if (state !== 'uploading' || !attachment) return <LinearProgress label="در حال انجام" />;
+  return <LinearProgress value={attachment.offset / attachment.size} label="بارگذاری فایل" />;
+}
+
+function MainButton({ form, draft, onStage, onSubmit, onResolve }: BottomBarProps) {
   const { busy } = form;
   const { state, stage } = draft;
   if (state === 'uncertain') {
     return (
-      <Button wide disabled={busy} onClick={() => void form.resolveSubmission()}>
+      <Button wide disabled={busy} onClick={onResolve}>
         بررسی و ادامه ارسال
       </Button>
     );

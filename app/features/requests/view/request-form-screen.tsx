@@ -3,7 +3,7 @@ import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
-import { ZvToast } from '../../../design/toasts/toast.ts';
+import { ZvToast, type ZvToastHandle } from '../../../design/toasts/toast.ts';
 import { useViewContext } from '../../../design/use-view-context.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { useDevice } from '../../../toolkit/device.tsx';
@@ -92,6 +92,7 @@ type Ready = {
 function OpenForm({ form, draft, schema }: Ready) {
   const context = useViewContext();
   const scroller = useRef<HTMLDivElement>(null);
+  const warning = useRef<ZvToastHandle>(undefined);
   const goTo = useCallback(
     (stage: number) => {
       dropFocus();
@@ -115,10 +116,16 @@ function OpenForm({ form, draft, schema }: Ready) {
       return;
     }
     if (form.draft?.state === 'uncertain')
-      ZvToast.show(context, 'نتیجه ثبت درخواست را بررسی کنید.', { kind: 'warning', key: 'request-submit' });
+      warning.current = ZvToast.show(context, 'نتیجه ثبت درخواست را بررسی کنید.', {
+        kind: 'warning',
+        key: 'request-submit',
+      });
     // The button stands below everything that there is to mend or to read.
     if (form.message !== undefined) scroller.current?.scrollTo({ top: 0 });
     else scroller.current?.querySelector('[data-part=errors]')?.scrollIntoView({ block: 'nearest' });
+  };
+  const resolve = async () => {
+    if (await form.resolveSubmission()) warning.current?.dismiss();
   };
   return (
     <>
@@ -128,7 +135,13 @@ function OpenForm({ form, draft, schema }: Ready) {
           <RequestSteps form={form} draft={draft} schema={schema} onStage={goTo} />
         </ZvReadableColumn>
       </div>
-      <RequestBottomBar form={form} draft={draft} onStage={goTo} onSubmit={() => void submit()} />
+      <RequestBottomBar
+        form={form}
+        draft={draft}
+        onStage={goTo}
+        onSubmit={() => void submit()}
+        onResolve={() => void resolve()}
+      />
     </>
   );
 }
