@@ -5,7 +5,8 @@
  * under the same conditions; at the end it must work, and no session may stay open that no phone holds. A third one
  * orders again and again; at the end every order must exist once and be known to her. Two more write to the support
  * from one phone; at the end every message must have arrived once, from whoever has written it. And two order boards,
- * with files that come in pieces; at the end every board must have been ordered once, with its whole file.
+ * with files that come in pieces; at the end every board must have been ordered once, with its whole file. Another
+ * phone tells two shoppers of their orders: no notice may be shown twice, or to the other one.
  *
  *   npm run test:faults                                              everything: many simulated histories, many real kills
  *   npm run test:faults -- --histories 5000 --kills 50 --walks 500 --orders 100   less of it
@@ -14,6 +15,7 @@
  *   npm run test:faults -- --order 4711                              the same for orders
  *   npm run test:faults -- --message 4711                            the same for messages
  *   npm run test:faults -- --request 4711                            the same for boards
+ *   npm run test:faults -- --push 4711                               the same for notices of orders
  */
 import { once } from 'node:events';
 import { availableParallelism } from 'node:os';
@@ -31,12 +33,14 @@ const { values } = parseArgs({
     orders: { type: 'string', default: '10000' },
     messages: { type: 'string', default: '20000' },
     requests: { type: 'string', default: '10000' },
+    pushes: { type: 'string', default: '20000' },
     from: { type: 'string', default: '1' },
     seed: { type: 'string' },
     walk: { type: 'string' },
     order: { type: 'string' },
     message: { type: 'string' },
     request: { type: 'string' },
+    push: { type: 'string' },
     outcomes: { type: 'string' },
   },
 });
@@ -45,7 +49,7 @@ const faults: SeedFault[] = [];
 const mostFaults = 100;
 const number = new Intl.NumberFormat('en');
 
-const replay = (['seed', 'walk', 'order', 'message', 'request'] as const).find(
+const replay = (['seed', 'walk', 'order', 'message', 'request', 'push'] as const).find(
   (name) => values[name] !== undefined,
 );
 if (replay === undefined) {
@@ -56,6 +60,7 @@ if (replay === undefined) {
   const ordered = await spread('order', 50, ({ edits }) => edits < Number(values.orders));
   const orderedForReal = await spread('real order', 2, ({ kills }) => kills < Number(values.kills) / 4);
   const written = await spread('message', 50, ({ edits }) => edits < Number(values.messages));
+  const told = await spread('push', 50, ({ edits }) => edits < Number(values.pushes));
   const asked = await spread('request', 50, ({ edits }) => edits < Number(values.requests));
   const count = (kind: FaultKind) => faults.filter((fault) => fault.kind === kind).length;
   for (const { seed, outcomes, replay, kind, text } of faults
@@ -71,6 +76,7 @@ if (replay === undefined) {
       `${number.format(ordered.edits)} orders with ${number.format(ordered.kills)} kills, ` +
       `${number.format(orderedForReal.kills)} of a real host in ${number.format(orderedForReal.edits)} more, ` +
       `${number.format(written.edits)} messages with ${number.format(written.kills)} kills, ` +
+      `${number.format(told.edits)} notices of orders with ${number.format(told.kills)} kills, ` +
       `${number.format(asked.edits)} boards with ${number.format(asked.kills)} kills, ` +
       `${Math.round((performance.now() - began) / 1000)} s`,
   );
@@ -87,6 +93,7 @@ if (replay === undefined) {
     order: () => runner.order(seed, { outcomes, tell: console.log }),
     message: () => runner.message(seed, console.log),
     request: () => runner.request(seed, console.log),
+    push: () => runner.push(seed, console.log),
   };
   const { fault } = await runs[replay]();
   if (fault) faults.push({ ...fault, seed, outcomes, replay });

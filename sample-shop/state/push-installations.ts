@@ -17,16 +17,24 @@ export class PushInstallations {
   /** Accounts and their sessions must be there before. */
   constructor(database: ShopDatabase, events: ShopEvents) {
     this._database = database;
-    database.define(`CREATE TABLE IF NOT EXISTS push_installations (
-      id TEXT PRIMARY KEY, session TEXT NOT NULL REFERENCES account_sessions (id) ON DELETE CASCADE,
-      account INTEGER NOT NULL, target TEXT NOT NULL) WITHOUT ROWID`);
+    database.define(`
+      CREATE TABLE IF NOT EXISTS push_installations (
+        id TEXT PRIMARY KEY, session TEXT NOT NULL REFERENCES account_sessions (id) ON DELETE CASCADE,
+        account INTEGER NOT NULL, target TEXT NOT NULL) WITHOUT ROWID;
+      CREATE TABLE IF NOT EXISTS ended_push_installations (
+        id TEXT PRIMARY KEY, session TEXT NOT NULL REFERENCES account_sessions (id) ON DELETE CASCADE) WITHOUT ROWID`);
     events.listen((event) => this._send(event));
   }
 
-  /** Answers with the id of the binding, always the same for one registration; nothing when it is another session's. */
+  /**
+   * Answers with the id of the binding, always the same for one registration; nothing when it is another session's
+   * or has ended: a request that was long on its way brings nothing back.
+   */
   register(id: string, owner: { sessionId: string; accountId: number }, target: string): string | undefined {
     const known = this._database.one('SELECT session FROM push_installations WHERE id = ?', id);
-    if (known && known.session !== owner.sessionId) return undefined;
+    const isOver =
+      this._database.one('SELECT id FROM ended_push_installations WHERE id = ?', id) !== undefined;
+    if (isOver || (known && known.session !== owner.sessionId)) return undefined;
     this._database.run(
       'INSERT OR REPLACE INTO push_installations (id, session, account, target) VALUES (?, ?, ?, ?)',
       id,
@@ -37,8 +45,13 @@ export class PushInstallations {
     return bindingOf(id);
   }
 
-  /** False when the session has no such registration. */
+  /** False when the session has no such registration; then it can't get it any more either. */
   revoke(id: string, sessionId: string): boolean {
+    this._database.run(
+      'INSERT OR IGNORE INTO ended_push_installations (id, session) VALUES (?, ?)',
+      id,
+      sessionId,
+    );
     const { changes } = this._database.run(
       'DELETE FROM push_installations WHERE id = ? AND session = ?',
       id,

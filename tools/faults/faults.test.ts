@@ -3,6 +3,7 @@ import { objectMap } from '../../app/base/json.ts';
 import { requestUuid } from '../../app/base/random.ts';
 import { CheckoutController } from '../../app/features/checkout/checkout-controller.ts';
 import { MessageThreadController } from '../../app/features/messages/message-thread-controller.ts';
+import { PushController } from '../../app/features/push/push-controller.ts';
 import { RequestController } from '../../app/features/requests/request-controller.ts';
 import type { FoundFault } from './ledger.ts';
 import { Runner } from './runner.ts';
@@ -107,6 +108,24 @@ test('a board that is ordered again under a new id is found out', async () => {
   });
   expect(await findRequestFault(200)).toBeDefined();
   resolve.mockRestore();
+}, 180_000);
+
+async function findPushFault(count: number): Promise<(FoundFault & { seed: number }) | undefined> {
+  for (let seed = 1; seed <= count; seed++) {
+    const { fault } = await runner.push(seed);
+    if (fault) return { ...fault, seed };
+  }
+  return undefined;
+}
+
+test('every notice of an order is shown once, and only to whoever has ordered', async () => {
+  expect(await findPushFault(100)).toBeUndefined();
+}, 180_000);
+
+test('a phone that registers before the session before it has ended is found out', async () => {
+  const pending = vi.spyOn(PushController.prototype, 'cleanupPending', 'get').mockReturnValue(false);
+  expect(await findPushFault(300)).toMatchObject({ kind: 'forgotten' });
+  pending.mockRestore();
 }, 180_000);
 
 test('a real host that is killed keeps what it has stored, and its history can be replayed', async () => {

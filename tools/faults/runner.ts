@@ -2,6 +2,7 @@ import { Chance } from './chance.ts';
 import { History, type HistoryEnd } from './history.ts';
 import { MessageHistory } from './message-history.ts';
 import { OrderHistory } from './order-history.ts';
+import { PushHistory } from './push-history.ts';
 import { RealHost } from './real-host.ts';
 import { RequestHistory } from './request-history.ts';
 import { ShopGate } from './shop-gate.ts';
@@ -61,6 +62,12 @@ export class Runner {
   request(seed: number, tell?: ReplayOptions['tell']): Promise<HistoryEnd> {
     const host = this._simulatedHost(seed, undefined);
     return new RequestHistory({ seed, gate: this.gate, host, tell }).run();
+  }
+
+  /** Two shoppers whom one phone tells of their orders; the same seed always gives the same history. */
+  push(seed: number, tell?: ReplayOptions['tell']): Promise<HistoryEnd> {
+    const host = this._simulatedHost(seed, undefined);
+    return new PushHistory({ seed, gate: this.gate, host, tell }).run();
   }
 
   /** A walk along the roads of signing in; the same seed always gives the same one. */

@@ -21,6 +21,8 @@ const noChannels: Channels = {
 export class Shopper {
   readonly auth: AuthController;
   readonly cart: CloudCart;
+  /** It is known who is signed in. */
+  readonly restored: Promise<void>;
   private readonly _phone: Phone;
   private readonly _gate: ShopGate;
   private readonly _ledger: Ledger;
@@ -46,7 +48,7 @@ export class Shopper {
       productIndex: this._products,
     });
     this._products.onUpdate((updated) => this.cart.projectCatalogProducts(updated.values()));
-    void this.auth.restore();
+    this.restored = this.auth.restore();
     void this.cart.initialize();
   }
 

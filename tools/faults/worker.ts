@@ -6,9 +6,9 @@ import { Runner } from './runner.ts';
 export interface Task {
   /**
    * One cart on two phones, a walk along the roads of signing in, a shopper who orders again and again, two who write
-   * to the support, or two who order boards. The real ones have hosts that are really killed.
+   * to the support, two who order boards, or two whom one phone tells of their orders. The real ones have hosts that are really killed.
    */
-  readonly kind: 'simulated' | 'real' | 'walk' | 'order' | 'real order' | 'message' | 'request';
+  readonly kind: 'simulated' | 'real' | 'walk' | 'order' | 'real order' | 'message' | 'request' | 'push';
   readonly from: number;
   readonly count: number;
 }
@@ -25,7 +25,7 @@ export interface SeedFault extends FoundFault {
   /** Only where the kills were real: what else a replay must know. */
   readonly outcomes: readonly string[] | undefined;
   /** The option that runs it again. */
-  readonly replay: 'seed' | 'walk' | 'order' | 'message' | 'request';
+  readonly replay: 'seed' | 'walk' | 'order' | 'message' | 'request' | 'push';
 }
 
 // What goes wrong here goes wrong on purpose.
@@ -39,6 +39,7 @@ const runs: Readonly<Record<Task['kind'], (seed: number) => Promise<HistoryEnd>>
   'real order': (seed) => runner.orderForReal(seed),
   message: (seed) => runner.message(seed),
   request: (seed) => runner.request(seed),
+  push: (seed) => runner.push(seed),
 };
 const replays: Readonly<Record<Task['kind'], SeedFault['replay']>> = {
   simulated: 'seed',
@@ -48,6 +49,7 @@ const replays: Readonly<Record<Task['kind'], SeedFault['replay']>> = {
   'real order': 'order',
   message: 'message',
   request: 'request',
+  push: 'push',
 };
 let broken: unknown;
 process.on('uncaughtException', (error) => {

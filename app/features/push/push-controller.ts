@@ -215,7 +215,7 @@ export class PushController extends ChangeNotifier {
       }
       await this._save();
       await this._cleanup();
-      if (this._isCurrent(pass) && !this._cleanupPending) await this._connect(pass);
+      if (this._isCurrent(pass) && !this.cleanupPending) await this._connect(pass);
       else await this._rest(pass);
     } catch {
       this._show(pass, 'unavailable');
@@ -230,7 +230,7 @@ export class PushController extends ChangeNotifier {
       this._hasTransport = false;
       await this._within(callMs, this._transport.unregister()).catch(() => undefined); // tried again next time
     }
-    if (this._cleanupPending && this._isCurrent(pass)) this._status = 'unavailable';
+    if (this.cleanupPending && this._isCurrent(pass)) this._status = 'unavailable';
     this.notifyListeners();
   }
 
@@ -261,7 +261,7 @@ export class PushController extends ChangeNotifier {
     }
     await this._save();
     await this._cleanup();
-    if (this._cleanupPending) this._show(pass, 'unavailable');
+    if (this.cleanupPending) this._show(pass, 'unavailable');
     else if (this._isCurrent(pass)) await this._register(pass, lease, target);
   }
 
