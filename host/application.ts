@@ -49,6 +49,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
   started.defer(() => host.close());
   if (shop) {
     host.phone.googleAccounts = shop.shop.google;
+    host.updates.packageOf = (version) => shop.shop.releases.installed(version);
     host.device.addressOutside = (address) => browserAddress(shop.port, address);
   }
   host.device.openOutside = (address) => openOutside(host.device.addressOutside(address));

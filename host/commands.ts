@@ -3,6 +3,7 @@ import type { ApplicationState } from '../app/platform/platform.ts';
 import type { Host } from './host.ts';
 import { answerPush } from './push-commands.ts';
 import { readValue } from './read-value.ts';
+import { answerUpdate } from './update-commands.ts';
 
 interface Command {
   readonly usage: string;
@@ -99,6 +100,16 @@ const commands: Readonly<Record<string, Command>> = {
       'push JSON: receive a push event',
     ].join('\n'),
     run: (host, ...words) => answerPush(host, words),
+  },
+  update: {
+    usage: [
+      "update: print what the phone's update service is doing",
+      'update check|tap: look for a release, or tap its notification',
+      'update metered|permission|notifications on|off: what the connection costs, what the application may',
+      'update space MEGABYTES, update speed KILOBYTES: free space, and how much comes in a second',
+      'update fail CODE: the next download fails',
+    ].join('\n'),
+    run: ({ updates }, ...words) => answerUpdate(updates, words),
   },
   state: {
     usage: `state ${states.join('|')}: change the application's state`,

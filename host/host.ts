@@ -12,6 +12,7 @@ import { HttpService } from './http-service.ts';
 import type { LongBodies } from './long-bodies.ts';
 import { type NameTable, Network } from './network.ts';
 import { PhoneNotifications } from './phone-notifications.ts';
+import { PhoneUpdates } from './phone-updates.ts';
 import { SocketsService } from './sockets-service.ts';
 import { standIns } from './stand-ins.ts';
 import { Stores } from './stores.ts';
@@ -77,6 +78,7 @@ export class Host {
   };
   readonly stores: Stores;
   readonly notifications: PhoneNotifications;
+  readonly updates: PhoneUpdates;
   private readonly _pages = new Set<Page>();
 
   constructor(options: HostOptions) {
@@ -88,6 +90,8 @@ export class Host {
       this.channels,
       () => this.device.report.state === 'resumed',
     );
+    this.updates = new PhoneUpdates(this.folder, this.network, this.channels);
+    this.updates.onInstaller = (isOpen) => void this.device.change({ state: isOpen ? 'paused' : 'resumed' });
     for (const standIn of standIns) standIn(this);
   }
 
@@ -136,6 +140,7 @@ export class Host {
     const pages = [...this._pages];
     for (const page of pages) page.close();
     await Promise.all(pages.map((page) => page.closed));
+    this.updates.close();
     this.network.close();
     this.stores.close();
   }

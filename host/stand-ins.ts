@@ -8,6 +8,7 @@ import { platform } from './channels/platform.ts';
 import { productPhotoSecurity } from './channels/product-photo-security.ts';
 import { productQr } from './channels/product-qr.ts';
 import { push } from './channels/push.ts';
+import { updates } from './channels/updates.ts';
 import type { Host } from './host.ts';
 
 /**
@@ -25,4 +26,5 @@ export const standIns: readonly ((host: Host) => void)[] = [
   productPhotoSecurity,
   productQr,
   push,
+  updates,
 ];

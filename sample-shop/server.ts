@@ -38,6 +38,7 @@ import { publicEventRoutes } from './routes/public-events.ts';
 import { rateRoutes } from './routes/rates.ts';
 import { recentlyViewedRoutes } from './routes/recently-viewed.ts';
 import { referencePages } from './routes/reference-pages.ts';
+import { releaseRoutes } from './routes/releases.ts';
 import { requestRoutes } from './routes/requests.ts';
 import { shopperSocket } from './routes/shopper-socket.ts';
 import { signInRoutes } from './routes/sign-in.ts';
@@ -82,6 +83,7 @@ const features: readonly ((shop: Shop) => void)[] = [
   checkoutRoutes,
   paymentRoutes,
   referencePages,
+  releaseRoutes,
   messageRoutes,
   requestRoutes,
   controlRoutes,

@@ -20,6 +20,7 @@ import { MessengerBots } from './state/messenger-bots.ts';
 import { Orders } from './state/orders.ts';
 import { PhoneCodes } from './state/phone-codes.ts';
 import { PushInstallations } from './state/push-installations.ts';
+import { Releases } from './state/releases.ts';
 import { Settings } from './state/settings.ts';
 import { ShopDatabase } from './state/shop-database.ts';
 import { ShopEvents } from './state/shop-events.ts';
@@ -66,6 +67,7 @@ export class Shop {
   readonly contentRequests: ContentRequests;
   readonly requests: CustomRequests;
   readonly pictures: Pictures;
+  readonly releases: Releases;
   readonly viewers: Viewers;
   readonly router = new Router();
   readonly sockets = new SocketGate();
@@ -97,6 +99,7 @@ export class Shop {
     this.requests = new CustomRequests(this.database, this.answered, clock);
     this.contentRequests = new ContentRequests(this.database, clock);
     this.pictures = new Pictures(folder && join(folder, 'pictures'));
+    this.releases = new Releases(this.settings);
     this.viewers = new Viewers(clock);
     this.phoneCodes = new PhoneCodes(this);
     this.google = new GoogleAccounts(this.database, clock);

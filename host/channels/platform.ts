@@ -6,28 +6,28 @@ import { buildSettings } from '../../app/base/build-settings.ts';
 import { HostError, type HostValue } from '../../app/platform/platform.ts';
 import type { Host } from '../host.ts';
 
-const installation = {
-  package_name: buildSettings.applicationId,
-  version_code: 1,
-  version_name: '0.1.0',
-  install_epoch_seconds: buildSettings.releaseTime + 3600,
-};
-
 /** The phone's odds and ends. */
 export function platform(host: Host): void {
-  const { phone, device, folder } = host;
+  const { phone, device, folder, updates } = host;
   const witnesses = new WitnessLog(join(folder.path, 'otp-witnesses.log'));
   host.channels.answer('zelvora/platform', {
     getDistributionContext: () => distributionContext(phone.installerMarket),
-    appVersion: () => installation,
+    appVersion: () => ({
+      package_name: buildSettings.applicationId,
+      version_code: updates.installed.code,
+      version_name: updates.installed.name,
+      install_epoch_seconds: updates.installed.at,
+    }),
     deviceInfo: () => ({
-      packageName: installation.package_name,
-      versionCode: installation.version_code,
+      packageName: buildSettings.applicationId,
+      versionCode: updates.installed.code,
       sdkInt: 34,
       updateDirectory: folder.updates,
+      installedApkPath: updates.installedPath ?? null,
     }),
+    cancelUpdate: () => null,
     deviceReport: () => ({
-      version_code: installation.version_code,
+      version_code: updates.installed.code,
       sdk_int: 34,
       manufacturer: 'zelvora',
       model: `Stand-in host on ${system()}`,

@@ -8,6 +8,7 @@ import type { Fault } from '../state/faults.ts';
 import { coupons } from '../state/order-draft.ts';
 import { changedAddresses } from '../state/profile-addresses.ts';
 import { requestForms } from '../state/request-forms.ts';
+import { setSupportedVersions } from './client-support.ts';
 import { setRates } from './rates.ts';
 
 /**
@@ -60,6 +61,8 @@ export function controlRoutes(shop: Shop): void {
               '{"id"?, "address": {…}}: another device of the account adds an address to the book, or changes one',
             'POST /_shop/profiles/<account>':
               '{"billing"?: {…}, "shipping"?: {…}}: another device of the account changes its addresses',
+            'POST /_shop/releases':
+              '{"version": n, "minimum"?: n, "bytes"?: size of the package}: publishes a version of the application; older ones than the minimum are no longer served',
             'POST /_shop/reset': '{}: no faults and no switches',
           },
         })
@@ -133,6 +136,19 @@ export function controlRoutes(shop: Shop): void {
     const account = request.id();
     shop.accounts.updateProfile(account, changedAddresses(shop.accounts.profile(account), body));
     shop.events.publish('profile.updated', {}, { account });
+  });
+  change('/_shop/releases', ({ version, minimum, bytes }) => {
+    const isVersion = (value: unknown) => isInteger(value) && value > 0 && value < 1_000_000;
+    const isSize = bytes === undefined || (isInteger(bytes) && bytes > 0 && bytes <= 268_435_456);
+    if (
+      !isInteger(version) ||
+      !isVersion(version) ||
+      !isSize ||
+      (minimum !== undefined && !isVersion(minimum))
+    )
+      throw new BadRequest(400, 'invalid_release');
+    shop.releases.publish(version, isInteger(bytes) ? bytes : undefined);
+    setSupportedVersions(shop, { latest: version, ...(isInteger(minimum) && { minimum }) });
   });
   change('/_shop/reset', () => {
     shop.faults.clear();

@@ -1,0 +1,56 @@
+import { expect, test, vi } from 'vitest';
+import { BackgroundUpdateController } from './background-update-controller.ts';
+import { canonicalManifest, openUpdateScene } from './update-scene.testing.ts';
+
+async function open() {
+  const scene = await openUpdateScene();
+  const { platform, host } = scene;
+  const controller = new BackgroundUpdateController(platform);
+  platform.device.addListener(() => controller.lifecycle(platform.device.state));
+  await controller.beginVisit();
+  await controller.configure(canonicalManifest);
+  const reach = (phase: string) =>
+    vi.waitFor(
+      async () => {
+        await controller.refresh();
+        expect(controller.status.phase).toBe(phase);
+      },
+      { timeout: 20_000, interval: 20 },
+    );
+  return { ...scene, host, controller, reach };
+}
+
+test('on a connection that costs money the shopper is asked; then the installer opens by itself', async () => {
+  const { controller, updates, reach } = await open();
+  updates.conditions.metered = true;
+  await controller.check();
+  await reach('awaitingMeteredConsent');
+  expect(controller.status).toMatchObject({ installedVersionCode: 1, enabled: true, metered: true });
+  await controller.download(true);
+  expect(controller.errorCode).toBeUndefined();
+  await vi.waitFor(
+    async () => {
+      await controller.refresh();
+      expect(controller.status.installedVersionCode).toBe(2);
+    },
+    { timeout: 20_000, interval: 20 },
+  );
+  expect(controller.installRequested).toBe(false);
+  controller.dispose();
+});
+
+test('a package that was ready before the visit must be installed; a missing permission is asked for first', async () => {
+  const { controller, host, updates, reach } = await open();
+  await controller.check();
+  await reach('ready');
+  expect([controller.status.verifiedReady, controller.mandatoryUpdate]).toEqual([true, false]);
+  await host.device.change({ state: 'paused' });
+  await host.device.change({ state: 'resumed' });
+  await vi.waitFor(() => expect(controller.mandatoryUpdate).toBe(true), { timeout: 20_000 });
+  updates.conditions.installAllowed = false;
+  expect(await controller.install()).toBe('permission_required');
+  // Back from the settings the wish is still known.
+  await vi.waitFor(() => expect(controller.status.installedVersionCode).toBe(2), { timeout: 20_000 });
+  await vi.waitFor(() => expect(controller.mandatoryUpdate).toBe(false), { timeout: 20_000 });
+  controller.dispose();
+});

@@ -1,0 +1,456 @@
+import { createHash } from 'node:crypto';
+import {
+  createReadStream,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { open, rename, rm, stat } from 'node:fs/promises';
+import { type IncomingMessage, request } from 'node:http';
+import { join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { buildSettings } from '../app/base/build-settings.ts';
+import { isJsonObject, type JsonObject, objectMap, parseJson, parseObject } from '../app/base/json.ts';
+import {
+  BackgroundUpdateStatus,
+  type UpdateCandidate,
+} from '../app/features/updates/background-update-status.ts';
+import { readReleaseManifest } from '../app/features/updates/release-manifest.ts';
+import { HostError } from '../app/platform/platform.ts';
+import type { DataFolder } from './data-folder.ts';
+import type { HostChannels } from './host-channels.ts';
+import { type Network, readTarget } from './network.ts';
+
+type Phase =
+  | 'idle'
+  | 'checking'
+  | 'available'
+  | 'queued'
+  | 'downloading'
+  | 'paused'
+  | 'cancelled'
+  | 'awaiting_network'
+  | 'awaiting_metered_consent'
+  | 'awaiting_space'
+  | 'verifying'
+  | 'ready'
+  | 'error';
+
+/** What outlives a restart of the phone. */
+interface Kept {
+  installed: { readonly code: number; readonly name: string; readonly at: number };
+  manifest: string | null;
+  phase: Phase;
+  candidate: JsonObject | null;
+  latest: JsonObject | null;
+  /** Version of the half package, as its server names it. */
+  etag: string | null;
+  readyAt: number | null;
+  checkedAt: number | null;
+  outdatedSince: number | null;
+  errorCode: string | null;
+}
+
+/** What the developer or a test sets about the phone. */
+export interface UpdateConditions {
+  metered: boolean;
+  freeBytes: number;
+  notificationsAllowed: boolean;
+  /** Whether the application may install packages. */
+  installAllowed: boolean;
+  /** How fast a package comes. */
+  bytesPerSecond: number;
+  /** How long the installer lies over the application. */
+  installerMs: number;
+  /** The next order fails with this code. */
+  failure: string | null;
+}
+
+const sdk = 34;
+const spareBytes = 2 ** 30;
+const staleMs = 6 * 3_600_000;
+const firstCheckMs = 5000;
+
+/** The phone's own update service: it goes on while the application is closed, and never installs what it has not checked. */
+export class PhoneUpdates {
+  readonly conditions: UpdateConditions = {
+    metered: false,
+    freeBytes: 8 * 2 ** 30,
+    notificationsAllowed: true,
+    installAllowed: true,
+    bytesPerSecond: 6_000_000,
+    installerMs: 1500,
+    failure: null,
+  };
+  /** Gives the package of an installed version, as it lies on a phone; without it no patch can be used. */
+  packageOf: (version: number) => Uint8Array | undefined = () => undefined;
+  /** The installer lies over the application, or has gone. */
+  onInstaller: (isOpen: boolean) => void = () => undefined;
+
+  private readonly _folder: string;
+  private readonly _ownFolder: string;
+  private readonly _network: Network;
+  private readonly _channels: HostChannels;
+  private readonly _kept: Kept;
+  private _openRequested = false;
+  private _download: AbortController | undefined;
+  private _received = 0;
+  private _speed: number | undefined;
+  private _firstCheck: NodeJS.Timeout | undefined;
+  private _installer: NodeJS.Timeout | undefined;
+
+  constructor(folder: DataFolder, network: Network, channels: HostChannels) {
+    this._folder = folder.updates;
+    this._ownFolder = join(folder.updates, 'service');
+    this._network = network;
+    this._channels = channels;
+    mkdirSync(this._ownFolder, { recursive: true, mode: 0o700 });
+    this._kept = {
+      installed: { code: 1, name: '0.1.0', at: buildSettings.releaseTime + 3600 },
+      manifest: null,
+      phase: 'idle',
+      candidate: null,
+      latest: null,
+      etag: null,
+      readyAt: null,
+      checkedAt: null,
+      outdatedSince: null,
+      errorCode: null,
+      ...(readKept(this._file) as Partial<Kept>),
+    };
+    // Nothing goes on that a switched-off phone was doing.
+    if (['checking', 'queued', 'downloading', 'verifying'].includes(this._kept.phase))
+      this._keep({ phase: this._kept.candidate ? 'available' : 'idle' });
+  }
+
+  get installed(): Kept['installed'] {
+    return this._kept.installed;
+  }
+
+  /** The package from which the application was installed. */
+  get installedPath(): string | undefined {
+    const path = join(this._ownFolder, `installed-${this.installed.code}.apk`);
+    if (existsSync(path)) return path;
+    const bytes = this.packageOf(this.installed.code);
+    if (!bytes) return undefined;
+    writeFileSync(path, bytes, { mode: 0o600 });
+    return path;
+  }
+
+  async status(): Promise<JsonObject> {
+    const { conditions, _kept: kept } = this;
+    const candidate = this._candidate;
+    const speed = kept.phase === 'downloading' ? this._speed : undefined;
+    return {
+      phase: kept.phase,
+      candidate: kept.candidate,
+      latest: kept.latest,
+      installed_version_code: kept.installed.code,
+      installed_version_name: kept.installed.name,
+      downloaded_bytes: kept.phase === 'ready' ? (candidate?.bytes ?? 0) : this._received,
+      free_bytes: conditions.freeBytes,
+      connected: this._network.online,
+      metered: conditions.metered,
+      metering_known: true,
+      notifications_allowed: conditions.notificationsAllowed,
+      enabled: kept.manifest !== null,
+      open_requested: this._openRequested,
+      verified_ready: kept.phase === 'ready',
+      ready_at: kept.readyAt,
+      checked_at: kept.checkedAt,
+      outdated_since: kept.outdatedSince,
+      error_code: kept.errorCode,
+      ...(speed !== undefined && {
+        bytes_per_second: speed,
+        eta_seconds: speed > 0 && candidate ? (candidate.bytes - this._received) / speed : 0,
+      }),
+    };
+  }
+
+  configure(manifest: string | null): void {
+    clearTimeout(this._firstCheck);
+    this._keep({ manifest });
+    if (manifest === null) this._download?.abort();
+    else if (this._isStale) {
+      this._firstCheck = setTimeout(() => void this.check(), firstCheckMs);
+      this._firstCheck.unref();
+    }
+  }
+
+  async checkIfStale(): Promise<void> {
+    if (this._isStale) await this.check();
+  }
+
+  /** Asks the shop for the newest release, and begins to fetch it when that costs the shopper nothing. */
+  async check(): Promise<void> {
+    const { manifest, phase } = this._kept;
+    if (manifest === null || ['queued', 'downloading', 'verifying'].includes(phase)) return;
+    if (phase !== 'ready') this._keep({ phase: 'checking', errorCode: null });
+    try {
+      const answer = await this._ask(manifest, { 'Cache-Control': 'no-cache' });
+      const value = parseJson(Buffer.concat(await answer.toArray()).toString());
+      if (answer.statusCode !== 200 || !isJsonObject(value)) throw new HostError('manifest_unavailable');
+      // Read as for a first installation, so that it also tells of the installed version.
+      const release = readReleaseManifest(value, {
+        packageName: buildSettings.applicationId,
+        versionCode: 0,
+        sdkInt: sdk,
+      });
+      this._learn(release);
+    } catch (error) {
+      if (phase === 'ready') return;
+      const errorCode = error instanceof HostError ? error.code : 'manifest_unavailable';
+      this._keep({ phase: this._kept.candidate ? 'available' : 'idle', errorCode });
+    }
+  }
+
+  /** Downloads the candidate in the background. */
+  start(digest: unknown, confirmMetered: boolean): void {
+    const candidate = this._candidate;
+    if (candidate?.sha256 !== digest || !candidate) throw new HostError('candidate_changed');
+    if (this._kept.phase === 'ready') throw new HostError('update_ready');
+    this._begin(candidate, confirmMetered);
+  }
+
+  pause(): void {
+    this._download?.abort();
+    if (this._kept.candidate && this._kept.phase !== 'ready')
+      this._keep({ phase: 'paused', errorCode: null });
+  }
+
+  async cancel(digest: unknown): Promise<void> {
+    const candidate = this._candidate;
+    if (!candidate || candidate.sha256 !== digest) throw new HostError('candidate_changed');
+    if (this._kept.phase === 'ready') throw new HostError('update_already_ready');
+    this._download?.abort();
+    this._received = 0;
+    await rm(this._partial, { force: true });
+    this._keep({ phase: 'cancelled', etag: null, errorCode: null });
+  }
+
+  /** Takes over a package that the application says it has prepared, once it has proved to be one. */
+  async adopt(path: unknown, offered: unknown): Promise<void> {
+    const candidate = BackgroundUpdateStatus.candidateFromMap(objectMap(offered));
+    const name = `zelvora-${candidate.versionCode}-${candidate.sha256}.apk`;
+    if (path !== join(this._folder, name) || candidate.versionCode <= this.installed.code)
+      throw new HostError('update_rejected');
+    this._download?.abort();
+    if (!(await isPackage(path, candidate))) throw new HostError('apk_invalid');
+    await rename(path, this._package);
+    const map = BackgroundUpdateStatus.candidateMap(candidate);
+    this._keep({ phase: 'ready', candidate: map, readyAt: Date.now(), errorCode: null });
+  }
+
+  /** Opens the installer for a package that is still the checked one. */
+  async install(digest: unknown, version: unknown, allowSettings: boolean): Promise<string> {
+    const candidate = this._candidate;
+    if (this._kept.phase !== 'ready' || candidate?.sha256 !== digest || candidate?.versionCode !== version)
+      throw new HostError('ready_missing');
+    if (!candidate || !(await isPackage(this._package, candidate))) {
+      this._keep({ phase: 'error', readyAt: null, errorCode: 'file_missing' });
+      throw new HostError('file_missing');
+    }
+    const { installAllowed } = this.conditions;
+    if (!installAllowed && !allowSettings) return 'permission_required';
+    this.onInstaller(true);
+    this._installer = setTimeout(() => {
+      // In the settings the shopper grants what was missing.
+      if (installAllowed) this.finishInstallation();
+      this.conditions.installAllowed = true;
+      this.onInstaller(false);
+    }, this.conditions.installerMs);
+    return installAllowed ? 'installer_opened' : 'permission_required';
+  }
+
+  /** The phone has installed the package: the next status speaks of the new version. */
+  finishInstallation(): void {
+    const candidate = this._candidate;
+    if (!candidate || this._kept.phase !== 'ready') return;
+    const { installedPath } = this;
+    if (installedPath) rmSync(installedPath, { force: true });
+    const installed = {
+      code: candidate.versionCode,
+      name: candidate.versionName,
+      at: Math.max(buildSettings.releaseTime + 3600, Math.floor(Date.now() / 1000)),
+    };
+    renameSync(this._package, join(this._ownFolder, `installed-${installed.code}.apk`));
+    this._received = 0;
+    this._keep({
+      installed,
+      phase: 'idle',
+      candidate: null,
+      readyAt: null,
+      outdatedSince: null,
+      errorCode: null,
+      etag: null,
+    });
+  }
+
+  /** The shopper taps the notification of an update. */
+  async tap(): Promise<void> {
+    this._openRequested = true;
+    await this._channels.invoke('zelvora/updates', 'notificationOpened').catch(() => undefined); // the application may be closed
+  }
+
+  consumeOpenRequest(): boolean {
+    const wasRequested = this._openRequested;
+    this._openRequested = false;
+    return wasRequested;
+  }
+
+  close(): void {
+    clearTimeout(this._firstCheck);
+    clearTimeout(this._installer);
+    this._download?.abort();
+  }
+
+  private get _file(): string {
+    return join(this._ownFolder, 'state.json');
+  }
+
+  private get _partial(): string {
+    return join(this._ownFolder, 'package.part');
+  }
+
+  private get _package(): string {
+    return join(this._ownFolder, 'package.apk');
+  }
+
+  private get _candidate(): UpdateCandidate | undefined {
+    const { candidate } = this._kept;
+    return candidate ? BackgroundUpdateStatus.candidateFromMap(candidate) : undefined;
+  }
+
+  private get _isStale(): boolean {
+    return Date.now() - (this._kept.checkedAt ?? 0) > staleMs;
+  }
+
+  private _keep(changes: Partial<Kept>): void {
+    Object.assign(this._kept, changes);
+    writeFileSync(`${this._file}.new`, JSON.stringify(this._kept), { mode: 0o600 });
+    renameSync(`${this._file}.new`, this._file);
+  }
+
+  private _learn(release: UpdateCandidate | undefined): void {
+    const now = Date.now();
+    const map = release ? BackgroundUpdateStatus.candidateMap(release) : null;
+    const isNewer = release !== undefined && release.versionCode > this.installed.code;
+    const outdatedSince = isNewer ? (this._kept.outdatedSince ?? now) : null;
+    this._keep({ latest: map, checkedAt: now, outdatedSince });
+    // A checked package stays until it is installed or found bad.
+    if (this._kept.phase === 'ready') return;
+    const before = this._candidate;
+    if (!isNewer) {
+      this._keep({ phase: 'idle', candidate: null });
+      return;
+    }
+    if (before?.sha256 !== release.sha256) {
+      this._received = 0;
+      this._keep({ etag: null });
+    }
+    this._keep({ phase: 'available', candidate: map });
+    this._begin(release, false);
+  }
+
+  private _begin(candidate: UpdateCandidate, confirmMetered: boolean): void {
+    const { metered, freeBytes } = this.conditions;
+    this._download?.abort();
+    if (!this._network.online) this._keep({ phase: 'awaiting_network', errorCode: null });
+    else if (metered && !confirmMetered) this._keep({ phase: 'awaiting_metered_consent', errorCode: null });
+    else if (freeBytes < candidate.bytes + spareBytes)
+      this._keep({ phase: 'awaiting_space', errorCode: null });
+    else {
+      this._keep({ phase: 'queued', errorCode: null });
+      const download = new AbortController();
+      this._download = download;
+      void this._fetch(candidate, download.signal).catch((error: unknown) => {
+        if (download.signal.aborted) return;
+        const errorCode = error instanceof HostError ? error.code : 'download_unavailable';
+        this._keep(this._network.online ? { phase: 'error', errorCode } : { phase: 'awaiting_network' });
+      });
+    }
+  }
+
+  private async _fetch(candidate: UpdateCandidate, signal: AbortSignal): Promise<void> {
+    const { failure } = this.conditions;
+    this.conditions.failure = null;
+    if (failure) throw new HostError(failure);
+    const { etag } = this._kept;
+    const start = etag ? await lengthOf(this._partial) : 0;
+    const isRest = etag !== null && start > 0 && start < candidate.bytes;
+    const answer = await this._ask(
+      candidate.apkUrl,
+      isRest ? { Range: `bytes=${start}-`, 'If-Range': etag } : {},
+    );
+    signal.throwIfAborted();
+    const offset = answer.statusCode === 206 && answer.headers.etag === etag ? start : 0;
+    if (answer.statusCode !== 200 && offset === 0) throw new HostError('download_unavailable');
+    await using file = await open(this._partial, offset > 0 ? 'r+' : 'w', 0o600);
+    await file.truncate(offset);
+    this._received = offset;
+    this._keep({ phase: 'downloading', etag: answer.headers.etag ?? null });
+    const began = performance.now();
+    for await (const chunk of answer as AsyncIterable<Buffer>) {
+      signal.throwIfAborted();
+      if (this._received + chunk.length > candidate.bytes) throw new HostError('apk_invalid');
+      await file.write(chunk, 0, chunk.length, this._received);
+      this._received += chunk.length;
+      const { bytesPerSecond } = this.conditions;
+      const early = ((this._received - offset) / bytesPerSecond) * 1000 - (performance.now() - began);
+      this._speed = Math.round(((this._received - offset) * 1000) / (performance.now() - began + early));
+      if (early > 20) await new Promise((resolve) => setTimeout(resolve, early));
+    }
+    signal.throwIfAborted();
+    this._keep({ phase: 'verifying' });
+    const isGood = await isPackage(this._partial, candidate);
+    signal.throwIfAborted();
+    if (!isGood) {
+      await rm(this._partial, { force: true });
+      throw new HostError('apk_invalid');
+    }
+    await rename(this._partial, this._package);
+    this._keep({ phase: 'ready', readyAt: Date.now(), etag: null });
+  }
+
+  private _ask(url: string, headers: Readonly<Record<string, string>>): Promise<IncomingMessage> {
+    const { authority, host, port, path } = readTarget(url, 'https');
+    return new Promise((resolve, reject) => {
+      request({
+        agent: this._network.agent,
+        host,
+        port,
+        path,
+        headers: { Host: authority, 'Accept-Encoding': 'identity', ...headers },
+      })
+        .on('response', resolve)
+        .on('error', reject)
+        .end();
+    });
+  }
+}
+
+/** Whether a file is the very package that the release names. */
+async function isPackage(path: string, { bytes, sha256 }: UpdateCandidate): Promise<boolean> {
+  if ((await lengthOf(path)) !== bytes) return false;
+  const hash = createHash('sha256');
+  await pipeline(createReadStream(path), hash);
+  return hash.digest('hex') === sha256;
+}
+
+async function lengthOf(path: string): Promise<number> {
+  return stat(path).then(
+    ({ size }) => size,
+    () => 0, // there is none
+  );
+}
+
+function readKept(file: string): JsonObject {
+  try {
+    return parseObject(readFileSync(file, 'utf8'));
+  } catch {
+    return {}; // a new phone
+  }
+}
