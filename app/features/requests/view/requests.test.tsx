@@ -1,0 +1,145 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { AppState } from '../../../app-state/app-state.ts';
+import type { Page } from '../../../app-state/page.ts';
+import { Pages } from '../../../app-state/pages.ts';
+import { TestHub } from '../../../app-state/test-hub.testing.tsx';
+import type { JsonObject } from '../../../base/json.ts';
+import { StoreRepository } from '../../../data/store-repository.ts';
+import { ZvToastHost } from '../../../design/toasts/toast-host.tsx';
+import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
+import { routeOfPage } from '../../../screens/pages.tsx';
+import { busyMachine } from '../../../screens/store/store-scene.testing.tsx';
+import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
+import { TestDevice } from '../../../toolkit/test-device.testing.ts';
+import '../../../design/theme/theme.css';
+
+/** Opens a page of a new shopper; the form may be one that the sample shop would never make. */
+async function openPage(page: Page, form?: JsonObject) {
+  const { platform, host, dispose } = await createBrowserTestPlatform({
+    account: 'new',
+    channels: {
+      'ir.zelvora.app/files': {
+        pickRequestFile: async () => {
+          const path = `${platform.files.directories.support}/request-attachments/1.zip`;
+          await platform.files.write(path, new Uint8Array(100_000));
+          return { path, name: 'board.zip' };
+        },
+      },
+    },
+  });
+  if (form) {
+    const { http } = platform;
+    const send = http.send.bind(http);
+    vi.spyOn(http, 'send').mockImplementation(async (request) => {
+      if (!request.url.endsWith('/forms')) return send(request);
+      const body = new TextEncoder().encode(JSON.stringify({ forms: [form] }));
+      const headerList = [['content-type', 'application/json']] as const;
+      const chunks = (async function* () {
+        yield body;
+      })();
+      return {
+        status: 200,
+        reason: '',
+        headers: new Map(headerList),
+        headerList,
+        body: chunks,
+        cancel: () => undefined,
+      };
+    });
+  }
+  const state = new AppState(new StoreRepository(platform), { platform });
+  onTestFinished(() => {
+    state.repository.dispose();
+    dispose();
+  });
+  await state.initialize();
+  const { screen, stack } = await renderPage(null, new TestDevice(), (pages) => (
+    <TestHub hub={state}>
+      <ZvToastHost>{pages}</ZvToastHost>
+    </TestHub>
+  ));
+  void new Pages(stack, routeOfPage).open(page);
+  const press = (name: string) => screen.getByRole('button', { name, exact: true }).click();
+  return { screen, stack, host, press };
+}
+
+test(
+  'a fault of the first step is found from the last one, and a lost answer makes one request',
+  async () => {
+    const { screen, stack, host, press } = await openPage({ kind: 'requestForm', form: 'pcb' });
+    await screen.getByLabelText(/^طول برد/).fill('۸۰');
+    await press('ادامه');
+    await press('انتخاب فایل');
+    await expect.element(screen.getByText('board.zip')).toBeVisible();
+    await press('ادامه');
+    await screen.getByLabelText(/^نام و نام خانوادگی/).fill('سارا');
+    await screen.getByLabelText(/^شماره همراه/).fill('09120000001');
+    await expect.element(screen.getByLabelText(/^شماره همراه/)).toHaveValue('۰۹۱۲۰۰۰۰۰۰۱');
+    await screen.getByRole('checkbox').click();
+    await press('تأیید و ثبت درخواست');
+    await press('این بخش را تکمیل کنید.');
+    await expect.element(screen.getByLabelText(/^عرض برد/)).toHaveAttribute('aria-invalid', 'true');
+    await screen.getByLabelText(/^عرض برد/).fill('50');
+    await press('ادامه');
+    await press('ادامه');
+    // Back leads through the steps, not out of the form.
+    expect(stack.maybePop()).toBe(true);
+    await expect.element(screen.getByText('2 از 3 · فایل و توضیحات')).toBeVisible();
+    await press('ادامه');
+    await host.network.loseNextAnswer('/requests');
+    await press('تأیید و ثبت درخواست');
+    await press('بررسی و ادامه ارسال');
+    await expect.element(screen.getByText('درخواست شما ثبت شد')).toBeVisible();
+    await expect.element(screen.getByText(/^PCB-/)).toBeVisible();
+  },
+  busyMachine,
+);
+
+test(
+  'a part that was taken away comes back, unless something was written since',
+  async () => {
+    const { screen, press } = await openPage({ kind: 'requestForm', form: 'foreign' });
+    await screen.getByLabelText('پارت‌نامبر').fill('LM358');
+    await press('حذف قطعه 1');
+    await press('بازگردانی');
+    await expect.element(screen.getByLabelText('پارت‌نامبر')).toHaveValue('LM358');
+    await press('حذف قطعه 1');
+    await press('افزودن قطعه');
+    await press('بازگردانی');
+    await expect.element(screen.getByLabelText('پارت‌نامبر')).toHaveValue('');
+  },
+  busyMachine,
+);
+
+test(
+  'a form that nobody has foreseen can still be filled in',
+  async () => {
+    const fields: JsonObject[] = [
+      { key: 'hologram', type: 'hologram', label: 'تازه', required: true },
+      { key: 'hologram', type: 'number', label: 'همان', min: 9, max: 3, step: -1 },
+      { key: 'short', label: 'کوتاه', max_length: -5 },
+      { key: 'none', type: 'select', label: 'بی‌گزینه' },
+      {
+        key: 'items',
+        type: 'items',
+        label: 'فهرست',
+        fields: [{ key: 'items', type: 'items', label: 'فهرست درونی', fields: [{ key: 'name' }] }],
+      },
+      ...Array.from({ length: 200 }, (_, index) => ({ key: `field${index}`, label: `بخش ${index}` })),
+      { key: 'notes', type: 'items', label: 'یادداشت' },
+    ];
+    const { screen, press } = await openPage(
+      { kind: 'requestForm', form: 'pcb' },
+      { id: 'pcb', revision: '1', fields, upload: 5, rules: [] },
+    );
+    for (const label of ['تازه *', 'کوتاه', 'فهرست درونی', 'بخش 199']) {
+      const field = screen.getByLabelText(label, { exact: true });
+      await field.fill('متن');
+      await expect.element(field).toHaveValue('متن');
+    }
+    await press('ادامه');
+    await press('ادامه');
+    await expect.element(screen.getByText('خلاصه درخواست')).toBeVisible();
+  },
+  busyMachine,
+);
