@@ -15,6 +15,8 @@ import { HomeScreen } from './screens/root/home-screen.tsx';
 import { StartFailure } from './screens/root/start-failure.tsx';
 import { ZelvoraApp } from './screens/root/zelvora-app.tsx';
 import { ZelvoraAppState } from './screens/root/zelvora-app-state.ts';
+import { showsRows } from './screens/store/product-list/product-list-layout.ts';
+import { ProductRow } from './screens/store/tiles/product-tile.tsx';
 import { FailureBoundary } from './toolkit/pages/failure-boundary.tsx';
 
 interface Start {
@@ -33,15 +35,20 @@ export function startApplication(
 ): ZelvoraAppState {
   const root = createRootState(platform, appearance);
   const taps = new HeldTaps(page);
-  createRoot(page, { onCaughtError: reportError, onUncaughtError: reportError }).render(
-    <FailureBoundary fallback={() => <StartFailure />}>
-      <DistributionScope policy={policy}>
-        <HubScope hub={root.hub} routeOf={routeOfPage}>
-          <ZelvoraApp root={root} />
-        </HubScope>
-      </DistributionScope>
-    </FailureBoundary>,
-  );
+  const draw = () =>
+    createRoot(page, { onCaughtError: reportError, onUncaughtError: reportError }).render(
+      <FailureBoundary fallback={() => <StartFailure />}>
+        <DistributionScope policy={policy}>
+          <HubScope hub={root.hub} routeOf={routeOfPage}>
+            <ZelvoraApp root={root} />
+          </HubScope>
+        </DistributionScope>
+      </FailureBoundary>,
+    );
+  // A phone that knows nothing of the shop can show nothing before this is there.
+  if (!root.hub.bootstrapKnown) void fetchCompletion().catch(() => undefined);
+  if (showsRows(root.hub.grid, platform.device.settings.scaleText)) void ProductRow.fetch().then(draw, draw);
+  else draw();
   void firstSight(root).then(() => complete(root, taps));
   return root;
 }
@@ -55,8 +62,10 @@ function createRootState(platform: Platform, appearance: ZvAppearance): ZelvoraA
   );
 }
 
+const fetchCompletion = () => import('./screens/root/completion.tsx');
+
 async function complete(root: ZelvoraAppState, taps: HeldTaps): Promise<void> {
-  const { completeApplication } = await import('./screens/root/completion.tsx');
+  const { completeApplication } = await fetchCompletion();
   completeApplication(root);
   const { gates } = root;
   const release = () => {

@@ -1,8 +1,9 @@
 import { afterFrame } from '../../toolkit/frames.ts';
+import { holdSpareWork } from '../../toolkit/spare-work.ts';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';
 
 /** Without a photo, since there is none or the shop is slow, nobody waits longer. */
-const patienceMs = 1500;
+const patienceMs = 2000;
 
 /**
  * Ends when the shopper has seen a first photo or touches the screen: until then nothing may take time from what
@@ -14,12 +15,17 @@ export function firstSight({ hub, gates, images }: ZelvoraAppState): Promise<voi
       resolve();
       return;
     }
-    const timer = setTimeout(end, patienceMs);
+    const release = holdSpareWork();
+    let stopWaiting = afterFrame(() => {
+      const timer = setTimeout(end, patienceMs);
+      stopWaiting = () => clearTimeout(timer);
+    });
     const seen = () => afterFrame(end);
     images.previews.addListener(seen);
     window.addEventListener('pointerdown', end);
     function end() {
-      clearTimeout(timer);
+      stopWaiting();
+      release();
       images.previews.removeListener(seen);
       window.removeEventListener('pointerdown', end);
       resolve();

@@ -15,6 +15,7 @@ import { StoreContext } from './store-context.tsx';
 import { StoreNavigation } from './store-navigation.tsx';
 import styles from './store-screen.module.css';
 import { StoreScreenState } from './store-screen-state.ts';
+import { ProductRow } from './tiles/product-tile.tsx';
 
 const ProductsTab = lazyScreen(async () => (await import('./catalog/products-tab.tsx')).ProductsTab);
 const FavoritesTab = lazyScreen(async () => (await import('./favorites/favorites-tab.tsx')).FavoritesTab);
@@ -98,6 +99,7 @@ function fetchNextViews(): () => void {
       import('../../toolkit/overlays/menu.tsx'),
       import('../../toolkit/overlays/sheet.tsx'),
       ProductsTab.fetch(),
+      ProductRow.fetch(),
     ]);
     await Promise.allSettled(
       [CartScreen, FavoritesTab, AccountScreen, StoreDrawer].map((view) => view.fetch()),

@@ -1,3 +1,4 @@
+import { callOff, putOff } from '../spare-work.ts';
 import type { LazySection } from './lazy-section.ts';
 import { orderNodes } from './order-nodes.ts';
 
@@ -80,6 +81,7 @@ export class ListFiller {
   }
 
   stop(): void {
+    callOff(this._fillLater);
     if (this._ordering !== undefined) cancelIdleCallback(this._ordering);
     this._ordering = undefined;
     if (this._frame !== undefined) cancelAnimationFrame(this._frame);
@@ -105,15 +107,15 @@ export class ListFiller {
       if (!section.fill(view, near, spareLines, () => heldSlot(element))) complete = false;
     }
     this._filled();
-    if (!complete) this._fillLater();
+    if (!complete && !putOff(this._fillLater)) this._fillLater();
   }
 
-  private _fillLater(): void {
+  private readonly _fillLater = (): void => {
     this._frame ??= requestAnimationFrame(() => {
       this._frame = undefined;
       this._fill(1);
     });
-  }
+  };
 }
 
 /** The node that holds the focus must not be given to another item. */

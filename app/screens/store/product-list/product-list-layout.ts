@@ -35,10 +35,15 @@ export function layProducts({
   const room = screenWidth - 2 * margin;
   const columns = Math.min(mostColumns, Math.max(1, Math.floor((room + productGap) / columnStep)));
   return {
-    rows: !grid || scaleText(14) > largestGridText,
+    rows: showsRows(grid, scaleText),
     columns,
     cellWidth: (room - (columns - 1) * productGap) / columns,
   };
+}
+
+/** The shopper likes rows, or reads texts that are too large for a grid. */
+export function showsRows(grid: boolean, scaleText: (points: number) => number): boolean {
+  return !grid || scaleText(14) > largestGridText;
 }
 
 /** How many loading tiles follow the products: they fill the last line, or make one more. */

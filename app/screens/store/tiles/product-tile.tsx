@@ -1,19 +1,17 @@
-import { memo } from 'react';
+import { memo, type ReactNode } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
 import type { Product } from '../../../domain/product.ts';
-import {
-  productActions,
-  productComparisonAction,
-} from '../../../features/product-actions/view/product-actions.tsx';
+import { productActions } from '../../../features/product-actions/view/product-actions.tsx';
 import { useProductContext } from '../../../features/product-actions/view/use-product-context.tsx';
-import { CatalogRowGestures } from '../row-gestures/catalog-row-gestures.tsx';
-import { heldActions, RowPreview } from '../row-gestures/row-actions.tsx';
+import { lazyScreen } from '../../../toolkit/pages/lazy-screen.tsx';
 import { GridTile } from './grid-tile.tsx';
 import styles from './product-tile.module.css';
-import { RowTile } from './row-tile.tsx';
 import type { TileRoom } from './tile-room.ts';
 import { TileSurface } from './tile-surface.tsx';
+
+/** Where products stand as rows, fetch this before they are drawn, lest the rows come after their list. */
+export const ProductRow = lazyScreen(async () => (await import('./product-row.tsx')).ProductRow);
 
 export interface ProductTileProps {
   readonly product: Product;
@@ -45,7 +43,7 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
   const context = useProductContext();
   const actions = () =>
     productActions(context, hub, product, { onOpen: selecting ? undefined : onOpen, onSelect });
-  const surface = (
+  const surface = (content: ReactNode) => (
     <TileSurface
       product={product}
       selected={selected}
@@ -53,7 +51,7 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
       actions={actions}
       feedback={hub.feedback}
     >
-      {rowView ? <RowTile {...props} context={context} /> : <GridTile {...props} context={context} />}
+      {content}
     </TileSurface>
   );
   return (
@@ -64,20 +62,9 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
       openOnLongPress={!rowView}
     >
       {rowView ? (
-        <CatalogRowGestures
-          productId={product.id}
-          enabled={!selecting}
-          actions={() => heldActions(context, hub, props)}
-          changes={hub}
-          preview={() => <RowPreview product={product} />}
-          startAction={() => productComparisonAction(context, hub, product)}
-          endAction={() => ({ label: 'انتخاب', icon: 'checklist', onSelected: onSelect })}
-          feedback={hub.feedback}
-        >
-          {surface}
-        </CatalogRowGestures>
+        <ProductRow {...props} context={context} surface={surface} />
       ) : (
-        surface
+        surface(<GridTile {...props} context={context} />)
       )}
     </ZvObjectRegion>
   );
