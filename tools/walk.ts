@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { buildSettings } from '../app/base/build-settings.ts';
 import { answerCommand } from '../host/commands.ts';
@@ -170,6 +172,21 @@ async function account(page: Page, host: Host, shoot: Shoot): Promise<void> {
   await back();
   await open('پیام تازه', 'new-conversation');
   await back();
+  await back();
+  await open(/^ساخت برد PCB/, 'board-request');
+  await open('ادامه', 'board-file');
+  const file = join(host.folder.temporary, 'Thermostat-Gerber.zip');
+  writeFileSync(file, 'board');
+  host.phone.filesAtHand.push(file);
+  await open('انتخاب فایل', 'board-file-chosen');
+  await open('ادامه', 'board-review');
+  await open('تأیید و ثبت درخواست', 'board-faults');
+  await back();
+  await back();
+  await back();
+  await open(/^تأمین قطعات/, 'parts-request');
+  await back();
+  await open(/^درخواست‌های من/, 'requests');
   await back();
   await open(/^درباره و تماس با ما/, 'contact');
   await page.getByRole('tab', { name: 'درباره ما' }).tap();

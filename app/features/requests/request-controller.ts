@@ -180,6 +180,7 @@ export class RequestController extends ChangeNotifier {
     const former = draft.attachment;
     draft.attachment = undefined;
     draft.requestId = requestUuid();
+    this.notifyListeners();
     await this._saveOrTell(async () => {
       await this._store.save(draft);
       if (!former) return;
@@ -240,6 +241,7 @@ export class RequestController extends ChangeNotifier {
     this.draft = next;
     this.fieldErrors = new Map();
     this.message = undefined;
+    this.notifyListeners();
     await this._saveOrTell(async () => {
       await this._store.save(next);
       if (draft.attachment) await this._picker.remove(draft.attachment);

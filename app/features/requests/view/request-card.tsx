@@ -19,6 +19,7 @@ export function RequestCard({ request }: { request: JsonObject }) {
   const { type, title, code, created_at: createdAt } = request;
   const isBoard = type === 'pcb';
   const date = dayOf(createdAt);
+  const status = statusOf(request);
   return (
     <Card className={styles.card}>
       <Icon name={isBoard ? 'layers' : 'inventory_2'} className={styles.icon} />
@@ -30,7 +31,7 @@ export function RequestCard({ request }: { request: JsonObject }) {
           {textForm(code)}
         </bdi>
         <div className={styles.foot}>
-          <Chip>{statusOf(request)}</Chip>
+          {status !== '' && <Chip>{status}</Chip>}
           {date !== undefined && (
             <bdi dir="ltr" className={styles.date}>
               {date}
