@@ -1,0 +1,121 @@
+import { expect, test } from 'vitest';
+import { ChangeNotifier } from '../../../base/change-notifier.ts';
+import { FakeClock, settle } from '../../../base/fake-clock.testing.ts';
+import type { JsonObject } from '../../../base/json.ts';
+import { AccountNotificationsState } from './account-notifications-state.ts';
+
+const item = (number: number | string, changes: JsonObject = {}): JsonObject => ({
+  event_id: `wp-panel:${number}`,
+  kind: 'order.updated',
+  title: `order ${number}`,
+  body: '',
+  order_id: 7,
+  read: false,
+  ...changes,
+});
+
+/** The hub as far as the page needs it; its inbox answers when the test says so. */
+class Inbox extends ChangeNotifier {
+  session: string | undefined = 'sara';
+  accountEventRevision = 0;
+  inboxRevision = 0;
+  badges = 0;
+  readonly asked: string[] = [];
+  readonly opened: unknown[] = [];
+  page: () => Promise<JsonObject> = async () => ({ items: [item(2), item(1)], unread_count: 2 });
+  readonly clock = new FakeClock();
+  readonly state: AccountNotificationsState;
+
+  constructor() {
+    super();
+    const inbox = this;
+    const auth = {
+      hasAccount: true,
+      get sessionIdentity() {
+        return inbox.session;
+      },
+      request: async (method: string, _path: string, { body }: { body: JsonObject }) => {
+        inbox.asked.push(`${method} ${String(body.event_id)}`);
+        return {};
+      },
+    };
+    const hub = Object.assign(this, {
+      auth,
+      capability: () => true,
+      push: { refreshBadge: () => inbox.badges++ },
+      readInbox: (path: string) => {
+        inbox.asked.push(path.replace('/account/notifications', ''));
+        return inbox.page();
+      },
+    });
+    this.state = new AccountNotificationsState(
+      hub as unknown as ConstructorParameters<typeof AccountNotificationsState>[0],
+      async (...order) => void this.opened.push(order),
+      this.clock,
+    );
+  }
+
+  get titles(): unknown[] {
+    return this.state.items.map(({ title }) => title);
+  }
+}
+
+test('pages follow each other; a notice that comes again keeps its place', async () => {
+  const inbox = new Inbox();
+  const odd = [
+    item(8, { kind: 'notification.created' }),
+    item(9, { title: 5 }),
+    item('12345678901234567890'),
+  ];
+  inbox.page = async () => ({ items: [item(3), item(2), ...odd], unread_count: 2, next_before: 2 });
+  await inbox.state.load();
+  inbox.page = async () => ({
+    items: [item(1), item(3, { title: 'new' })],
+    unread_count: 1,
+    next_before: null,
+  });
+  await inbox.state.load({ more: true });
+  await inbox.state.load({ more: true });
+  expect(inbox.titles).toEqual(['new', 'order 2', 'order 12345678901234567890', 'order 1']);
+  expect(inbox.asked).toEqual(['?limit=30', '?limit=30&before=2']);
+  inbox.page = async () => ({ items: [] });
+  await inbox.state.load();
+  expect([inbox.state.error, inbox.titles.length]).toEqual(['دریافت اعلان‌ها انجام نشد.', 4]);
+});
+
+test('news during a reading have it done once more, other changes of the hub do not', async () => {
+  const inbox = new Inbox();
+  inbox.state.start();
+  inbox.inboxRevision++;
+  inbox.notifyListeners();
+  inbox.accountEventRevision++;
+  inbox.notifyListeners();
+  await settle();
+  inbox.notifyListeners();
+  await settle();
+  expect(inbox.asked).toEqual(['?limit=30', '?limit=30']);
+});
+
+test('two quick taps mark a notice once, and the badge follows also when the page is gone', async () => {
+  const inbox = new Inbox();
+  const { state } = inbox;
+  await Promise.all([state.read(item(1)), state.read(item(1)), state.read(item(2, { read: true }))]);
+  expect([inbox.asked, inbox.badges]).toEqual([['POST wp-panel:1', '?limit=30'], 0]);
+  const reading = state.read(item(2));
+  state.dispose();
+  await reading;
+  expect(inbox.badges).toBe(1);
+});
+
+test('an event opens its order for the session that was told, and nothing for anybody else', async () => {
+  const inbox = new Inbox();
+  await inbox.state.openEvent('wp-panel:1');
+  expect(inbox.opened).toEqual([['7', 'sara']]);
+  inbox.page = () => Promise.reject(new Error('offline'));
+  await inbox.state.openEvent('wp-panel:1');
+  expect(inbox.state.error).toBe('باز کردن اعلان انجام نشد.');
+  inbox.session = 'mina';
+  inbox.asked.length = 0;
+  await Promise.all([inbox.state.load(), inbox.state.openEvent('wp-panel:1'), inbox.state.read(item(1))]);
+  expect(inbox.asked).toEqual([]);
+});
