@@ -95,3 +95,32 @@ test('a cancelled download keeps what it has until it is discarded', async () =>
   expect(files()).toEqual(['notes.txt']);
   expect(await service.prepare(candidate, () => undefined)).toBe(package_);
 });
+
+test('a small patch makes the package out of the installed one', async () => {
+  const { service, found, package_, files, releases, shop } = await open();
+  const told: UpdateProgress[] = [];
+  const prepare = () => service.prepare(found, (progress) => told.push(progress));
+  expect(await prepare()).toBe(package_);
+  expect((await readFile(package_)).equals(releases.package(2).bytes)).toBe(true);
+  expect(files()).toEqual([`zelvora-2-${found.sha256}.apk`]);
+  const downloaded = told.filter(({ phase }) => phase === 'downloading').map(({ total }) => total);
+  expect(new Set(downloaded)).toEqual(new Set([found.deltas[0]?.bytes]));
+
+  // Where the patch does not come, the package does.
+  rmSync(package_);
+  told.length = 0;
+  shop.faults.plan('GET /apps/zelvora/*', { kind: 'refuse', status: 500 });
+  expect(await prepare()).toBe(package_);
+  expect(told.some(({ phase, total }) => phase === 'downloading' && total === found.bytes)).toBe(true);
+});
+
+test('a cancelled rebuild keeps its patch and leaves nothing half-made', async () => {
+  const { service, found, package_, files } = await open(20_000_000);
+  const rebuild = service.prepare(found, ({ phase, progress }) => {
+    if (phase === 'preparing' && progress > 0) service.cancel();
+  });
+  await expect(rebuild).rejects.toThrow('Cancelled');
+  const patch = `zelvora-2-${found.sha256}.apk.${found.deltas[0]?.sha256}.zvl.gz.part`;
+  expect(files()).toEqual([patch, `${patch}.http.json`]);
+  expect(await service.prepare(found, () => undefined)).toBe(package_);
+});

@@ -1,10 +1,18 @@
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { ConnectionError, FormatError, StateError } from '../../base/errors.ts';
-import { decodeUtf8, isInteger, isJsonObject, type JsonObject, parseJson } from '../../base/json.ts';
+import {
+  decodeUtf8,
+  isInteger,
+  isJsonObject,
+  type JsonObject,
+  parseJson,
+  textForm,
+} from '../../base/json.ts';
 import { within } from '../../base/time-limit.ts';
 import { readBounded } from '../../data/response-body.ts';
 import { HostError, type Platform } from '../../platform/platform.ts';
 import type { UpdateCandidate } from './background-update-status.ts';
+import { DeltaWorker } from './delta-worker.ts';
 import { DistributionPolicy } from './distribution-policy.ts';
 import { readReleaseManifest, requireTrusted } from './release-manifest.ts';
 import { ResumableFiles } from './resumable-files.ts';
@@ -39,6 +47,8 @@ export class UpdateService {
   private _activeClient: AbortController | undefined;
   private _activePreparation: Promise<string> | undefined;
   private _discarding = false;
+  /** Rebuilds a package at this moment. */
+  private _worker: DeltaWorker | undefined;
 
   constructor(platform: Pick<Platform, 'channels' | 'http' | 'files'>, clock: Clock = systemClock) {
     this._platform = platform;
@@ -121,6 +131,7 @@ export class UpdateService {
   /** Stops the running preparation. What has arrived stays for the next one. */
   cancel(): void {
     this._generation++;
+    this._worker?.cancel();
     if (UpdateService.supported)
       this._platform.channels.invoke('zelvora/platform', 'cancelUpdate').catch(() => undefined); // it may not know it
     this._activeClient?.abort(cancelled());
@@ -153,7 +164,11 @@ export class UpdateService {
         throw new FormatError(message);
       };
       if (found === bytes) await verify(file, 'Cached APK digest mismatch');
-      else {
+      else if (
+        // What has begun to come whole goes on coming.
+        ((await files.length(`${file}.part`)) ?? 0) > 0 ||
+        !(await this._tryDelta(candidate, device, file, client, generation, progress))
+      ) {
         await this._fetch(apkUrl, bytes, `${file}.part`, client, generation, progress);
         await verify(`${file}.part`, 'APK digest mismatch');
         await files.rename(`${file}.part`, file);
@@ -164,6 +179,77 @@ export class UpdateService {
     } finally {
       client.abort();
       if (this._activeClient === client) this._activeClient = undefined;
+    }
+  }
+
+  /**
+   * Makes the package out of the installed one and a small patch; true when it is there, checked. Fails only when the
+   * preparation is not wanted any more: without a patch the whole package can still come.
+   */
+  private async _tryDelta(
+    candidate: UpdateCandidate,
+    { versionCode: installedVersion, installedApkPath: installed, packageName: name }: JsonObject,
+    file: string,
+    client: AbortController,
+    generation: number,
+    progress: ProgressListener,
+  ): Promise<boolean> {
+    const made = usableDeltas(candidate).filter((delta) => delta.fromVersionCode === installedVersion);
+    if (made.length === 0 || typeof installed !== 'string' || !installed.startsWith('/')) return false;
+    const { files } = this._platform;
+    const output = `${file}.rebuilding`;
+    const worker = new DeltaWorker(files, this._clock);
+    this._worker = worker;
+    const prepare = (bytes: number) =>
+      progress({ phase: 'preparing', progress: bytes, total: candidate.bytes, wroteBytes: false });
+    /** A patch that came whole and still was of no use. */
+    let spent: string | undefined;
+    try {
+      prepare(0);
+      this._active(generation);
+      const { sha256 } = await worker.run({ operation: 'inspect', path: installed });
+      this._active(generation);
+      const [delta] = made
+        .filter(({ fromSha256 }) => fromSha256 === sha256)
+        .sort((a, b) => a.bytes - b.bytes);
+      if (!delta) return false;
+      const patch = patchFile(file, delta);
+      if (((await files.length(patch)) ?? 0) > delta.bytes) await files.delete(patch);
+      await this._fetch(delta.url, delta.bytes, patch, client, generation, progress);
+      spent = patch;
+      this._active(generation);
+      prepare(0);
+      this._active(generation);
+      await worker.run(
+        {
+          operation: 'apply',
+          basePath: installed,
+          patchPath: patch,
+          outputPath: output,
+          package: textForm(name),
+          fromVersionCode: delta.fromVersionCode,
+          toVersionCode: candidate.versionCode,
+          baseSha256: delta.fromSha256,
+          targetSha256: candidate.sha256,
+          targetBytes: candidate.bytes,
+          patchBytes: delta.bytes,
+          patchSha256: delta.sha256,
+        },
+        (bytes) => generation === this._generation && prepare(bytes),
+      );
+      this._active(generation);
+      await files.rename(output, file);
+      this._active(generation);
+      await this._downloads.discard(patch).catch(() => undefined); // the next release tidies it away
+      return true;
+    } catch {
+      this._active(generation); // a cancelled run keeps its patch for the next one
+      if (spent !== undefined) await this._downloads.discard(spent);
+      return false;
+    } finally {
+      worker.cancel();
+      if (this._worker === worker) this._worker = undefined;
+      await files.delete(output).catch(() => undefined); // the next preparation tidies it away
     }
   }
 
