@@ -6,17 +6,9 @@ import { RequestDraftStore } from '../../app/features/requests/request-draft-sto
 import { createRequestFilePicker } from '../../app/features/requests/request-file-picker.ts';
 import { AuthRequestGateway } from '../../app/features/requests/request-gateway.ts';
 import { requestForms } from '../../sample-shop/state/request-forms.ts';
-import { Chance } from './chance.ts';
-import type { HistoryEnd } from './history.ts';
-import { type FoundFault, Ledger } from './ledger.ts';
 import type { OrderHistoryOptions } from './order-history.ts';
-import { Phone } from './phone.ts';
+import { type Act, PhoneHistory } from './phone-history.ts';
 import { RequestBook } from './request-book.ts';
-import type { ShopGate } from './shop-gate.ts';
-import { Shopper } from './shopper.ts';
-import { World } from './world.ts';
-
-const pauses = [0, 20, 150, 300, 500, 2000, 30_000] as const;
 
 /** Tells what leaves the phone. */
 class WatchedGateway extends AuthRequestGateway {
@@ -33,73 +25,38 @@ class WatchedGateway extends AuthRequestGateway {
 }
 
 /**
- * Two shoppers take turns on one phone and order boards, each with a file that travels in pieces, while the phone
- * dies, the network loses what it likes, uploads are forgotten and forms change. Then there is peace, and every board
- * must have been ordered once, with its whole file.
+ * Two shoppers of one phone order boards, each with a file that travels in pieces, while uploads are forgotten and
+ * forms change. In the end every board must have been ordered once, with its whole file.
  */
-export class RequestHistory {
-  private readonly _chance: Chance;
-  private readonly _world = new World();
-  private readonly _ledger = new Ledger();
-  private readonly _gate: ShopGate;
-  private readonly _accounts: readonly [number, number];
-  private readonly _book: RequestBook;
+export class RequestHistory extends PhoneHistory {
+  protected readonly book: RequestBook;
   private readonly _files = new ChosenFiles();
-  private readonly _phone: Phone;
-  private readonly _tell: (text: string) => void;
-  private _shopper!: Shopper;
   private _store!: RequestDraftStore;
   /** The page, while it is open. */
   private _form: RequestController | undefined;
   private _boards = 0;
   private _revisions = 0;
 
-  constructor({ seed, gate, host, tell = () => undefined }: OrderHistoryOptions) {
-    const { _world: world, _ledger: ledger } = this;
-    const start = world.now;
-    this._chance = new Chance(seed);
-    this._gate = gate;
-    const first = gate.enter(world, ledger);
-    this._accounts = [first, gate.shop.accounts.create(`other shopper ${first}`, '')];
-    this._book = new RequestBook(gate.shop, this._accounts);
-    gate.shop.requests.forms = requestForms;
-    gate.shop.requests.chunkSize = 1 + this._chance.below(400);
-    this._tell = (text) => tell(`${((world.now - start) / 1000).toFixed(3).padStart(9)} s  ${text}`);
-    const onRestart = () => {
-      this._tell('the application starts again');
-      this._begin();
-    };
-    this._phone = new Phone({ name: 'phone', host, gate, world, ledger, chance: this._chance, onRestart });
-    this._begin();
+  constructor(options: OrderHistoryOptions) {
+    super(options);
+    const { requests } = this.gate.shop;
+    this.book = new RequestBook(this.gate.shop, this.accounts);
+    requests.forms = requestForms;
+    requests.chunkSize = 1 + this.chance.below(400);
   }
 
-  async run(): Promise<HistoryEnd> {
-    for (let left = 40 + this._chance.below(60); left > 0; left--) {
-      if (!this._phone.life.isOver) this._act();
-      await this._world.pass(this._chance.pick(pauses));
-    }
-    const fault = (await this._peace()) ?? this._book.compare();
-    this._phone.life.end();
-    if (fault) this._tell(`${fault.kind}: ${fault.text}`);
-    const { outcomes } = this._phone;
-    return { kills: outcomes.length, edits: this._book.count, outcomes: [outcomes], fault };
-  }
-
-  private _begin(): void {
+  protected begin(): void {
     this._form = undefined;
-    this._shopper = new Shopper(this._phone, this._gate, this._ledger);
-    this._store = new RequestDraftStore(this._phone.secureStore);
+    this._store = new RequestDraftStore(this.phone.secureStore);
   }
 
-  private _act(): void {
-    const { _chance: chance, _shopper: shopper, _form: form } = this;
-    const isIn = shopper.auth.hasAccount;
+  protected acts(): readonly Act[] {
+    const { chance, _form: form } = this;
+    const isIn = this.shopper.auth.hasAccount;
     const { draft } = form ?? {};
     const mayWrite = form?.editable === true;
     const isNamed = textForm(draft?.values.board_name) !== '';
-    const acts: readonly (readonly [weight: number, name: string, act: () => unknown])[] = [
-      [isIn ? 0 : 30, 'signs in', () => shopper.signIn(chance.pick(this._accounts))],
-      [isIn ? 1 : 0, 'signs out', () => this._signOut()],
+    return [
       [isIn && !form ? 20 : 0, 'opens the form', () => this._open()],
       [form && !form.ready && !form.busy ? 20 : 0, 'tries again', () => form?.initialize()],
       [mayWrite && !isNamed ? 30 : 0, 'describes a board', () => this._describe()],
@@ -110,31 +67,25 @@ export class RequestHistory {
       [form?.busy ? 4 : 0, 'pauses', () => form?.pause()],
       [draft?.state === 'uncertain' ? 15 : 0, 'asks what has become of it', () => form?.resolveSubmission()],
       [draft?.state === 'submitted' ? 20 : 0, 'begins a new one', () => form?.startNew()],
-      [form ? 3 : 0, 'leaves the form', () => this._leave()],
-      [3, 'will be killed', () => this._phone.doom()],
+      [form ? 3 : 0, 'leaves the form', () => this.leave()],
       [1, 'finds her upload forgotten', () => this._forget()],
       [1, 'finds another form', () => this._changeForms()],
     ];
-    let luck = chance.next() * acts.reduce((sum, [weight]) => sum + weight, 0);
-    const [, name, act] = acts.find(([weight]) => (luck -= weight) < 0) ?? acts[0] ?? [];
-    this._tell(`${name} ${this._standing}`);
-    // What fails is told on the page.
-    Promise.resolve(act?.()).catch(() => undefined);
   }
 
   private _open(): void {
-    const gateway = new WatchedGateway(this._shopper.auth);
+    const gateway = new WatchedGateway(this.shopper.auth);
     const form = new RequestController({
       picker: createRequestFilePicker(this._files.platform),
       formType: 'pcb',
       gateway,
       contactDefaults: { contact_name: 'shopper', mobile: '09120000000' },
       store: this._store,
-      clock: this._phone.life.clock,
+      clock: this.phone.life.clock,
     });
     gateway.onRequest = (fields) => {
       const file = this._files.stored.get(form.draft?.attachment?.path ?? '');
-      this._book.sent(textForm(fields.board_name), { account: gateway.owner, file });
+      this.book.sent(textForm(fields.board_name), { account: gateway.owner, file });
     };
     this._form = form;
     void form.initialize();
@@ -151,7 +102,7 @@ export class RequestHistory {
   }
 
   private async _choose(): Promise<void> {
-    const { _chance: chance } = this;
+    const { chance } = this;
     const bytes = Uint8Array.from({ length: 1 + chance.below(1500) }, () => chance.below(256));
     this._files.choice = { name: 'board.zip', bytes };
     await this._form?.pickFile();
@@ -159,49 +110,27 @@ export class RequestHistory {
 
   private _forget(): void {
     const upload = this._form?.draft?.attachment?.uploadId;
-    for (const account of this._accounts) this._gate.shop.requests.dropUpload(account, upload ?? '');
+    for (const account of this.accounts) this.gate.shop.requests.dropUpload(account, upload ?? '');
   }
 
   private _changeForms(): void {
     const revision = `revision ${++this._revisions}`;
-    this._gate.shop.requests.forms = requestForms.map((form) => ({ ...form, revision }));
+    this.gate.shop.requests.forms = requestForms.map((form) => ({ ...form, revision }));
   }
 
-  private _leave(): void {
+  protected leave(): void {
     this._form?.pause();
     this._form?.flush().catch(() => undefined);
     this._form?.dispose();
     this._form = undefined;
   }
 
-  private async _signOut(): Promise<void> {
-    this._leave();
-    await this._shopper.auth.logout();
-  }
-
-  /** Nothing breaks any more: what each of them has begun is brought to its end. */
-  private async _peace(): Promise<FoundFault | undefined> {
-    this._tell('peace');
-    const { _world: world } = this;
-    this._phone.calm();
-    await world.pass(120_000);
-    for (const account of this._accounts) {
-      void this._signOut();
-      await world.pass(60_000);
-      void this._shopper.signIn(account);
-      await world.pass(60_000);
-      this._open();
-      if (!(await this._settle())) return { kind: 'stuck', text: this._standing };
-    }
-    return undefined;
-  }
-
-  /** True when the shop has what was begun. */
-  private async _settle(): Promise<boolean> {
+  protected async settle(): Promise<boolean> {
+    this._open();
     for (let tries = 10; tries > 0; tries--) {
-      await this._world.pass(60_000);
+      await this.world.pass(60_000);
       const { _form: form } = this;
-      this._tell(this._standing);
+      this.tell(this.standing);
       if (!form?.draft || form.busy) void form?.initialize();
       else if (form.draft.state === 'submitted') return true;
       else if (form.draft.state === 'uncertain') void form.resolveSubmission();
@@ -212,7 +141,7 @@ export class RequestHistory {
     return false;
   }
 
-  private get _standing(): string {
+  protected get standing(): string {
     const { busy, draft, message } = this._form ?? {};
     const { state, attachment, values } = draft ?? {};
     const file = attachment && `${attachment.offset}/${attachment.size}`;
