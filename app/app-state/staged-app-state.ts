@@ -18,6 +18,7 @@ import type { ProductImage } from '../domain/product-image.ts';
 import type { ProductPhotoStage } from '../domain/product-photo-stage.ts';
 import type { ContentDemandController } from '../features/content-demand/content-demand-controller.ts';
 import type { NetworkConfiguration } from '../features/network/network-configuration.ts';
+import type { CatalogRefreshWorker } from '../features/push/catalog-refresh-worker.ts';
 import type { CatalogSubscription } from '../features/push/catalog-subscription.ts';
 import type { DirectReleasePush } from '../features/push/direct-release-push.ts';
 import type { PushController } from '../features/push/push-controller.ts';
@@ -435,6 +436,10 @@ export class StagedAppState extends ChangeNotifier {
 
   get catalogSubscription(): CatalogSubscription | undefined {
     return this._whole?.pushes.catalog;
+  }
+
+  get catalogRefreshWorker(): CatalogRefreshWorker | undefined {
+    return this._whole?.pushes.worker;
   }
 
   get directReleasePush(): DirectReleasePush | undefined {

@@ -47,6 +47,7 @@ export class PushServices {
   private _controller: PushController | undefined;
   private _stories: StoryPush | undefined;
   private _catalog: CatalogSubscription | undefined;
+  private _worker: CatalogRefreshWorker | undefined;
   private _releases: DirectReleasePush | undefined;
   private _opened: OpenedPush | undefined;
 
@@ -64,6 +65,10 @@ export class PushServices {
 
   get catalog(): CatalogSubscription | undefined {
     return this._catalog;
+  }
+
+  get worker(): CatalogRefreshWorker | undefined {
+    return this._worker;
   }
 
   get releases(): DirectReleasePush | undefined {
@@ -176,13 +181,13 @@ export class PushServices {
     stories.syncPush();
     this._catalog = new CatalogSubscription(transport, () => this._offersCatalogRefresh);
     this._catalog.addListener(notify);
-    const worker = new CatalogRefreshWorker({
+    this._worker = new CatalogRefreshWorker({
       channels: platform.channels,
       subscription: this._catalog,
       repositoryFactory: async () => repository,
       ownsRepository: false,
     });
-    void worker.start();
+    void this._worker.start();
     void this._catalog.sync();
     if (DistributionPolicy.current.directUpdates) {
       this._releases = new DirectReleasePush(transport, clock);

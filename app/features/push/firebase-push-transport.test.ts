@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
 import {
   type ChannelHandler,
@@ -8,6 +8,7 @@ import {
   NoHandlerError,
 } from '../../platform/platform.ts';
 import { OrderNotice } from '../notices/order-notice.ts';
+import { dispatchBackgroundMessages } from './background-messages.ts';
 import { FirebaseMessaging } from './firebase-messaging.ts';
 import { FirebasePushTransport } from './firebase-push-transport.ts';
 import { PushEnvelope } from './push-envelope.ts';
@@ -225,4 +226,28 @@ test('the push client answers the phone, and refuses what it does not know', asy
     phone.answers['Messaging#getNotificationSettings'] = { authorizationStatus: status };
     expect(await phone.transport.permission(false)).toBe(isAllowed);
   }
+});
+
+test('a message in the background goes to the handler that the phone names', async () => {
+  const phone = new Phone();
+  const heard: unknown[] = [];
+  const broken = vi.spyOn(console, 'debug').mockImplementation(() => undefined);
+  await dispatchBackgroundMessages(
+    phone,
+    new Map([[7, async (message) => void heard.push(message.fields.ttl)]]),
+  );
+  expect(phone.methods).toEqual(['MessagingBackground#initialized']);
+  const call = (method: string, userCallbackHandle: number, ttl: HostValue) =>
+    Promise.resolve(
+      phone.handlers.get('zelvora/push-client/background')?.(method, {
+        userCallbackHandle,
+        message: { ttl },
+      }),
+    );
+  const name = 'MessagingBackground#onMessage';
+  expect([await call(name, 7, 5), await call(name, 7, 'x')]).toEqual([null, null]);
+  expect([heard, broken.mock.calls.length]).toEqual([[5], 1]);
+  await expect(call(name, 8, 5)).rejects.toThrow('No such handler');
+  await expect(call('other', 7, 5)).rejects.toThrow('other has not been implemented');
+  broken.mockRestore();
 });

@@ -9,8 +9,10 @@ import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import { ListTile, SwitchTile } from '../../../toolkit/controls/list-tile.tsx';
 import { Select } from '../../../toolkit/controls/select.tsx';
 import { OfflineCatalogStatus } from '../../offline-catalog/view/offline-catalog-status.tsx';
+import { ReleasePushTile } from '../../push/view/release-push-tile.tsx';
 import { StoryPushTile } from '../../push/view/story-push-tile.tsx';
 import { ClientSupportPanel } from '../../updates/view/client-support-panel.tsx';
+import { useDistributionPolicy } from '../../updates/view/distribution-scope.tsx';
 import { InstalledUpdateRow } from '../../updates/view/installed-update-row.tsx';
 import { AppearanceOptions } from './appearance-options.tsx';
 import { CatalogRefresh } from './catalog-refresh.tsx';
@@ -46,6 +48,7 @@ export function SettingsScreen() {
         <Privacy />
         <CatalogRefresh />
         <Support />
+        <ReleaseNotices />
       </div>
     </div>
   );
@@ -112,6 +115,16 @@ function DeviceFeatures() {
 function StoryNotices() {
   const push = useHub(({ storyPush }) => (storyPush?.visible ? storyPush : undefined));
   return push ? <StoryPushTile push={push} /> : null;
+}
+
+function ReleaseNotices() {
+  const { directUpdates } = useDistributionPolicy();
+  const push = useHub(({ directReleasePush, directUpdateConfiguration }) =>
+    directUpdateConfiguration.manifest !== undefined && directReleasePush?.available
+      ? directReleasePush
+      : undefined,
+  );
+  return directUpdates && push ? <ReleasePushTile push={push} /> : null;
 }
 
 function TouchFeedback() {
