@@ -50,8 +50,13 @@ export class StoryPush extends ChangeNotifier {
     return this._permissionBlocked;
   }
 
+  /** The shop offers the notices, and the shopper wants them. */
+  get active(): boolean {
+    return this._isOffered && this._requested;
+  }
+
   get enabled(): boolean {
-    return this._isWanted && this._subscribed && !this._permissionBlocked && !this._failed;
+    return this.active && this._subscribed && !this._permissionBlocked && !this._failed;
   }
 
   /** The settings offer it. */
@@ -80,7 +85,7 @@ export class StoryPush extends ChangeNotifier {
 
   /** The story whose notice the shopper tapped, until it has been shown. */
   get openedStoryId(): string | undefined {
-    return this._isWanted ? this._openedStory : undefined;
+    return this.active ? this._openedStory : undefined;
   }
 
   consumeOpened(): void {
@@ -113,10 +118,6 @@ export class StoryPush extends ChangeNotifier {
 
   private get _isOffered(): boolean {
     return this._available && this._discovery === true;
-  }
-
-  private get _isWanted(): boolean {
-    return this._isOffered && this._requested;
   }
 
   /** `choice` is a new one of the shopper. The newest run has the last word. */
@@ -161,7 +162,7 @@ export class StoryPush extends ChangeNotifier {
     this._available = status.available === true && status.topic === 'zelvora_stories';
     this._requested = this._available && status.requested === true;
     if (!this._available) return undefined;
-    return status.retiring === true || (this._isWanted && status.active === true) ? status : undefined;
+    return status.retiring === true || (this.active && status.active === true) ? status : undefined;
   }
 
   private async _connect(
@@ -199,11 +200,11 @@ export class StoryPush extends ChangeNotifier {
 
   /** Asks the phone which story's notice has been tapped. */
   private async _readTap(): Promise<void> {
-    if (!this._isWanted) return;
+    if (!this.active) return;
     const tap = this._taps.join();
     try {
       const id = await this._transport.takeStoryOpened();
-      if (tap.stale || !this._isWanted || id === undefined || !/^[a-f0-9]{64}$/.test(id)) return;
+      if (tap.stale || !this.active || id === undefined || !/^[a-f0-9]{64}$/.test(id)) return;
       this._openedStory = id;
       this.notifyListeners();
     } catch {

@@ -6,7 +6,9 @@ import { Broadcast } from '../../base/broadcast.ts';
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { FakeClock, settle } from '../../base/fake-clock.testing.ts';
 import type { JsonObject, JsonValue } from '../../base/json.ts';
+import { BoundedHttp } from '../../data/bounded-http.ts';
 import type { PublicImages } from '../../data/images/public-images.ts';
+import { StoreApiRoutes } from '../../data/store-api-routes.ts';
 import { ZvNativeFeedback } from '../../design/native-feedback.ts';
 import { ZvAppearance } from '../../design/theme/appearance.ts';
 import type { PageLook } from '../../design/theme/page-look.ts';
@@ -59,6 +61,11 @@ class ScriptedHub extends ChangeNotifier {
   readonly orderNotices = new Broadcast<ForegroundOrderNotice>();
   readonly auth = { sessionIdentity: 'me' as string | undefined, mergeNeedsRecovery: false };
   readonly bootstrap: JsonObject = {};
+  readonly repository = {
+    apiRoutes: new StoreApiRoutes(),
+    http: new BoundedHttp({} as Platform['http']),
+  };
+  readonly offline = false;
   readonly featuredProducts = [];
   readonly products = [];
   readonly queries: (CatalogQuery | undefined)[] = [];
@@ -69,7 +76,7 @@ class ScriptedHub extends ChangeNotifier {
   foreground = true;
   tab = 0;
   openedPush: OpenedPush | undefined;
-  storyPush: { openedStoryId: string | undefined; consumeOpened: () => void } | undefined;
+  storyPush: { active: boolean; openedStoryId: string | undefined; consumeOpened: () => void } | undefined;
   stories: () => Promise<readonly JsonValue[] | undefined> = async () => [];
 
   capability(name: string): boolean {

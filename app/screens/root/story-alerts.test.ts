@@ -8,6 +8,7 @@ async function tapped(id: string) {
   const scene = await new RootScene().open();
   scene.clock.setWallClock(noon);
   const push = {
+    active: true,
     openedStoryId: id as string | undefined,
     consumeOpened: () => {
       push.openedStoryId = undefined;

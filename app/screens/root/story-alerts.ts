@@ -59,8 +59,11 @@ export class StoryAlerts {
   /** True when the shopper has seen the story, or has been told why not. */
   private async _present(id: string, isAlert: boolean): Promise<boolean> {
     const { hub, gates } = this._root;
+    const push = hub.storyPush;
     const current = () =>
-      this._isReady && this._openedStory === (isAlert ? id : undefined) ? this._root.context : undefined;
+      this._isReady && push?.active && push.openedStoryId === (isAlert ? id : undefined)
+        ? this._root.context
+        : undefined;
     if (!current()) return false;
     try {
       const stories = await hub.readPublishedStories();
