@@ -105,6 +105,8 @@ export type Page =
   /** The page of the application's own updates; with a digest, its download begins. */
   | {
       readonly kind: 'update';
+      /** Where releases are announced. */
+      readonly manifestUri?: string | undefined;
       readonly controller: BackgroundUpdateController;
       readonly selectedSha?: string | undefined;
     };

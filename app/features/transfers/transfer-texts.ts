@@ -37,6 +37,7 @@ export function durationText(seconds: number): string {
   return minutes < 1 ? `${persianDecimal(Math.floor(seconds))} ثانیه` : `${persianDecimal(minutes)} دقیقه`;
 }
 
-function oneDecimal(value: number): string {
+/** «۱٫۰»: always with one decimal. */
+export function oneDecimal(value: number): string {
   return persianDigits(value.toFixed(1).replace('.', '٫'));
 }

@@ -94,7 +94,9 @@ export class DirectUpdates {
       // What is ready by now is offered from here on, not demanded.
       if (service.status.verifiedReady && !service.mandatoryUpdate) await service.beginVisit();
       if (!this._mayOpen || service.mandatoryUpdate) return;
-      await pages.open({ kind: 'update', controller: service, selectedSha: requestDownloadSha }).result;
+      const { manifest: manifestUri } = this._root.hub.directUpdateConfiguration;
+      const selectedSha = requestDownloadSha;
+      await pages.open({ kind: 'update', manifestUri, controller: service, selectedSha }).result;
     } finally {
       gates.isUpdateOpen = false;
     }

@@ -238,7 +238,7 @@ function ApplicationUpdate({ ways }: SectionProps) {
       icon="system_update_alt"
       title="به‌روزرسانی برنامه"
       subtitle={updates.status.candidate ? 'نسخه جدید آماده دریافت است' : 'بررسی نسخه جدید'}
-      onTap={() => ways.open({ kind: 'update', controller: updates })}
+      onTap={() => ways.open({ kind: 'update', manifestUri: manifest, controller: updates })}
     />
   );
 }

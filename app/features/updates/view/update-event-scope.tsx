@@ -10,15 +10,23 @@ export interface UpdateEventChoice {
 }
 
 const ChoiceContext = createContext<UpdateEventChoice | undefined>(undefined);
+const SyncContext = createContext<UpdateEventSync | undefined>(undefined);
 
 /** The shopper's word on reports of updates; nothing outside the scope. */
 export function useUpdateEventChoice(): UpdateEventChoice | undefined {
   return use(ChoiceContext);
 }
 
-/** Lends the shopper's word on reports of updates to the settings. The reports themselves: @notAvailable */
+/** Who hears how an update goes; nobody outside the scope or while that is not to be told. */
+export function useUpdateEvents(): UpdateEventSync | undefined {
+  return use(SyncContext);
+}
+
+/** Lends the shopper's word on reports of updates to the settings, and whoever takes them to the update screen. */
 export function UpdateEventScope({
+  sync,
   available,
+  active,
   preference,
   setPreference,
   children,
@@ -35,5 +43,9 @@ export function UpdateEventScope({
     () => ({ available, preference, setPreference }),
     [available, preference, setPreference],
   );
-  return <ChoiceContext value={choice}>{children}</ChoiceContext>;
+  return (
+    <ChoiceContext value={choice}>
+      <SyncContext value={available && active && preference ? sync : undefined}>{children}</SyncContext>
+    </ChoiceContext>
+  );
 }

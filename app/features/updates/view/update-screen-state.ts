@@ -1,0 +1,506 @@
+import { ChangeNotifier } from '../../../base/change-notifier.ts';
+import type { Clock } from '../../../base/clock.ts';
+import { Uri } from '../../../base/uri.ts';
+import type { ZvNativeFeedback } from '../../../design/native-feedback.ts';
+import type { ViewContext } from '../../../design/view-context.ts';
+import { afterFrame } from '../../../toolkit/frames.ts';
+import type { Place } from '../../../toolkit/pages/view-place.ts';
+import type { BackgroundUpdateController } from '../background-update-controller.ts';
+import type { BackgroundUpdateStatus, UpdateCandidate } from '../background-update-status.ts';
+import { DistributionPolicy } from '../distribution-policy.ts';
+import type { UpdateEventSync } from '../update-event-sync.ts';
+import type { UpdateProgress, UpdateService } from '../update-service.ts';
+import { TransferRate } from './transfer-rate.ts';
+import { fileNameOf } from './transfer-view.ts';
+import { TransferWindow } from './transfer-window.ts';
+import { updateErrorText, updateSizeText } from './update-texts.ts';
+
+/** What stays free on the phone after a download. */
+const reserve = 1024 ** 3;
+
+export interface ConnectionQuestion {
+  readonly text: string;
+  /** Size of the whole package. */
+  readonly size: string;
+}
+
+export interface UpdateScreenOptions {
+  /** Where releases are announced. */
+  readonly manifestUri: string | undefined;
+  readonly controller: BackgroundUpdateController;
+  /** The controller belongs to the screen alone, and must be told of `manifestUri`. */
+  readonly ownsController: boolean;
+  readonly mandatory: boolean;
+  /** The package that the shopper has already accepted elsewhere. */
+  readonly selectedSha: string | undefined;
+}
+
+/** What lies around the screen. */
+export interface UpdateScreenSurroundings {
+  readonly context: ViewContext;
+  readonly place: Pick<Place, 'mayAnimate' | 'applicationState'>;
+  readonly feedback: ZvNativeFeedback;
+  readonly clock: Clock;
+  readonly createService: () => Pick<UpdateService, 'check' | 'prepare' | 'cancel' | 'discardPartial'>;
+  /** Who hears which offers were seen, if the shopper allows that. */
+  readonly events: () => UpdateEventSync | undefined;
+  /** Nothing when the question was merely left. */
+  readonly askConnection: (question: ConnectionQuestion) => Promise<boolean | undefined>;
+  readonly askDiscard: (fileName: string) => Promise<boolean | undefined>;
+}
+
+interface Confirmation {
+  /** The shopper accepts what the present connection costs. */
+  readonly meteredConsent: boolean;
+  readonly sha256: string;
+}
+
+/**
+ * What the update screen shows and does. A package comes by one of two roads: the phone's update service fetches it,
+ * also while the application is closed, or the application prepares it itself, from a small patch where one fits.
+ */
+export class UpdateScreenState extends ChangeNotifier {
+  readonly controller: BackgroundUpdateController;
+  info: string | undefined;
+  checking = false;
+  checkedIdle = false;
+  discarding = false;
+  /** The application itself is preparing a package. */
+  manualActive = false;
+  manualProgress: UpdateProgress | undefined;
+  manualCandidate: UpdateCandidate | undefined;
+  readonly manualRate: TransferRate;
+  readonly window: TransferWindow;
+  private readonly _options: UpdateScreenOptions;
+  private readonly _around: UpdateScreenSurroundings;
+  private _service: ReturnType<UpdateScreenSurroundings['createService']> | undefined;
+  private _failure: string | undefined;
+  private _manualPaused = false;
+  /** Rises with every preparation and every cancel; what belongs to an older one is dropped. */
+  private _generation = 0;
+  private _reportedOffer: string | undefined;
+  private _reportingOffer: string | undefined;
+
+  constructor(options: UpdateScreenOptions, around: UpdateScreenSurroundings) {
+    super();
+    this.controller = options.controller;
+    this._options = options;
+    this._around = around;
+    this.manualRate = new TransferRate(around.clock, () => {
+      if (this.isMounted && this.manualActive) this.notifyListeners();
+    });
+    this.window = new TransferWindow(this, around.feedback);
+  }
+
+  get status(): BackgroundUpdateStatus {
+    return this.controller.status;
+  }
+
+  get candidate(): UpdateCandidate | undefined {
+    const candidate = this.controller.mandatoryCandidate ?? this.status.candidate;
+    return candidate && this.status.installedVersionCode < candidate.versionCode ? candidate : undefined;
+  }
+
+  get ready(): boolean {
+    return this.status.verifiedReady;
+  }
+
+  get required(): boolean {
+    return this._options.mandatory || this.controller.mandatoryUpdate;
+  }
+
+  get transferring(): boolean {
+    return this.manualActive || ['downloading', 'verifying', 'queued'].includes(this.status.phase);
+  }
+
+  get isDirect(): boolean {
+    return DistributionPolicy.current.directUpdates;
+  }
+
+  /** A small patch leads from the installed version to the offered one. */
+  get offersDelta(): boolean {
+    const { installedVersionCode } = this.status;
+    const deltas = this.candidate?.deltas ?? [];
+    return this.isDirect && deltas.some((delta) => delta.fromVersionCode === installedVersionCode);
+  }
+
+  /** The shopper has paused what the application was fetching itself. */
+  get resumesManual(): boolean {
+    const { candidate, manualCandidate } = this;
+    const isSame = manualCandidate !== undefined && manualCandidate.sha256 === candidate?.sha256;
+    return this._manualPaused && this.status.phase === 'paused' && isSame;
+  }
+
+  get compared(): boolean {
+    const { checkedAt, installedVersionCode, latest } = this.status;
+    return (this.checkedIdle || checkedAt !== undefined) && installedVersionCode >= 1 && latest !== undefined;
+  }
+
+  get equal(): boolean {
+    return this.compared && this.status.installedVersionCode === this.status.latest?.versionCode;
+  }
+
+  get ahead(): boolean {
+    const { latest, installedVersionCode } = this.status;
+    return this.compared && latest !== undefined && latest.versionCode < installedVersionCode;
+  }
+
+  /** How many bytes must be freed before the download; nothing when the free space is unknown. */
+  get spaceShortfall(): number | undefined {
+    const { freeBytes, downloadedBytes } = this.status;
+    if (freeBytes === undefined) return undefined;
+    const size = this.candidate?.bytes ?? 0;
+    const remaining = Math.min(size, Math.max(0, size - downloadedBytes));
+    return Math.min(size + reserve + 1, Math.max(0, Math.max(remaining, 1) + reserve - freeBytes));
+  }
+
+  get isBusy(): boolean {
+    return this.controller.busy || this.checking || this.discarding || !this.isDirect;
+  }
+
+  get errorText(): string | undefined {
+    const { errorCode } = this.controller;
+    return this._failure ?? (errorCode === undefined ? undefined : updateErrorText(errorCode));
+  }
+
+  get isMounted(): boolean {
+    return this._around.context.mounted && !this.disposed;
+  }
+
+  /** Nothing lies over the screen. */
+  get isTopmost(): boolean {
+    return !this.disposed && this._around.context.isCurrent;
+  }
+
+  get isInForeground(): boolean {
+    return this._around.place.applicationState === 'resumed';
+  }
+
+  async start(): Promise<void> {
+    const { ownsController, manifestUri, selectedSha } = this._options;
+    try {
+      if (ownsController && manifestUri !== undefined)
+        await this.controller.configure(manifestUri, { enabled: true });
+      await this.controller.refresh();
+      if (!this.isMounted) return;
+      if (selectedSha !== undefined && this._isSelected(selectedSha)) {
+        afterFrame(() => {
+          if (this.isMounted && this._isSelected(selectedSha)) void this.download(selectedSha);
+        });
+      }
+      if (!this.candidate && !this.required && this.status.checkedAt === undefined) await this.check();
+    } catch {
+      this._fail('وضعیت فایل دریافت نشد. دوباره بررسی کنید.');
+    }
+  }
+
+  /** Called whenever the screen has been drawn. */
+  drawn(): void {
+    this._reportOffer();
+    this.window.sync();
+  }
+
+  async check(): Promise<void> {
+    if (this.checking) return;
+    this.checking = true;
+    this._forget();
+    try {
+      await this.controller.check();
+      this.checkedIdle = this.controller.errorCode === undefined && this.status.phase === 'idle';
+    } catch {
+      this._fail('ارتباط با سرور به‌روزرسانی برقرار نشد. دوباره تلاش کنید.');
+    } finally {
+      this.checking = false;
+      this.notifyListeners();
+    }
+  }
+
+  /** Lets the phone's update service fetch the package. */
+  async download(selectedSha?: string): Promise<void> {
+    const { candidate } = this;
+    if (!candidate) return;
+    const confirmed = await this._confirmConnection(candidate, { selectedSha });
+    if (!confirmed || !this.isMounted) return;
+    if (selectedSha !== undefined && !this._isSelected(selectedSha)) return;
+    const { meteredConsent, sha256 } = confirmed;
+    if (this.candidate?.sha256 !== sha256) {
+      this._fail(updateErrorText('candidate_changed'));
+      return;
+    }
+    this._forget();
+    this._around.context.device?.haptic('selection');
+    try {
+      if (this.status.candidate?.sha256 !== sha256 || this.ready) {
+        this._fail(updateErrorText('candidate_changed'));
+        return;
+      }
+      this.window.want(sha256);
+      await (this.status.phase === 'paused'
+        ? this.controller.resume(meteredConsent)
+        : this.controller.download(meteredConsent));
+      if (this.isMounted && !this.transferring) this.window.hide();
+    } catch {
+      this.window.hide();
+      this._fail('آغاز دریافت کامل نشد. اتصال و فضای آزاد را دوباره بررسی کنید.');
+    }
+  }
+
+  /** Prepares the package here and hands it to the update service. */
+  async prepareManually(): Promise<void> {
+    const generation = ++this._generation;
+    const isStale = () => !this.isMounted || generation !== this._generation;
+    let { candidate } = this;
+    if (!candidate) return;
+    const confirmed = await this._confirmConnection(candidate, { allNetworks: true });
+    if (!confirmed || isStale()) return;
+    const { sha256 } = confirmed;
+    if (this.candidate?.sha256 !== sha256) {
+      this._fail(updateErrorText('candidate_changed'));
+      return;
+    }
+    try {
+      await this.controller.pause();
+      if (isStale() || this.ready || this.status.phase !== 'paused') return;
+      this.manualActive = true;
+      this.window.want(sha256);
+      this._manualPaused = false;
+      this.manualCandidate = candidate;
+      this.manualProgress = undefined;
+      this.manualRate.reset();
+      this._forget();
+      this._service ??= this._around.createService();
+      const { manifestUri } = this._options;
+      if (manifestUri !== undefined && Uri.parse(manifestUri)?.scheme && candidate.deltas.length === 0) {
+        const announced = await this._service.check(manifestUri);
+        if (isStale()) return;
+        if (announced?.sha256 !== sha256) {
+          this._fail(updateErrorText('candidate_changed'));
+          return;
+        }
+        candidate = announced;
+      }
+      if (this.candidate?.sha256 !== sha256) return;
+      this.manualCandidate = candidate;
+      void this.controller.recordManualTransfer(sha256, false).catch(() => undefined); // it only counts
+      let hasStarted = false;
+      const path = await this._service.prepare(candidate, (event) => {
+        if (isStale()) return;
+        if (event.wroteBytes && !hasStarted) {
+          hasStarted = true;
+          void this.controller.recordManualTransfer(sha256, true).catch(() => undefined); // it only counts
+        }
+        this.manualRate.observe(event, this.manualProgress);
+        this.manualProgress = event;
+        this.notifyListeners();
+      });
+      if (isStale() || this.candidate?.sha256 !== sha256) return;
+      await this.controller.adoptPrepared(path, candidate);
+      if (!isStale() && this.controller.errorCode === undefined)
+        this.info = 'فایل بررسی شد و برای نصب آماده است.';
+    } catch {
+      if (!isStale()) this._fail('دریافت یا بررسی فایل کامل نشد. بخش دریافت‌شده برای ادامه حفظ می‌شود.');
+    } finally {
+      if (!isStale()) {
+        this.manualRate.reset();
+        this.manualActive = false;
+        this.notifyListeners();
+      }
+    }
+  }
+
+  /** Stops the transfer; what has arrived stays. */
+  pause(): void {
+    if (this.manualActive) this._cancelManual({ paused: true });
+    else void this.controller.pause();
+  }
+
+  async install(): Promise<void> {
+    this._forget();
+    this._around.context.device?.haptic('medium');
+    try {
+      const result = await this.controller.install();
+      if (!this.isMounted) return;
+      this.info =
+        result === 'permission_required'
+          ? 'اجازهٔ نصب را در تنظیمات Android فعال کنید و به همین صفحه برگردید. فایل آماده است.'
+          : result === 'installer_opened'
+            ? 'نصب را در پنجرهٔ Android تأیید کنید. اگر آن را بستید، دکمهٔ نصب همچنان در دسترس است.'
+            : 'پنجرهٔ نصب باز نشد. دوباره تلاش کنید.';
+      this.notifyListeners();
+    } catch {
+      this._fail('آماده‌سازی نصب کامل نشد. وضعیت فایل را دوباره بررسی کنید.');
+    }
+  }
+
+  /** Gives the download up and deletes what has arrived, once the shopper has confirmed it. */
+  async discard(): Promise<void> {
+    const { candidate } = this;
+    if (!candidate || this.ready || this.discarding) return;
+    this.discarding = true;
+    this.notifyListeners();
+    try {
+      this.window.hide();
+      if (await this._confirmDiscard(candidate)) await this._discard(candidate);
+    } catch {
+      this._fail('لغو دریافت کامل نشد. دوباره وضعیت را بررسی کنید.');
+    } finally {
+      this.discarding = false;
+      this.notifyListeners();
+    }
+  }
+
+  override dispose(): void {
+    if (this.disposed) return;
+    this.window.hide();
+    this._generation++;
+    this.manualRate.reset();
+    if (this.manualActive) this._service?.cancel();
+    if (this._options.ownsController) this.controller.dispose();
+    super.dispose();
+  }
+
+  private async _confirmDiscard(candidate: UpdateCandidate): Promise<boolean> {
+    const fileName = fileNameOf(this, candidate);
+    const answer = await this._around.feedback.confirm(this._around.context, {
+      title: 'دریافت لغو شود؟',
+      message: `${fileName}\nبا لغو، فایل ناقص حذف می‌شود و دریافت بعدی از ابتدا خواهد بود. برای حفظ فایل، از «توقف دریافت» استفاده کنید.`,
+      confirmLabel: 'لغو و حذف فایل',
+      cancelLabel: 'بازگشت',
+      icon: 'warning',
+    });
+    if (!this.isTopmost || this.candidate?.sha256 !== candidate.sha256 || this.ready) return false;
+    const isConfirmed = answer ?? (await this._around.askDiscard(fileName));
+    return isConfirmed === true && this.isMounted;
+  }
+
+  private async _discard(candidate: UpdateCandidate): Promise<void> {
+    const { sha256, versionCode } = candidate;
+    const before = this.status;
+    await this.controller.refresh();
+    if (!this.isTopmost) return;
+    const { status } = this;
+    const isUnknown = status === before;
+    const isOther =
+      this.ready ||
+      this.candidate?.sha256 !== sha256 ||
+      status.candidate?.sha256 !== sha256 ||
+      status.candidate.versionCode !== versionCode ||
+      (this.manualActive && this.manualCandidate?.sha256 !== sha256);
+    if (isUnknown || isOther) {
+      this._fail(updateErrorText(isUnknown ? 'download_unavailable' : 'candidate_changed'));
+      return;
+    }
+    if (status.phase === 'cancelled') return;
+    if (this.manualActive) this._cancelManual();
+    if (this.isDirect) {
+      this._service ??= this._around.createService();
+      await this._service.discardPartial(candidate);
+    }
+    await this.controller.cancelDownload(sha256);
+    const { errorCode } = this.controller;
+    if (errorCode !== undefined || this.status.phase !== 'cancelled') {
+      this._fail(updateErrorText(errorCode ?? 'download_unavailable'));
+      return;
+    }
+    this.manualProgress = undefined;
+    this._manualPaused = false;
+    this.manualCandidate = undefined;
+    this._failure = undefined;
+    this.info = 'دریافت لغو شد. هر زمان خواستید می‌توانید از ابتدا دریافت کنید.';
+  }
+
+  private _cancelManual({ paused = false } = {}): void {
+    this._generation++;
+    this._manualPaused = paused;
+    this.manualRate.reset();
+    this._service?.cancel();
+    this.manualActive = false;
+    this.notifyListeners();
+  }
+
+  /** Asks before a download may cost the shopper something. */
+  private async _confirmConnection(
+    candidate: UpdateCandidate,
+    { allNetworks = false, selectedSha }: { allNetworks?: boolean; selectedSha?: string | undefined },
+  ): Promise<Confirmation | undefined> {
+    const { sha256 } = candidate;
+    await this.controller.refresh();
+    const { status, controller } = this;
+    const { errorCode } = controller;
+    if (!this.isMounted || (selectedSha !== undefined && !this._isSelected(selectedSha))) return undefined;
+    if (errorCode !== undefined && errorCode !== status.errorCode) return undefined;
+    if (this.candidate?.sha256 !== sha256) {
+      this._fail(updateErrorText('candidate_changed'));
+      return undefined;
+    }
+    const { meteringKnown, metered, phase } = status;
+    if (!allNetworks && meteringKnown && !metered && phase !== 'awaitingMeteredConsent')
+      return { meteredConsent: false, sha256 };
+    const text = allNetworks
+      ? 'با تأیید شما، دریافت می‌تواند روی هر اتصال ادامه پیدا کند. اگر فایل کم‌حجم قابل استفاده نباشد، فایل کامل دریافت می‌شود.'
+      : meteringKnown
+        ? 'این اتصال محدود است. دریافت خودکار متوقف می‌ماند؛ ادامه فقط برای همین نسخه به تأیید شما نیاز دارد.'
+        : 'محدودیت مصرف این اتصال مشخص نیست. دریافت خودکار متوقف می‌ماند؛ ادامه فقط برای همین نسخه به تأیید شما نیاز دارد.';
+    const isAccepted = await this._around.askConnection({ text, size: updateSizeText(candidate.bytes) });
+    if (isAccepted !== true || !this.isMounted) return undefined;
+    if (this.candidate?.sha256 === sha256) return { meteredConsent: true, sha256 };
+    this._fail(updateErrorText('candidate_changed'));
+    return undefined;
+  }
+
+  /** The offer that the shopper accepted elsewhere is still the one, and may begin at once. */
+  private _isSelected(sha256: string): boolean {
+    const { status, controller, candidate } = this;
+    return (
+      this._options.selectedSha === sha256 &&
+      this.isDirect &&
+      status.enabled &&
+      (status.phase === 'available' || status.phase === 'awaitingMeteredConsent') &&
+      status.errorCode === undefined &&
+      controller.errorCode === undefined &&
+      !controller.busy &&
+      !this.required &&
+      !this.ready &&
+      !this.transferring &&
+      status.installedVersionCode > 0 &&
+      candidate?.sha256 === sha256 &&
+      this.isTopmost &&
+      this.isInForeground
+    );
+  }
+
+  private _reportOffer(): void {
+    const sha256 = this.candidate?.sha256;
+    const sync = this._around.events();
+    if (sha256 === undefined || !sync) return;
+    if (sha256 === this._reportedOffer || sha256 === this._reportingOffer) return;
+    this._reportingOffer = sha256;
+    afterFrame(async () => {
+      try {
+        const isSeen =
+          this.isTopmost &&
+          this._around.place.mayAnimate &&
+          this.isInForeground &&
+          this.candidate?.sha256 === sha256 &&
+          this._around.events() === sync;
+        if (!isSeen || !(await sync.offerDisplayed(sha256))) return;
+        this._reportedOffer = sha256;
+        void sync.wake();
+      } finally {
+        if (this._reportingOffer === sha256) this._reportingOffer = undefined;
+      }
+    });
+  }
+
+  private _forget(): void {
+    this.info = undefined;
+    this._failure = undefined;
+    this.notifyListeners();
+  }
+
+  private _fail(text: string): void {
+    if (!this.isMounted) return;
+    this._failure = text;
+    this.notifyListeners();
+  }
+}
