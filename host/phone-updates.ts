@@ -23,6 +23,7 @@ import { HostError } from '../app/platform/platform.ts';
 import type { DataFolder } from './data-folder.ts';
 import type { HostChannels } from './host-channels.ts';
 import { type Network, readTarget } from './network.ts';
+import { UpdateJournal } from './update-journal.ts';
 
 type Phase =
   | 'idle'
@@ -41,7 +42,7 @@ type Phase =
 
 /** What outlives a restart of the phone. */
 interface Kept {
-  installed: { readonly code: number; readonly name: string; readonly at: number };
+  installed: { readonly code: number; readonly name: string; readonly at: number; readonly sha256?: string };
   manifest: string | null;
   phase: Phase;
   candidate: JsonObject | null;
@@ -52,6 +53,8 @@ interface Kept {
   checkedAt: number | null;
   outdatedSince: number | null;
   errorCode: string | null;
+  /** The version whose first usable launch was written down. */
+  launched: number;
 }
 
 /** What the developer or a test sets about the phone. */
@@ -90,6 +93,7 @@ export class PhoneUpdates {
   /** The installer lies over the application, or has gone. */
   onInstaller: (isOpen: boolean) => void = () => undefined;
 
+  readonly journal: UpdateJournal;
   private readonly _folder: string;
   private readonly _ownFolder: string;
   private readonly _network: Network;
@@ -108,6 +112,7 @@ export class PhoneUpdates {
     this._network = network;
     this._channels = channels;
     mkdirSync(this._ownFolder, { recursive: true, mode: 0o700 });
+    this.journal = new UpdateJournal(join(this._ownFolder, 'journal.json'));
     this._kept = {
       installed: { code: 1, name: '0.1.0', at: buildSettings.releaseTime + 3600 },
       manifest: null,
@@ -119,6 +124,7 @@ export class PhoneUpdates {
       checkedAt: null,
       outdatedSince: null,
       errorCode: null,
+      launched: 0,
       ...(readKept(this._file) as Partial<Kept>),
     };
     // Nothing goes on that a switched-off phone was doing.
@@ -255,6 +261,7 @@ export class PhoneUpdates {
     }
     const { installAllowed } = this.conditions;
     if (!installAllowed && !allowSettings) return 'permission_required';
+    if (installAllowed) this._record('installer_handed_off', { isAttempt: true });
     this.onInstaller(true);
     this._installer = setTimeout(() => {
       // In the settings the shopper grants what was missing.
@@ -271,7 +278,9 @@ export class PhoneUpdates {
     if (!candidate || this._kept.phase !== 'ready') return;
     const { installedPath } = this;
     if (installedPath) rmSync(installedPath, { force: true });
+    this._record('installed_version_observed');
     const installed = {
+      sha256: candidate.sha256,
       code: candidate.versionCode,
       name: candidate.versionName,
       at: Math.max(buildSettings.releaseTime + 3600, Math.floor(Date.now() / 1000)),
@@ -293,6 +302,23 @@ export class PhoneUpdates {
   async tap(): Promise<void> {
     this._openRequested = true;
     await this._channels.invoke('zelvora/updates', 'notificationOpened').catch(() => undefined); // the application may be closed
+  }
+
+  /** The application could be used; told once of each version that this service has installed. */
+  recordUsableLaunch(): void {
+    const { code: versionCode, sha256 } = this.installed;
+    if (sha256 === undefined || this._kept.launched === versionCode) return;
+    this._keep({ launched: versionCode });
+    const target = { versionCode, sha256 };
+    this.journal.record('first_usable_launch', target, versionCode, { outcome: 'succeeded' });
+  }
+
+  /** Writes down what the application does with the release itself. */
+  recordManual(event: string, digest: unknown): void {
+    if (this._candidate?.sha256 !== digest) return;
+    const isAttempt = event !== 'offer_displayed';
+    if (event === 'update_attempted' && this._candidate) this.journal.beginAttempt(this._candidate);
+    this._record(event, { isAttempt });
   }
 
   consumeOpenRequest(): boolean {
@@ -328,6 +354,11 @@ export class PhoneUpdates {
     return Date.now() - (this._kept.checkedAt ?? 0) > staleMs;
   }
 
+  /** Writes down what happens to the release that the service is working on. */
+  private _record(event: string, more?: Parameters<UpdateJournal['record']>[3]): void {
+    this.journal.record(event, this._candidate, this.installed.code, more);
+  }
+
   private _keep(changes: Partial<Kept>): void {
     Object.assign(this._kept, changes);
     writeFileSync(`${this._file}.new`, JSON.stringify(this._kept), { mode: 0o600 });
@@ -340,6 +371,7 @@ export class PhoneUpdates {
     const isNewer = release !== undefined && release.versionCode > this.installed.code;
     const outdatedSince = isNewer ? (this._kept.outdatedSince ?? now) : null;
     this._keep({ latest: map, checkedAt: now, outdatedSince });
+    this.journal.record('update_checked', release, this.installed.code, { outcome: 'succeeded' });
     // A checked package stays until it is installed or found bad.
     if (this._kept.phase === 'ready') return;
     const before = this._candidate;
@@ -364,11 +396,18 @@ export class PhoneUpdates {
       this._keep({ phase: 'awaiting_space', errorCode: null });
     else {
       this._keep({ phase: 'queued', errorCode: null });
+      this.journal.beginAttempt(candidate);
+      this._record('update_attempted', { isAttempt: true });
       const download = new AbortController();
       this._download = download;
       void this._fetch(candidate, download.signal).catch((error: unknown) => {
         if (download.signal.aborted) return;
         const errorCode = error instanceof HostError ? error.code : 'download_unavailable';
+        const isBad = errorCode === 'apk_invalid';
+        const details = isBad
+          ? { stage: 'verification', reason: 'integrity' }
+          : { stage: 'transport', reason: 'network' };
+        this._record('download_failed', { isAttempt: true, outcome: 'failed', details });
         this._keep(this._network.online ? { phase: 'error', errorCode } : { phase: 'awaiting_network' });
       });
     }
@@ -392,12 +431,19 @@ export class PhoneUpdates {
     await file.truncate(offset);
     this._received = offset;
     this._keep({ phase: 'downloading', etag: answer.headers.etag ?? null });
+    this._record(offset > 0 ? 'download_resumed' : 'download_started', { isAttempt: true });
+    const checkpoints = [25, 50, 75].filter((percent) => offset < (candidate.bytes * percent) / 100);
     const began = performance.now();
     for await (const chunk of answer as AsyncIterable<Buffer>) {
       signal.throwIfAborted();
       if (this._received + chunk.length > candidate.bytes) throw new HostError('apk_invalid');
       await file.write(chunk, 0, chunk.length, this._received);
       this._received += chunk.length;
+      while (this._received >= (candidate.bytes * (checkpoints[0] ?? 200)) / 100)
+        this._record('download_progress', {
+          isAttempt: true,
+          details: { progress_checkpoint: checkpoints.shift() ?? 75 },
+        });
       const { bytesPerSecond } = this.conditions;
       const early = ((this._received - offset) / bytesPerSecond) * 1000 - (performance.now() - began);
       this._speed = Math.round(((this._received - offset) * 1000) / (performance.now() - began + early));
@@ -405,6 +451,7 @@ export class PhoneUpdates {
     }
     signal.throwIfAborted();
     this._keep({ phase: 'verifying' });
+    this._record('download_received', { isAttempt: true, outcome: 'succeeded' });
     const isGood = await isPackage(this._partial, candidate);
     signal.throwIfAborted();
     if (!isGood) {
@@ -412,6 +459,7 @@ export class PhoneUpdates {
       throw new HostError('apk_invalid');
     }
     await rename(this._partial, this._package);
+    this._record('artifact_verified', { isAttempt: true, outcome: 'succeeded' });
     this._keep({ phase: 'ready', readyAt: Date.now(), etag: null });
   }
 

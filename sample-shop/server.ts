@@ -43,6 +43,7 @@ import { requestRoutes } from './routes/requests.ts';
 import { shopperSocket } from './routes/shopper-socket.ts';
 import { signInRoutes } from './routes/sign-in.ts';
 import { sitePages } from './routes/site-pages.ts';
+import { updateEventRoutes } from './routes/update-events.ts';
 import { viewerPresenceRoutes } from './routes/viewer-presence.ts';
 import { Shop } from './shop.ts';
 import { RequestIdReused } from './state/answered-requests.ts';
@@ -84,6 +85,7 @@ const features: readonly ((shop: Shop) => void)[] = [
   paymentRoutes,
   referencePages,
   releaseRoutes,
+  updateEventRoutes,
   messageRoutes,
   requestRoutes,
   controlRoutes,

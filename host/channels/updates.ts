@@ -59,8 +59,35 @@ export function updates({ channels, updates }: Host): void {
       conditions.notificationsAllowed = true;
       return null;
     },
-    // What the application fetches itself is nothing that this service must know.
-    recordManualDownloadStarted: () => null,
-    recordManualUpdateAttempt: () => null,
+    recordManualDownloadStarted: (argument) => {
+      updates.recordManual('download_started', objectMap(argument).candidate_sha256);
+      return null;
+    },
+    recordManualUpdateAttempt: (argument) => {
+      updates.recordManual('update_attempted', objectMap(argument).candidate_sha256);
+      return null;
+    },
+
+    configureTelemetry: (argument) => {
+      const enabled = objectMap(argument).enabled === true;
+      updates.journal.configure(enabled);
+      return { schema_version: 1, enabled };
+    },
+    pendingTelemetry: (argument) => {
+      const { limit, after_intent_id: after } = objectMap(argument);
+      return updates.journal.pending(typeof after === 'string' ? after : undefined, Number(limit));
+    },
+    ackTelemetry: (argument) => {
+      const { intent_id: id, payload_hash: hash } = objectMap(argument);
+      return { acknowledged: updates.journal.acknowledge(id, hash) };
+    },
+    recordUsableLaunch: () => {
+      updates.recordUsableLaunch();
+      return null;
+    },
+    recordOfferDisplayed: (argument) => {
+      updates.recordManual('offer_displayed', objectMap(argument).candidate_sha256);
+      return null;
+    },
   });
 }

@@ -1,14 +1,12 @@
-import { buildSettings } from '../../base/build-settings.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { dropOldest } from '../../base/drop-oldest.ts';
 import { ArgumentError, FormatError, TimeoutError } from '../../base/errors.ts';
-import { decodeUtf8, isJsonObject, type JsonObject, parseJson } from '../../base/json.ts';
+import type { JsonObject } from '../../base/json.ts';
 import { requestUuid } from '../../base/random.ts';
 import { Uri } from '../../base/uri.ts';
-import { utf8Length } from '../../base/utf8.ts';
 import type { BoundedHttp, CompleteResponse, Headers } from '../../data/bounded-http.ts';
 import type { StoreApiRoutes } from '../../data/store-api-routes.ts';
-import type { HttpHead } from '../../platform/platform.ts';
+import { answeredObject, checkHeaderBounds, isShopBase } from '../../data/strict-answer.ts';
 import { ContentDemandFailure } from './content-demand-failure.ts';
 import { contentPlatform, isClientPlatform } from './content-platform.ts';
 import { type ContentQuality, isProductId } from './content-quality.ts';
@@ -70,7 +68,7 @@ export class ContentDemandApi {
 
   constructor(routes: StoreApiRoutes, base: string, http: BoundedHttp, clock: Clock = systemClock) {
     const origin = Uri.parse(base);
-    if (!origin || !isShop(origin) || !isClientPlatform(contentPlatform))
+    if (!origin || !isShopBase(origin) || !isClientPlatform(contentPlatform))
       throw new ArgumentError('Invalid content gateway configuration');
     this._routes = routes;
     this._base = origin;
@@ -163,12 +161,12 @@ export class ContentDemandApi {
         maxBytes: mostBytes,
         onHead: (head) => {
           status = head.status;
-          checkHeaders(head);
+          checkHeaderBounds(head);
           if (status >= 300 && status < 400)
             throw new ContentDemandFailure('content_redirect_denied', status);
         },
       });
-      const json = readObject(answer);
+      const json = answeredObject(answer);
       if (answer.status < 200 || answer.status > 299) throw this._refusal(answer, json, signal);
       if (!json) throw new FormatError('Invalid content JSON response');
       return { status: answer.status, json };
@@ -213,18 +211,6 @@ export class ContentDemandApi {
   }
 }
 
-function isShop({ scheme, host, port, userInfo, path, query, fragment }: Uri): boolean {
-  return (
-    scheme === 'https' &&
-    (host === buildSettings.storeHost || host === buildSettings.webAppHost) &&
-    port === 443 &&
-    !userInfo &&
-    (path === '' || path === '/') &&
-    query === undefined &&
-    fragment === undefined
-  );
-}
-
 /** Gives faulty data the name that callers know. */
 function sound<T>(code: string, status: number, read: () => T): T {
   try {
@@ -233,20 +219,6 @@ function sound<T>(code: string, status: number, read: () => T): T {
     if (error instanceof FormatError) throw new ContentDemandFailure(code, status);
     throw error;
   }
-}
-
-function checkHeaders({ headerList }: HttpHead): void {
-  const bytes = headerList.reduce((sum, [name, value]) => sum + utf8Length(name) + utf8Length(value), 0);
-  const isBroken = headerList.some((header) => /[\r\n]/.test(header.join('')));
-  if (headerList.length > 64 || bytes > 32_768 || isBroken)
-    throw new FormatError('Content headers exceeded their bounds');
-}
-
-function readObject({ headers, body }: CompleteResponse): JsonObject | undefined {
-  const type = (headers.get('content-type') ?? '').split(';', 1)[0]?.trim().toLowerCase() ?? '';
-  if (type !== 'application/json' && !/^application\/.*\+json$/.test(type)) return undefined;
-  const value = parseJson(decodeUtf8(body) ?? '');
-  return isJsonObject(value) ? value : undefined;
 }
 
 function readRejection(

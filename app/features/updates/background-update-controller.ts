@@ -37,6 +37,8 @@ export class BackgroundUpdateController extends ChangeNotifier {
   errorCode: string | undefined;
   /** A visit has begun, and the service has not answered yet. */
   visitPending = false;
+  /** When the present visit began, in milliseconds since 1970. */
+  visitStartedAt: number | undefined;
   /** A package was ready before this visit began: it must be installed now. */
   mandatoryUpdate = false;
   mandatoryCandidate: UpdateCandidate | undefined;
@@ -224,6 +226,7 @@ export class BackgroundUpdateController extends ChangeNotifier {
     if (!this._supported || this.disposed) return;
     const visit = ++this._visitCount;
     const boundary = this._clock.now();
+    this.visitStartedAt = boundary;
     this.visitPending = true;
     this.notifyListeners();
     await this._queue(async () => {

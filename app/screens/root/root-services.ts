@@ -3,10 +3,14 @@ import type { Pages } from '../../app-state/pages.ts';
 import type { Listenable, Listener, ValueNotifier } from '../../base/change-notifier.ts';
 import type { Clock } from '../../base/clock.ts';
 import { ImageWarmup } from '../../data/images/image-warmup.ts';
+import { shopOrigin } from '../../data/shop-address.ts';
 import type { ViewContext } from '../../design/view-context.ts';
 import type { Product } from '../../domain/product.ts';
+import { AndroidBackgroundUpdateBridge } from '../../features/updates/android-background-update-bridge.ts';
 import { BackgroundUpdateController } from '../../features/updates/background-update-controller.ts';
 import { DistributionPolicy } from '../../features/updates/distribution-policy.ts';
+import { UpdateEventApi } from '../../features/updates/update-event-api.ts';
+import { AndroidUpdateEventJournal } from '../../features/updates/update-event-journal.ts';
 import { UpdateEventSync } from '../../features/updates/update-event-sync.ts';
 import { LandingShopPresence } from '../../features/website-hand-off/landing-shop-presence.ts';
 import type { ApplicationState, Platform } from '../../platform/platform.ts';
@@ -66,7 +70,7 @@ export class RootServices {
     this.updateService = directUpdates ? new BackgroundUpdateController(platform, root.clock) : undefined;
     this.updates = this.updateService && new DirectUpdates(this, this.updateService);
     this.updateEvents = directUpdates
-      ? new UpdateEvents(this, platform.preferences, new UpdateEventSync())
+      ? new UpdateEvents(this, platform.preferences, this._createEventSync())
       : undefined;
     this.automation = new AutomationSession(root);
     this.links = new LinkIntake(this);
@@ -74,6 +78,17 @@ export class RootServices {
     this._notices = new AccountNotices(this);
     this._launcher = new LauncherAppearance(root.appearance, this.channels);
     this._warmup = new ImageWarmup(root.images, () => this.context !== undefined, afterFrame);
+  }
+
+  private _createEventSync(): UpdateEventSync {
+    const { hub, clock, channels } = this;
+    const { apiRoutes, http } = hub.repository;
+    return new UpdateEventSync(
+      new UpdateEventApi(apiRoutes, shopOrigin.toString(), http, clock),
+      () => this.updateEvents?.maySend ?? false,
+      () => this.updateEvents?.mayRecordLaunch ?? false,
+      { journal: new AndroidUpdateEventJournal(new AndroidBackgroundUpdateBridge(channels), clock), clock },
+    );
   }
 
   /** On whose behalf messages are shown; none while the screen is not there. */

@@ -9,7 +9,7 @@ import { afterFrame } from '../../toolkit/frames.ts';
 import type { Gates } from './gates.ts';
 
 interface Surroundings {
-  readonly hub: Pick<AppState, 'bootstrap' | 'foreground'>;
+  readonly hub: Pick<AppState, 'bootstrap' | 'foreground' | 'offline' | 'clientSupport'>;
   readonly gates: Pick<Gates, 'isLocked'>;
   readonly updateService: Pick<BackgroundUpdateController, 'visitPending'> | undefined;
   readonly context: ViewContext | undefined;
@@ -42,6 +42,16 @@ export class UpdateEvents extends ChangeNotifier {
   /** The shop takes such events. */
   get isAvailable(): boolean {
     return updateEventsAdmitted(this._root.hub.bootstrap);
+  }
+
+  /** Events may be read and sent now. */
+  get maySend(): boolean {
+    return this._isWanted && !this._root.hub.offline;
+  }
+
+  /** That the application could be used may be recorded now. */
+  get mayRecordLaunch(): boolean {
+    return this._isWanted && !this._root.hub.clientSupport.blocksStore;
   }
 
   get isActive(): boolean {
@@ -84,6 +94,11 @@ export class UpdateEvents extends ChangeNotifier {
       void this.sync.wake();
     });
   };
+
+  private get _isWanted(): boolean {
+    const { context, hub } = this._root;
+    return context !== undefined && this.isAvailable && this._consent && hub.foreground;
+  }
 
   private get _isUsable(): boolean {
     const { hub, gates, updateService, context } = this._root;
