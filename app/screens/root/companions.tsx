@@ -36,6 +36,7 @@ export function Companions({ root, services }: { root: ZelvoraAppState; services
       {showsStore && <MarketUpdateLaunchGate policy={policy} preferences={preferences} enabled={isAtRest} />}
       {showsStore && updates && (
         <DirectUpdateOffer
+          navigator={navigator}
           enabled={isAtRest && isClear}
           preferences={preferences}
           controller={updates.service}

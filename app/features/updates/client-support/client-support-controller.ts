@@ -82,6 +82,11 @@ export class ClientSupportController extends ChangeNotifier {
     return this._active && this._record.requiredMinimum !== undefined;
   }
 
+  /** The oldest version that ends the lock; nothing while there is none. */
+  get requiredMinimum(): number | undefined {
+    return this._active ? this._record.requiredMinimum : undefined;
+  }
+
   get accountSuspended(): boolean {
     return this._suspended;
   }

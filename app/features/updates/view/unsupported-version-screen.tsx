@@ -1,16 +1,22 @@
+import { silence } from '../../../base/change-notifier.ts';
+import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import type { BackgroundUpdateController } from '../background-update-controller.ts';
 import type { ClientSupportController } from '../client-support/client-support-controller.ts';
 import type { DistributionPolicy } from '../distribution-policy.ts';
 import { ClientSupportPanel } from './client-support-panel.tsx';
+import { StoreMarketUpdatePanel } from './store-market-update-panel.tsx';
 import styles from './unsupported-version-screen.module.css';
+import { UpdateScreen } from './update-screen.tsx';
+import { offersWayOut } from './way-out.ts';
 
-/**
- * Lies over the application while the shop no longer serves this version. It can't fetch
- * a newer one itself yet.
- */
+/** Lies over the application while the shop no longer serves this version, and leads to one that it serves. */
 export function UnsupportedVersionScreen({
   controller,
+  policy,
+  updates,
+  hasManifest,
   onRetry,
 }: {
   controller: ClientSupportController;
@@ -20,14 +26,49 @@ export function UnsupportedVersionScreen({
   hasManifest: boolean;
   onRetry: () => Promise<void>;
 }) {
+  useListenable(controller);
+  useListenable(updates ?? silence);
+  const { projection } = controller;
+  // Who could not ask the shop still has the way that this installation came by.
+  const isDirect = policy.directUpdates && (projection?.distribution ?? 'direct') === 'direct';
+  const isWayOut = isDirect && hasManifest && updates !== undefined && offersWayOut(controller, updates);
+  if (isWayOut) {
+    return <UpdateScreen key={`supported-target-${updates.status.candidate?.sha256}`} controller={updates} />;
+  }
+  const { requestedMarket } = policy;
+  const isFromMarket = policy.verified && requestedMarket && requestedMarket === projection?.distribution;
   return (
     <main className={styles.page}>
       <div className={styles.content}>
         <h1 className={styles.title}>به‌روزرسانی برنامه</h1>
         <Icon name="system_update_alt" size={56} className={styles.icon} />
         <h2 className={styles.heading}>این نسخه دیگر پشتیبانی نمی‌شود</h2>
-        <p className={styles.text}>نسخهٔ تازه را از همان منبع نصب اولیه دریافت کنید.</p>
+        <p className={styles.text}>برای ادامه، برنامه را از مسیر زیر به‌روز کنید.</p>
         <ClientSupportPanel controller={controller} onRetry={onRetry} />
+        {isDirect && updates ? (
+          <div className={styles.way}>
+            <Button
+              wide
+              icon="system_update_alt"
+              disabled={updates.busy || !hasManifest}
+              onClick={() => void updates.check()}
+            >
+              بررسی فایل به‌روزرسانی
+            </Button>
+            <p>پس از تأیید نسخه و فایل، گزینه‌های دریافت نمایش داده می‌شود.</p>
+            {(updates.errorCode !== undefined || !hasManifest) && (
+              <p className={styles.failure} role="alert">
+                بررسی فایل کامل نشد. اتصال را بررسی کنید و دوباره تلاش کنید.
+              </p>
+            )}
+          </div>
+        ) : (
+          isFromMarket && (
+            <div className={styles.way}>
+              <StoreMarketUpdatePanel market={requestedMarket} enabled />
+            </div>
+          )
+        )}
       </div>
     </main>
   );

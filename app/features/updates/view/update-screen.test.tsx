@@ -1,0 +1,62 @@
+import { expect, test, vi } from 'vitest';
+import { release, showUpdateScreen } from './update-screen-scene.testing.tsx';
+
+const patience = { timeout: 20_000 };
+
+test('a connection that costs money is asked for; waiting starts nothing', async () => {
+  const { screen, phone } = await showUpdateScreen({ phase: 'awaiting_metered_consent', metered: true });
+  const start = screen.getByRole('button', { name: 'دریافت با این اتصال' });
+  await start.click();
+  await expect.element(screen.getByText('حجم فایل کامل: ۱۰۰٫۰ مگابایت')).toBeVisible();
+  await screen.getByRole('button', { name: 'انتظار برای اتصال نامحدود' }).click();
+  await start.click();
+  await screen.getByRole('button', { name: 'دریافت این نسخه' }).click();
+  await vi.waitFor(() => expect(phone.methods).toEqual(['start']), patience);
+  expect(phone.calls[0]?.argument).toEqual({ confirm_metered: true, candidate_sha256: release.sha256 });
+});
+
+test('an offer that was accepted elsewhere begins by itself, unless it has changed', async () => {
+  const sha256 = String(release.sha256);
+  const { phone } = await showUpdateScreen({}, { selectedSha: sha256 });
+  await vi.waitFor(() => expect(phone.methods).toEqual(['start']), patience);
+  const other = await showUpdateScreen({}, { selectedSha: 'b'.repeat(64) });
+  await expect.element(other.screen.getByRole('button', { name: 'دریافت نسخهٔ تازه' }).last()).toBeEnabled();
+  expect(other.phone.methods).toEqual([]);
+});
+
+test('a required update can be installed or the application closed, nothing else', async () => {
+  const { screen, stack, phone } = await showUpdateScreen(
+    { phase: 'ready', verified_ready: true, ready_at: 1 },
+    { mandatory: true },
+  );
+  phone.answer = (method) => (method === 'installPrepared' ? 'installer_opened' : undefined);
+  const close = screen.getByRole('button', { name: 'بستن برنامه' });
+  await expect.element(close).toBeVisible();
+  expect(stack.maybePop()).toBe(true);
+  expect(stack.top.isFirst).toBe(false);
+  await expect.element(screen.getByRole('button', { name: 'بازگشت' })).not.toBeInTheDocument();
+  await close.click();
+  expect(phone.device.closed).toBe(true);
+});
+
+test.each([
+  [
+    'without free space',
+    { free_bytes: 500 * 1024 ** 2 },
+    'فضای کافی نیست. دست‌کم ۶۲۴ مگابایت دیگر آزاد کنید.',
+  ],
+  ['with the newest version', { phase: 'idle', installed_version_code: 2 }, 'برنامه به‌روز است'],
+  [
+    'with a newer version than the shop',
+    { phase: 'idle', installed_version_code: 3 },
+    'نسخهٔ شما از نسخهٔ عمومی جدیدتر است',
+  ],
+  [
+    'with a service that failed',
+    { phase: 'error', error_code: 'apk_digest' },
+    'فایل دریافت‌شده سالم نیست؛ آن را دوباره دریافت کنید.',
+  ],
+])('%s the shopper is told so', async (_, status, text) => {
+  const { screen } = await showUpdateScreen(status);
+  await expect.element(screen.getByText(text)).toBeInTheDocument();
+});
