@@ -13,7 +13,7 @@ import { createPortPlatform } from '../app/platform/port-platform.ts';
 import { SocketWire, takenOver } from '../app/platform/socket-wire.ts';
 import { answerCommand } from './commands.ts';
 import { Host } from './host.ts';
-import { HostServer } from './host-server.ts';
+import { HostServer, notificationsPage } from './host-server.ts';
 import { sendCommand } from './running-host.ts';
 import { atEnd, listen, start } from './test-scene.testing.ts';
 
@@ -278,3 +278,31 @@ test('a killed host has lost nothing that it acknowledged', async () => {
 async function again(write: (n: number) => Promise<void>): Promise<never> {
   for (let n = 1; ; n++) await write(n);
 }
+
+test("the phone's notifications lie on a page of their own, for whoever holds the key", async () => {
+  const { host, server, port } = await startServer();
+  const { notifications } = host;
+  const binding = { id: 'binding-0123456789', expiresAt: Date.now() + 3_600_000 };
+  notifications.keep({ permission: 1, registered: true, binding });
+  const payload = { event_id: 'wp-panel:41', binding_id: binding.id, kind: 'order.updated' };
+  await notifications.receive(notifications.kept.installationId, {
+    ...payload,
+    binding_id: 'of-somebody-else',
+  });
+  expect(notifications.shown).toEqual([]);
+  await notifications.receive(notifications.kept.installationId, payload);
+
+  const page = await fetch(server.address(notificationsPage));
+  expect(await page.text()).toContain('value="wp-panel:41"');
+  const tap = (cookie: string) =>
+    fetch(`http://127.0.0.1:${port}/host-tap`, {
+      method: 'POST',
+      headers: { cookie },
+      body: new URLSearchParams({ id: 'wp-panel:41' }),
+      redirect: 'manual',
+    });
+  expect([(await tap('')).status, notifications.shown.length]).toEqual([403, 1]);
+  const cookie = page.headers.get('set-cookie')?.split(';')[0] ?? '';
+  expect([(await tap(cookie)).status, notifications.shown.length]).toEqual([303, 0]);
+  expect(notifications.takeOpenedOrder(binding.id)).toEqual(payload);
+});
