@@ -33,7 +33,14 @@ export function Companions({ root, services }: { root: ZelvoraAppState; services
       <HomeWidgetHost />
       <ZvCatalogInbox navigator={navigator} active={isInStore} />
       <FirstCartOrderPrompt navigation={navigation} allowed={isInStore} />
-      {showsStore && <MarketUpdateLaunchGate policy={policy} preferences={preferences} enabled={isAtRest} />}
+      {showsStore && (
+        <MarketUpdateLaunchGate
+          navigator={navigator}
+          policy={policy}
+          preferences={preferences}
+          enabled={isAtRest}
+        />
+      )}
       {showsStore && updates && (
         <DirectUpdateOffer
           navigator={navigator}
