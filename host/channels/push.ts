@@ -93,11 +93,12 @@ export function push({ channels, notifications }: Host): void {
   };
   const settings = () => ({ authorizationStatus: notifications.kept.permission });
   channels.answer(client, {
-    'Messaging#register': () => {
+    'Messaging#register': (_, page) => {
       notifications.keep({ registered: true });
-      const { installationId } = notifications.kept;
+      const { installationId: argument } = notifications.kept;
+      const call = { channel: client, method: 'Messaging#onRegistered', argument };
       // The id comes by itself, after the answer.
-      setTimeout(() => channels.invoke(client, 'Messaging#onRegistered', installationId).catch(() => null));
+      setTimeout(() => page.remote.channels.invoke(call).catch(() => null));
       return null;
     },
     'Messaging#unregister': () => {
