@@ -121,6 +121,10 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
   await settle(3500);
   await shoot('without-network');
   await tab('سبد خرید');
+  await seen('button', 'فعلاً نه').waitFor();
+  await settle();
+  await shoot('offer-of-order-notices');
+  await seen('button', 'فعلاً نه').tap();
   await seen('button', 'افزایش تعداد').first().tap();
   await seen('button', 'تغییرات سبد پس از اتصال هماهنگ می‌شوند.').tap();
   await settle();
@@ -164,6 +168,8 @@ async function account(page: Page, host: Host, shoot: Shoot): Promise<void> {
   await open(/^سفارش‌های من/, 'orders');
   await open(/^سفارش [0-9]/, 'order');
   await back();
+  await back();
+  await open(/^اعلان‌های من/, 'notifications');
   await back();
   await open(/^نشست‌ها/, 'devices');
   await back();
