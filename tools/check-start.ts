@@ -6,7 +6,7 @@ import { basename, relative, resolve } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import type { Plugin } from 'vite';
 import { startBuiltApplication } from './bench/_built-application.ts';
-import { startHome } from './bench/_home-start.ts';
+import { startHome, touchFirstTile } from './bench/_home-start.ts';
 
 const mostKilobytes = 110;
 /** The parts of the application that the home page draws from, besides what all pages share. */
@@ -98,6 +98,8 @@ while (host.stores.storedText('bootstrap') === null) {
 }
 await first.close();
 const { scripts } = await startHome(browser, address, 1);
+// A touch that comes before the application is whole is not lost.
+await touchFirstTile(browser, address);
 
 const asked = new Set(scripts.map((script) => basename(script)));
 const kilobytes = [...asked].reduce((sum, name) => sum + (chunkSizes.get(name) ?? 0), 0) / 1000;

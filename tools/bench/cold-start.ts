@@ -38,6 +38,7 @@ async function run(): Promise<readonly Figure[]> {
     times.photo.push(start.photo);
     times.newPhone.push((await startHome(browser, await application.serveNewPhone())).tile);
   }
+  await touchFirstTile(browser, address);
   if (process.env.BENCH_DETAILS) console.log(times, scripts);
   const ratio = (name: keyof typeof times) => median(times[name]) / median(times.empty);
   const bytes = scripts.map((name) => gzipSync(readFileSync(join(folder, 'assets', basename(name)))).length);

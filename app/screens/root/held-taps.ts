@@ -1,5 +1,9 @@
+/** What a tap is meant for. */
+const control = 'button, a, input, [data-product]';
+
 interface HeldTap {
-  readonly target: Element;
+  /** From the touched element to the control that holds it: what lies inside may be drawn anew meanwhile. */
+  readonly path: readonly Element[];
   readonly x: number;
   readonly y: number;
 }
@@ -25,11 +29,12 @@ export class HeldTaps {
     const tap = this._tap;
     this._tap = undefined;
     if (!tap) return;
-    const { x, y } = tap;
+    const { path, x, y } = tap;
+    const touched = path.find((element) => element.isConnected);
+    if (!touched || touched.closest('[inert]')) return;
     // While the store is closed, a tap reaches only what holds it.
     const under = document.elementFromPoint(x, y);
-    const target = under && tap.target.contains(under) ? under : tap.target;
-    if (!target.isConnected || target.closest('[inert]')) return;
+    const target = under && touched.contains(under) ? under : touched;
     target.dispatchEvent(
       new MouseEvent('click', { bubbles: true, cancelable: true, composed: true, clientX: x, clientY: y }),
     );
@@ -39,6 +44,9 @@ export class HeldTaps {
     event.preventDefault();
     event.stopImmediatePropagation();
     const { target, clientX: x, clientY: y } = event;
-    if (target instanceof Element) this._tap = { target, x, y };
+    if (!(target instanceof Element)) return;
+    const around = event.composedPath().filter((element) => element instanceof Element);
+    const holder = target.closest(control);
+    this._tap = { path: around.slice(0, holder ? around.indexOf(holder) + 1 : 1), x, y };
   }
 }

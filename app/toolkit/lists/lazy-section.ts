@@ -170,7 +170,8 @@ export class LazySection<T> extends ChangeNotifier {
       const distance = Math.max(close.from - index, index - close.to + 1);
       if (distance > 0 && slot.id !== heldId) free.push({ id: slot.id, distance });
     }
-    free.sort((a, b) => a.distance - b.distance);
+    // Among equals the first node takes the first item: what comes in the place of others stands where they stood.
+    free.sort((a, b) => a.distance - b.distance || b.id - a.id);
 
     const inView = range(seen.from, seen.to);
     const below = range(Math.max(seen.to, close.from), close.to);
