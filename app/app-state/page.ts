@@ -107,7 +107,8 @@ export type Page =
       readonly kind: 'update';
       /** Where releases are announced. */
       readonly manifestUri?: string | undefined;
-      readonly controller: BackgroundUpdateController;
+      /** None where the update service is not there yet. */
+      readonly controller: BackgroundUpdateController | undefined;
       readonly selectedSha?: string | undefined;
     };
 
