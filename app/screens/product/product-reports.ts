@@ -125,7 +125,11 @@ export class ProductReports {
         contentDemand.suspend(this._screen);
         return;
       }
-      if (!isSameContent()) return;
+      if (!isSameContent()) {
+        // It came while this frame was awaited, when its own notice was passed over.
+        this._syncContentAfterFrame();
+        return;
+      }
       contentDemand.presentAfterFrame({
         visible: this._hub.foreground,
         foreground: this._hub.foreground,
