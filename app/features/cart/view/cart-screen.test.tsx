@@ -4,6 +4,8 @@ import { StoreRepository } from '../../../data/store-repository.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { busyMachine, openStore } from '../../../screens/store/store-scene.testing.tsx';
 import { rest, TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
+import { rowExitMs } from './cart-rows.ts';
+import { playRowExit } from './play-row-exit.ts';
 
 /** Opens the cart with some products in it. */
 async function openCart(count: number) {
@@ -18,6 +20,18 @@ async function openCart(count: number) {
 }
 
 const idsIn = (state: AppState) => [...state.cartLines.keys()];
+
+test('a row that has left takes no room, nor does the gap below it', () => {
+  const row = document.createElement('div');
+  row.style.cssText = 'box-sizing: border-box; padding-block-end: 12px';
+  row.innerHTML = '<div style="block-size: 100px"></div>';
+  document.body.append(row);
+  onTestFinished(() => row.remove());
+  const show = playRowExit(row, 68, { startedAt: performance.now() - 2 * rowExitMs });
+  expect(row.offsetHeight).toBe(0);
+  show();
+  expect(row.offsetHeight).toBe(112);
+});
 
 test('a finger pushes a row aside and closes it again, or sweeps the line away, and it comes back', {
   timeout: busyMachine,

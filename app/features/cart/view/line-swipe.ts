@@ -39,7 +39,8 @@ export class LineSwipe extends ChangeNotifier {
 
   constructor(parts: LineSwipeParts) {
     super();
-    this._parts = parts;
+    // A row may come into view while it leaves: `update` lets it go on.
+    this._parts = { ...parts, exit: undefined };
   }
 
   /** What lies behind the row can be seen. */

@@ -24,7 +24,7 @@ export function playRowExit(row: HTMLElement, way: number, { startedAt }: RowExi
     play(content, [{ translate: '0' }, { translate: `${way}px` }], slide),
     play(content, [{ opacity: 1 }, { opacity: 0 }], fade),
   ]);
-  animations.push(play(row, [{ blockSize: height }, { blockSize: '0' }], collapse));
+  animations.push(play(row, [{ blockSize: height }, { blockSize: '0', paddingBlockEnd: '0' }], collapse));
   return () => {
     for (const animation of animations) animation.cancel();
   };
