@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
-import { persianDigits } from '../../../base/digits.ts';
 import { intValue, type JsonObject, objectList, objectMap, textForm } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
 import { ZvReadableColumn, ZvSectionTitle } from '../../../design/layout.tsx';
@@ -128,7 +127,7 @@ function OrderItem({ item, order }: { item: JsonObject; order: JsonObject }) {
         title={zvSentence(plainText(item.name))}
         subtitle={
           <>
-            {persianDigits(textForm(item.quantity))} عدد · <OrderAmount amount={item.total} order={order} />
+            {textForm(item.quantity)} عدد · <OrderAmount amount={item.total} order={order} />
           </>
         }
         trailing={<Icon name="chevron_right" />}

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
-import { persianDigits } from '../../../base/digits.ts';
 import { type JsonObject, objectList, textForm } from '../../../base/json.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
@@ -90,7 +89,7 @@ function OrderCard({ order, onPress }: { order: JsonObject; onPress: () => void 
       <OrderInvoiceNumber order={order} />
       <span className={styles.foot}>
         <OrderAmount amount={order.total} order={order} />
-        <span className={styles.kinds}>{persianDigits(String(kinds))} نوع کالا</span>
+        <span className={styles.kinds}>{kinds} نوع کالا</span>
       </span>
     </button>
   );
