@@ -155,6 +155,15 @@ test('a chosen address that was changed or removed since is asked for anew', asy
   await scene.phone.platform.secureStore.write(key, '{}');
 });
 
+test('the usual address belongs to the order also when the checkout was there only at the second try', async () => {
+  scene.phone.host.network.loseNextAnswer('/checkout');
+  await page.initialize();
+  expect(page.checkout.message).toBe('دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.');
+  await page.initialize();
+  expect(page.selectedAddresses.get('billing')?.label).toBe('خانه');
+  expect(page.checkout.addressSelection).toEqual({ billing: saved(0).selection });
+});
+
 test('a choice made for somebody else does not count', async () => {
   await page.initialize();
   const point = page.pickLocation('billing');

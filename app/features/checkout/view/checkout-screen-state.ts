@@ -38,6 +38,7 @@ export class CheckoutScreenState extends ChangeNotifier {
   readonly checkout: CheckoutController;
   private readonly _page: CheckoutPage;
   private readonly _hub: AppState;
+  private _hasBegun = false;
   private _step: CheckoutStep = 0;
   private _selectedAddresses: ReadonlyMap<AddressRole, SavedAddress> = new Map();
   private _editContact = false;
@@ -57,6 +58,11 @@ export class CheckoutScreenState extends ChangeNotifier {
       clock: page.clock ?? systemClock,
     });
     this.checkout.addListener(() => this.notifyListeners());
+  }
+
+  /** What can be ordered is on its way, or about to be asked for. */
+  get isLoading(): boolean {
+    return !this._hasBegun || this.checkout.busy;
   }
 
   get step(): CheckoutStep {
@@ -91,8 +97,12 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   async initialize(): Promise<void> {
-    await this.checkout.initialize();
-    if (this.disposed || !this.savedAddressesEnabled || this.checkout.hasOpenOperation) return;
+    this._hasBegun = true;
+    const { checkout } = this;
+    await checkout.initialize();
+    // A checkout that could not be loaded says why, and begins anew.
+    const isLoaded = Object.keys(checkout.snapshot).length > 0;
+    if (this.disposed || !isLoaded || !this.savedAddressesEnabled || checkout.hasOpenOperation) return;
     // Without the book the choices stay as they are: the next step asks for what is missing.
     await this._reconcileAddresses().catch(() => undefined);
   }

@@ -76,7 +76,7 @@ interface BodyProps {
 
 function Body({ state, checks, onVerified }: BodyProps & { onVerified: () => void }) {
   const isPhoneWanted = useHub(needsPhone);
-  const { receipt, hasOpenOperation, snapshot, busy, message } = state.checkout;
+  const { receipt, hasOpenOperation, snapshot, message } = state.checkout;
   if (receipt)
     return (
       <Scrolling>
@@ -99,7 +99,7 @@ function Body({ state, checks, onVerified }: BodyProps & { onVerified: () => voi
     );
   }
   if (Object.keys(snapshot).length > 0) return <Steps state={state} checks={checks} />;
-  return busy ? (
+  return state.isLoading ? (
     <div className={styles.loading}>
       <ZvSpinner size={40} label="در حال دریافت اطلاعات خرید" />
     </div>

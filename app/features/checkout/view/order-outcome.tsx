@@ -30,7 +30,11 @@ export function PendingOrder({ state }: OutcomeProps) {
         text="درخواست شما شناسه پیگیری دارد. برای جلوگیری از سفارش تکراری، ابتدا نتیجه همین درخواست بررسی می‌شود."
       />
       {message !== undefined && <CheckoutNotice error text={message} />}
-      {issues.map((issue) => issue !== '' && <CheckoutNotice key={issue} error text={issue} />)}
+      {issues.map(
+        (issue, place) =>
+          // biome-ignore lint/suspicious/noArrayIndexKey: two products may be refused in the same words
+          issue !== '' && <CheckoutNotice key={place} error text={issue} />,
+      )}
       <Button icon="refresh" disabled={busy} onClick={() => void state.recover()}>
         بررسی نتیجه
       </Button>
