@@ -153,14 +153,9 @@ test('a link around a picture leaves nothing', () => {
   ).toEqual([]);
 });
 
-test('relative links lead from the page of the product, and only where the application can follow', () => {
-  const links = {
-    baseUri: Uri.parse(`${shop}/product/relay/`),
-    mayOpen: (url: Uri) => url.port === 443,
-  };
-  expect(outline('<a href="../x?a=1">a</a> <a href="https://b.example:444/">b</a>', links)).toEqual([
-    `[a](${shop}/product/x?a=1) b`,
-  ]);
+test('relative links lead from the page of the product', () => {
+  const links = { baseUri: Uri.parse(`${shop}/product/relay/`) };
+  expect(outline('<a href="../x?a=1">a</a>', links)).toEqual([`[a](${shop}/product/x?a=1)`]);
 });
 
 test('each text has the direction of its own words, and the whole that of its first Persian ones', () => {

@@ -18,11 +18,10 @@ export interface RichText {
   readonly parts: readonly RichPart[];
 }
 
-/** Where links lead, and which of them can be followed. */
+/** Where links lead. */
 export interface LinkRules {
   /** The page of the text; the shop's site when there is none. */
   readonly baseUri: Uri | undefined;
-  readonly mayOpen?: ((url: Uri) => boolean) | undefined;
 }
 
 const emphases: ReadonlyMap<string, Emphasis> = new Map([
@@ -114,14 +113,14 @@ function holdsPicture(nodes: readonly HtmlNode[]): boolean {
   );
 }
 
-/** The address of a link; nothing for one that leads nowhere, or where the application follows no link. */
-function linkTarget(href: string | undefined, { baseUri, mayOpen }: LinkRules): Uri | undefined {
+/** The address of a link; nothing for one that leads nowhere, or to a place that is not safe. */
+function linkTarget(href: string | undefined, { baseUri }: LinkRules): Uri | undefined {
   const written = href?.trim() ?? '';
   if (written === '' || written.startsWith('#')) return undefined;
   const reference = Uri.parse(encodeForeign(written));
   const url = reference && (baseUri ?? Uri.https(buildSettings.storeHost, '/')).resolve(reference);
   const isSafe = url?.scheme === 'https' && url.host !== '' && url.userInfo === undefined;
-  return isSafe && mayOpen?.(url) !== false ? url : undefined;
+  return isSafe ? url : undefined;
 }
 
 /** Editors write Persian letters and spaces into addresses, which only hold a few signs. */

@@ -10,11 +10,6 @@ import type { ProductContext } from '../../features/product-actions/view/product
 const fileHosts: readonly string[] = [buildSettings.storeHost, `www.${buildSettings.storeHost}`];
 const fileShape = /\.(?:pdf|zip|stl|step|gerber|bin|hex|txt|csv|docx|xlsx)$/i;
 
-/** Whether a link leads anywhere from a product's page: a secure address, without a name to sign in with. */
-export function mayFollow({ scheme, host, userInfo, port }: Uri): boolean {
-  return scheme === 'https' && host !== '' && !userInfo && port === 443;
-}
-
 /** Follows the links of a product's page: to files, to other pages of the shop, and to documents elsewhere. */
 export class ProductLinks {
   private readonly _hub: AppState;
@@ -39,7 +34,7 @@ export class ProductLinks {
 
   open(url: string): void {
     const uri = Uri.parse(url);
-    if (!uri || !mayFollow(uri)) return;
+    if (uri?.scheme !== 'https' || uri.host === '' || uri.userInfo || uri.port !== 443) return;
     const { pages } = this._context;
     if (!ReferenceNavigation.firstParty(uri)) {
       pages.open({ kind: 'reference', uri, title: 'مرجع محصول' });

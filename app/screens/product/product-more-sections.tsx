@@ -18,7 +18,6 @@ import { useScaledText } from '../../toolkit/device.tsx';
 import { pinoutSnapshot, renderedQuality } from './content-representation.ts';
 import { LiveViewers } from './live-viewers.tsx';
 import { ProductContentFeedback } from './product-content-feedback.tsx';
-import { mayFollow } from './product-links.ts';
 import styles from './product-more-sections.module.css';
 import type { ProductScreenState } from './product-screen-state.ts';
 import { specificationsOf, specificationValues } from './product-specifications.ts';
@@ -50,7 +49,6 @@ export const ProductMoreSections = memo(function ProductMoreSections(props: More
             html={textForm(described.json.description)}
             baseUri={described.link === '' ? undefined : Uri.parse(described.link)}
             onOpen={screen.links.openResource}
-            mayOpen={mayFollow}
             feedback={hub.feedback}
           />
         </section>

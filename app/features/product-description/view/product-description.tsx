@@ -15,20 +15,15 @@ export interface ProductDescriptionProps {
   readonly baseUri: Uri | undefined;
   /** Follows a link; the shopper is told when that fails. */
   readonly onOpen: (url: string) => Promise<void> | void;
-  /** Judges the links: one that can't be followed is shown as plain text. Must stay the same function. */
-  readonly mayOpen?: (url: Uri) => boolean;
   readonly feedback: PlayFeedback;
 }
 
 /** A product's long description, each paragraph in the direction of its own words. */
 export const ZvProductDescription = memo(function ZvProductDescription(props: ProductDescriptionProps) {
-  const { html, baseUri, onOpen, mayOpen, feedback } = props;
+  const { html, baseUri, onOpen, feedback } = props;
   const page = baseUri?.toString();
   // biome-ignore lint/correctness/useExhaustiveDependencies: two readings of one address are the same page
-  const { direction, blocks } = useMemo(
-    () => readDescription(html, { baseUri, mayOpen }),
-    [html, page, mayOpen],
-  );
+  const { direction, blocks } = useMemo(() => readDescription(html, { baseUri }), [html, page]);
   const stretches = useMemo(() => stretchesOf(blocks), [blocks]);
   const built = useGrowth(stretches.length);
   const links = useMemo(() => ({ onOpen, feedback }), [onOpen, feedback]);
