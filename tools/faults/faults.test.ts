@@ -7,6 +7,7 @@ import { PushController } from '../../app/features/push/push-controller.ts';
 import { RequestController } from '../../app/features/requests/request-controller.ts';
 import type { FoundFault } from './ledger.ts';
 import { Runner } from './runner.ts';
+import { candidate, Disk } from './update-history.ts';
 
 let runner: Runner;
 beforeAll(() => {
@@ -145,4 +146,23 @@ test('a shop that forgets what it has answered is found out', async () => {
   }));
   expect(await findFault(1, 500)).toMatchObject({ kind: 'doubled' });
   forget.mockRestore();
+}, 180_000);
+
+async function findUpdateFault(count: number): Promise<(FoundFault & { seed: number }) | undefined> {
+  for (let seed = 1; seed <= count; seed++) {
+    const { fault } = await runner.update(seed);
+    if (fault) return { ...fault, seed };
+  }
+  return undefined;
+}
+
+test('only the very package is handed over, and what had come is not asked for again', async () => {
+  expect(await findUpdateFault(200)).toBeUndefined();
+}, 180_000);
+
+test('a package that is handed over unchecked is found out', async () => {
+  const { sha256 } = candidate;
+  const digests = vi.spyOn(Disk.prototype, 'digest').mockResolvedValue(sha256);
+  expect(await findUpdateFault(200)).toMatchObject({ kind: 'apart' });
+  digests.mockRestore();
 }, 180_000);

@@ -9,6 +9,7 @@ import { ShopGate } from './shop-gate.ts';
 import { ShopPort } from './shop-port.ts';
 import { SignInWalk } from './sign-in-walk.ts';
 import { SimulatedHost } from './simulated-host.ts';
+import { UpdateHistory } from './update-history.ts';
 
 const phones = 2;
 
@@ -68,6 +69,11 @@ export class Runner {
   push(seed: number, tell?: ReplayOptions['tell']): Promise<HistoryEnd> {
     const host = this._simulatedHost(seed, undefined);
     return new PushHistory({ seed, gate: this.gate, host, tell }).run();
+  }
+
+  /** A phone that fetches a new version of the application; the same seed always gives the same history. */
+  update(seed: number, tell?: ReplayOptions['tell']): Promise<HistoryEnd> {
+    return new UpdateHistory({ seed, tell }).run();
   }
 
   /** A walk along the roads of signing in; the same seed always gives the same one. */

@@ -6,9 +6,19 @@ import { Runner } from './runner.ts';
 export interface Task {
   /**
    * One cart on two phones, a walk along the roads of signing in, a shopper who orders again and again, two who write
-   * to the support, two who order boards, or two whom one phone tells of their orders. The real ones have hosts that are really killed.
+   * to the support, two who order boards, two whom one phone tells of their orders, or a phone that fetches a new
+   * version of the application. The real ones have hosts that are really killed.
    */
-  readonly kind: 'simulated' | 'real' | 'walk' | 'order' | 'real order' | 'message' | 'request' | 'push';
+  readonly kind:
+    | 'simulated'
+    | 'real'
+    | 'walk'
+    | 'order'
+    | 'real order'
+    | 'message'
+    | 'request'
+    | 'push'
+    | 'update';
   readonly from: number;
   readonly count: number;
 }
@@ -25,7 +35,7 @@ export interface SeedFault extends FoundFault {
   /** Only where the kills were real: what else a replay must know. */
   readonly outcomes: readonly string[] | undefined;
   /** The option that runs it again. */
-  readonly replay: 'seed' | 'walk' | 'order' | 'message' | 'request' | 'push';
+  readonly replay: 'seed' | 'walk' | 'order' | 'message' | 'request' | 'push' | 'update';
 }
 
 // What goes wrong here goes wrong on purpose.
@@ -40,6 +50,7 @@ const runs: Readonly<Record<Task['kind'], (seed: number) => Promise<HistoryEnd>>
   message: (seed) => runner.message(seed),
   request: (seed) => runner.request(seed),
   push: (seed) => runner.push(seed),
+  update: (seed) => runner.update(seed),
 };
 const replays: Readonly<Record<Task['kind'], SeedFault['replay']>> = {
   simulated: 'seed',
@@ -50,6 +61,7 @@ const replays: Readonly<Record<Task['kind'], SeedFault['replay']>> = {
   message: 'message',
   request: 'request',
   push: 'push',
+  update: 'update',
 };
 let broken: unknown;
 process.on('uncaughtException', (error) => {
