@@ -10,6 +10,7 @@ import type { Host } from './host.ts';
 import { readKey } from './key-file.ts';
 import { LongBodies } from './long-bodies.ts';
 import { keyNotice, movedNotice, phoneNotice } from './notices.ts';
+import { answerUpdate, updateSwitches } from './update-commands.ts';
 import { WebFrames } from './web-frames.ts';
 
 const portPath = '/host-port';
@@ -123,13 +124,17 @@ export class HostServer {
   }
 
   private _sendNotifications(response: ServerResponse): void {
-    const { badge, shown } = this._host.notifications;
-    sendNotice(response, 200, phoneNotice(badge, shown, tapPath));
+    const { notifications, updates } = this._host;
+    const { badge, shown } = notifications;
+    sendNotice(response, 200, phoneNotice(badge, shown, tapPath, updateSwitches(updates)));
   }
 
   private async _tap(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const id = new URLSearchParams(await text(request)).get('id') ?? '';
-    await this._host.notifications.tap(id);
+    const pressed = new URLSearchParams(await text(request));
+    const { notifications, updates } = this._host;
+    await notifications.tap(pressed.get('id') ?? '');
+    // An order that the host does not know changes nothing.
+    await answerUpdate(updates, (pressed.get('update') ?? '').split(' ')).catch(() => undefined);
     response.writeHead(303, { Location: `/${notificationsPage}` }).end();
   }
 

@@ -34,6 +34,10 @@ export interface PhoneSettings {
   installerMarket: 'myket' | 'bazaar' | null;
   /** The markets that are installed. */
   markets: readonly string[];
+  /** What each market says when it is asked for an update; "silence" keeps the application waiting. */
+  readonly marketAnswers: Partial<
+    Record<'myket' | 'bazaar', 'current' | 'available' | 'downloaded' | 'unavailable' | 'silence'>
+  >;
   /** What the scanner will see, one code for each time it is opened. */
   readonly codesInSight: string[];
   /** Files of this machine that the shopper will choose, one for each question; then a window asks. */
@@ -67,6 +71,7 @@ export class Host {
     initialLink: null,
     installerMarket: null,
     markets: [],
+    marketAnswers: {},
     codesInSight: [],
     filesAtHand: [],
     picturesAllowed: true,

@@ -26,7 +26,16 @@ export function keyNotice(isLedHere: boolean): string {
 }
 
 /** The phone's own list of notifications, each of which can be tapped. */
-export function phoneNotice(badge: number, shown: readonly PhoneNotification[], tapPath: string): string {
+export function phoneNotice(
+  badge: number,
+  shown: readonly PhoneNotification[],
+  tapPath: string,
+  switches: readonly { readonly order: string; readonly text: string }[],
+): string {
+  const updates = switches.map(
+    ({ order, text }) =>
+      `<form method="post" action="${tapPath}"><button name="update" value="${order}">${text}</button></form>`,
+  );
   const rows = shown.map(
     ({ id, text }) =>
       `<form method="post" action="${tapPath}"><button name="id" value="${escaped(id)}">${escaped(text)}</button></form>`,
@@ -34,7 +43,9 @@ export function phoneNotice(badge: number, shown: readonly PhoneNotification[], 
   return notice(
     `<h1>اعلان‌های گوشی</h1>
     <p>عدد روی نماد برنامه: ${persianDigits(String(badge))}</p>
-    ${rows.join('\n') || '<p>اعلانی نیست.</p>'}`,
+    ${rows.join('\n') || '<p>اعلانی نیست.</p>'}
+    <h1>به‌روزرسانی برنامه</h1>
+    ${updates.join('\n')}`,
     '<meta http-equiv="refresh" content="3">',
   );
 }

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { answerCommand } from './commands.ts';
 import { start } from './test-scene.testing.ts';
+import { answerUpdate, updateSwitches } from './update-commands.ts';
 
 function startPhone(folder?: string) {
   const started = start(folder ? { folder } : {});
@@ -81,4 +82,27 @@ test('only finished downloads are opened, and never a package', async () => {
   ]) {
     await expect(refused).rejects.toMatchObject({ code: 'refused' });
   }
+});
+
+test('a market that is missing says so; a silent one is let go when nobody waits any more', async () => {
+  const { platform, host } = start();
+  const ask = (method: string, request_id = 'a') =>
+    platform.channels.invoke('zelvora/platform', method, { market: 'bazaar', request_id });
+  expect(await ask('checkMarketplaceUpdate')).toMatchObject({ state: 'store_missing' });
+  host.phone.markets = ['bazaar'];
+  host.phone.marketAnswers.bazaar = 'silence';
+  const check = ask('checkMarketplaceUpdate', 'b');
+  const outcome = check.catch((error: Error) => error.name);
+  await ask('cancelMarketplaceUpdate', 'b');
+  expect(await outcome).toBe('HostError');
+  host.phone.marketAnswers.bazaar = 'downloaded';
+  expect(await ask('checkMarketplaceUpdate')).toMatchObject({ state: 'downloaded' });
+  expect(await ask('installMarketplaceUpdate')).toMatchObject({ state: 'handoff' });
+});
+
+test('the switches of the page for updates are orders that the host knows', async () => {
+  const { host } = start();
+  for (const { order } of updateSwitches(host.updates)) await answerUpdate(host.updates, order.split(' '));
+  expect(host.updates.conditions).toMatchObject({ metered: true, installAllowed: false, freeBytes: 2 ** 20 });
+  expect(updateSwitches(host.updates).map(({ order }) => order)).toContain('metered off');
 });

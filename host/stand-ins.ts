@@ -4,6 +4,7 @@ import { files } from './channels/files.ts';
 import { googleAccounts } from './channels/google-accounts.ts';
 import { launcherBadge } from './channels/launcher-badge.ts';
 import { location } from './channels/location.ts';
+import { marketUpdates } from './channels/market-updates.ts';
 import { platform } from './channels/platform.ts';
 import { productPhotoSecurity } from './channels/product-photo-security.ts';
 import { productQr } from './channels/product-qr.ts';
@@ -22,6 +23,7 @@ export const standIns: readonly ((host: Host) => void)[] = [
   googleAccounts,
   launcherBadge,
   location,
+  marketUpdates,
   platform,
   productPhotoSecurity,
   productQr,

@@ -24,3 +24,23 @@ export async function answerUpdate(
   } else if (word !== '') throw new Error(`Updates know no ${word}`);
   return JSON.stringify({ ...conditions, status: await updates.status() }, null, 2);
 }
+
+/** The same as buttons: each says what it will do. */
+export function updateSwitches({ conditions }: PhoneUpdates): readonly { order: string; text: string }[] {
+  const { metered, installAllowed, freeBytes } = conditions;
+  const isFull = freeBytes < 2 ** 30;
+  return [
+    { order: 'check', text: 'جست‌وجوی نسخهٔ تازه' },
+    metered
+      ? { order: 'metered off', text: 'اینترنت نامحدود شود' }
+      : { order: 'metered on', text: 'اینترنت حجمی شود' },
+    isFull
+      ? { order: 'space 8192', text: 'فضای گوشی خالی شود' }
+      : { order: 'space 1', text: 'فضای گوشی پر شود' },
+    installAllowed
+      ? { order: 'permission off', text: 'اجازهٔ نصب گرفته شود' }
+      : { order: 'permission on', text: 'اجازهٔ نصب داده شود' },
+    { order: 'fail download_unavailable', text: 'دریافت بعدی ناموفق شود' },
+    { order: 'tap', text: 'لمس اعلان به‌روزرسانی' },
+  ];
+}
