@@ -12,7 +12,7 @@ const progressStep = 262_144;
 /** What a patch can hold beside the package's own bytes: its header and the heads of all records. */
 const overhead = 3_411_982;
 /** Neighbouring records are read and written together, up to so many bytes. */
-const pieceBytes = 2 ** 20;
+const pieceBytes = 2 ** 16;
 
 export async function applyPatch(
   job: ApplyJob,
