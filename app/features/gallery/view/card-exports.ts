@@ -1,7 +1,7 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { StateError } from '../../../base/errors.ts';
 import type { ZvNativeFeedback } from '../../../design/native-feedback.ts';
-import { pageLook } from '../../../design/theme/page-look.ts';
+import type { Brightness } from '../../../design/theme/theme.ts';
 import { ZvToast, type ZvToastHandle } from '../../../design/toasts/toast.ts';
 import type { ViewContext } from '../../../design/view-context.ts';
 import type { GalleryPhotoTarget } from '../../../domain/gallery-photo-target.ts';
@@ -34,6 +34,7 @@ export class CardExports extends ChangeNotifier {
   private readonly _cards: Pick<GalleryCardExport, 'render' | 'save' | 'share'>;
   private readonly _phone: Pick<ZvNativeFeedback, 'confirm'>;
   private readonly _ask: () => Promise<boolean | undefined>;
+  private readonly _brightness: () => Brightness;
   private _exporting = false;
 
   /** `ask` puts the question itself when the phone can't. */
@@ -43,6 +44,8 @@ export class CardExports extends ChangeNotifier {
     cards: Pick<GalleryCardExport, 'render' | 'save' | 'share'>;
     phone: Pick<ZvNativeFeedback, 'confirm'>;
     ask: () => Promise<boolean | undefined>;
+    /** A card looks like the page from which it comes. */
+    brightness: () => Brightness;
   }) {
     super();
     this._shown = parts.shown;
@@ -50,6 +53,7 @@ export class CardExports extends ChangeNotifier {
     this._cards = parts.cards;
     this._phone = parts.phone;
     this._ask = parts.ask;
+    this._brightness = parts.brightness;
   }
 
   get exporting(): boolean {
@@ -92,7 +96,7 @@ export class CardExports extends ChangeNotifier {
     loading: ZvToastHandle | undefined,
   ): Promise<void> {
     const shown = this._shown;
-    const bytes = await this._cards.render(product, target, pageLook().brightness);
+    const bytes = await this._cards.render(product, target, this._brightness());
     // The shopper has gone on to something else: nothing of this photo is written or shared.
     if (!shown.isShown || !this._isStill(target) || !shown.publicProduct(target.productId)) {
       loading?.dismiss();

@@ -81,20 +81,17 @@ function ZoomControls({ state }: Pick<BarProps, 'state'>) {
   );
 }
 
-/** Follows two fingers, which leave no time to draw anything anew; what nobody sees waits. */
-function Percentage({ state }: Pick<BarProps, 'state'>) {
+/** Follows two fingers, which leave no time to draw the controls anew. */
+function Percentage({ state: { zoom } }: Pick<BarProps, 'state'>) {
   const text = useRef<HTMLSpanElement>(null);
-  const isHidden = useListenable(state, ({ controlsHidden }) => controlsHidden);
   useLayoutEffect(() => {
-    const { zoom } = state;
     const show = () => {
       if (text.current) text.current.textContent = `${Math.round(zoom.scale * 100)}٪`;
     };
-    if (isHidden) return;
     show();
     zoom.addListener(show);
     return () => zoom.removeListener(show);
-  }, [state, isHidden]);
+  }, [zoom]);
   return <span ref={text} />;
 }
 
@@ -102,7 +99,7 @@ function ThumbnailStrip({ state, photoActions }: BarProps) {
   const { images, index } = useListenable(state);
   const keys = uniquePhotoKeys(images, state.photoOwner);
   return (
-    <div ref={(element) => (element ? state.thumbnails.attach(element) : undefined)} className={styles.strip}>
+    <div ref={state.attachStrip} className={styles.strip}>
       {images.map((image, at) => (
         <Thumbnail
           key={keys[at]}

@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { objectLinkActions, type ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { usePhotoServices } from '../../../design/photos/photo-scope.tsx';
+import { pageLook } from '../../../design/theme/page-look.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import { useNativeFeedback } from '../../../design/use-view-context.tsx';
 import type { ViewContext } from '../../../design/view-context.ts';
@@ -201,6 +202,7 @@ export function useGalleryPhotoActions(
         context,
         cards: new GalleryCardExport({ images, channels, device }),
         phone,
+        brightness: () => pageLook().brightness,
         ask: () =>
           showDialog<boolean>(stack, {
             view: (route) => <SaveQuestion answer={(save) => route.close(save)} />,

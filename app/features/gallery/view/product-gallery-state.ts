@@ -252,6 +252,9 @@ export class ProductGalleryState extends ChangeNotifier implements PhotoTouchTar
     this._parts.close();
   };
 
+  /** Binds the row of thumbnails. */
+  readonly attachStrip = (row: HTMLElement | null) => (row ? this.thumbnails.attach(row) : undefined);
+
   /** Brings the thumbnail of the photo into view. */
   revealThumbnail(): void {
     afterFrame(() => {

@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest';
+import type { Product } from '../../../domain/product.ts';
+import { rest, TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
+import { openPage, productWith, spreadFingers } from './gallery-scene.testing.tsx';
+import { InlineGallery } from './inline-gallery.tsx';
+import '../../../design/theme/theme.css';
+
+async function openProductPage(product: Product, layout: { tablet?: boolean; height?: number } = {}) {
+  const opened: (readonly [number, boolean])[] = [];
+  const page = await openPage(
+    <div style={{ inlineSize: 360 }}>
+      <InlineGallery
+        product={product}
+        photoOwner={product.id}
+        generation={0}
+        tablet={layout.tablet ?? false}
+        height={layout.height}
+        current
+        productFor={() => undefined}
+        photoStage={() => undefined}
+        reloadPhotos={async () => undefined}
+        reloadProduct={async () => product}
+        openGallery={(_, index, openOptions) => opened.push([index, openOptions])}
+      />
+    </div>,
+  );
+  const { screen } = page;
+  const photo = (place: string) => screen.getByRole('button', { name: `تصویر ${place}؛ بزرگ‌نمایی` });
+  return { ...page, opened, photo };
+}
+
+test('photos are turned by finger and by thumbnail; a touch on one shows it large', async () => {
+  const { screen, hub, opened, photo } = await openProductPage(productWith('abc'));
+  await photo('1 از 3').click();
+  await rest(100);
+  const finger = new TestFinger();
+  await finger.down(60, 150);
+  await finger.move(250, 0, 4);
+  await finger.up();
+  const second = screen.getByRole('button', { name: 'تصویر 2', exact: true });
+  await expect.element(second).toHaveAttribute('aria-current', 'true');
+  await photo('2 از 3').click();
+  await screen.getByRole('button', { name: 'تصویر 3', exact: true }).click();
+  await photo('3 از 3').click({ button: 'right' });
+  await screen.getByRole('menuitem', { name: 'گزینه‌های تصویر' }).click();
+  expect(opened).toEqual([
+    [0, false],
+    [1, false],
+    [2, true],
+  ]);
+  expect(hub.cues).toEqual(Array(4).fill('select'));
+});
+
+test('two fingers enlarge a photo, which a finger then moves instead of turning to the next', async () => {
+  const { screen, photo, opened } = await openProductPage(productWith('ab'));
+  const first = photo('1 از 2');
+  await expect.element(first).toBeVisible();
+  await spreadFingers(150);
+  const scene = () => first.element().firstElementChild?.getAttribute('style') ?? '';
+  await expect.poll(scene).toMatch(/scale\(2\)/);
+  const before = scene();
+  const finger = new TestFinger();
+  await finger.down(60, 150);
+  await finger.move(250, 0, 4);
+  await finger.up();
+  await expect.poll(scene).not.toBe(before);
+  await rest(300);
+  const thumbnail = (at: number) => screen.getByRole('button', { name: `تصویر ${at}`, exact: true });
+  await expect.element(thumbnail(1)).toHaveAttribute('aria-current', 'true');
+  expect(opened).toEqual([]);
+  // Another photo begins as it is, and so does this one when it comes back.
+  await thumbnail(2).click();
+  await expect.element(thumbnail(2)).toHaveAttribute('aria-current', 'true');
+  await thumbnail(1).click();
+  await expect.poll(scene).not.toMatch(/scale/);
+});
+
+test.each([
+  ['a phone', {}, 313],
+  ['a tablet', { tablet: true }, 360],
+  ['a pane', { tablet: true, height: 300 }, 230],
+  ['a low pane', { tablet: true, height: 100 }, 120],
+])('on %s the photo is as high as it should be', async (_, layout, height) => {
+  const { photo } = await openProductPage(productWith('ab'), layout);
+  await expect.element(photo('1 از 2')).toBeVisible();
+  expect(Math.round(photo('1 از 2').element().getBoundingClientRect().height)).toBe(height);
+});
+
+test('without photos the page says what is known of them', async () => {
+  const asked = await openProductPage(productWith(''));
+  await expect.element(asked.screen.getByText('عکس هنوز آماده نیست')).toBeVisible();
+  await asked.screen.unmount();
+  const missing = await openProductPage(productWith('', { photo_status: 'none' }), { height: 700 });
+  await expect.element(missing.screen.getByRole('button').first()).toBeVisible();
+  expect(missing.screen.getByText('عکس هنوز آماده نیست').elements()).toEqual([]);
+});

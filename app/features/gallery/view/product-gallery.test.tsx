@@ -1,0 +1,186 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { rest, TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
+import { openGallery, photo, productWith, spreadFingers } from './gallery-scene.testing.tsx';
+import '../../../design/theme/theme.css';
+
+/** After so long, a touch does not belong to the last tap any more. */
+const doubleTapMs = 400;
+const middle = [180, 390] as const;
+const tap = async () => {
+  const finger = new TestFinger();
+  await finger.down(...middle);
+  await finger.up();
+};
+const swipe = async (x: number, y: number) => {
+  const finger = new TestFinger();
+  await finger.down(...middle);
+  await finger.move(x, y);
+  await finger.up();
+};
+
+test('keys turn the photos and zoom; Escape leaves the full screen first, then the gallery', async () => {
+  const { screen, hub, closed, position, percentage } = await openGallery({
+    product: productWith('abc'),
+    initialIndex: 9,
+  });
+  await expect.poll(position).toBe('3 از 3');
+  for (const [key, place] of [
+    ['{ArrowRight}', '2 از 3'],
+    ['{PageUp}', '1 از 3'],
+    ['{ArrowRight}{ArrowLeft}', '2 از 3'],
+    ['{PageDown}', '3 از 3'],
+  ] as const) {
+    await userEvent.keyboard(key);
+    await expect.poll(position).toBe(place);
+  }
+  await userEvent.keyboard('+=-');
+  await expect.poll(percentage).toBe('150٪');
+  await userEvent.keyboard('0');
+  await expect.poll(percentage).toBe('100٪');
+  await screen.getByRole('button', { name: 'گزینه‌های تصویر' }).click();
+  await screen.getByRole('menuitem', { name: 'تمام‌صفحه' }).click();
+  await userEvent.keyboard('{Escape}');
+  await expect
+    .poll(() => hub.hostCalls)
+    .toEqual([true, false].map((is) => ['zelvora/platform', 'galleryImmersive', is]));
+  await expect.element(screen.getByRole('dialog')).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await closed;
+});
+
+test('one photo has nothing beside it', async () => {
+  const { screen, part } = await openGallery({ product: productWith('a') });
+  await expect.element(screen.getByRole('img', { name: 'عکس a، تصویر 1 از 1' })).toBeVisible();
+  expect(screen.getByRole('button', { name: /^تصویر/ }).elements()).toEqual([]);
+  expect(part('gallery-position')).toBeNull();
+});
+
+test('without photos nothing opens', async () => {
+  const { stack, closed } = await openGallery({ product: productWith('') });
+  await closed;
+  expect(stack.canPop).toBe(false);
+});
+
+test('the photo in view stays there when the shop arranges them anew, and newer ones come last', async () => {
+  const { screen, renew, position } = await openGallery({ product: productWith('ab'), initialIndex: 1 });
+  await expect.poll(position).toBe('2 از 2');
+  renew(productWith('', { images: [] }));
+  renew(productWith('cba', { name: 'رلهٔ تازه' }));
+  await expect.poll(position).toBe('2 از 3');
+  await expect.element(screen.getByRole('img', { name: 'عکس b، تصویر 2 از 3' })).toBeVisible();
+});
+
+test('a finger turns the pages, hides the controls and then pushes the gallery away', async () => {
+  const { screen, closed, position, part } = await openGallery({ product: productWith('abc') });
+  await expect.poll(position).toBe('1 از 3');
+  await swipe(120, 4);
+  await expect.poll(position).toBe('2 از 3');
+  await swipe(0, 200);
+  const close = screen.getByRole('button', { name: 'بستن تصاویر' });
+  await expect.element(close).toBeVisible();
+  await tap();
+  await expect.element(close).not.toBeInTheDocument(); // for whoever looks for a control
+  await rest(doubleTapMs);
+  // Too little: it comes back.
+  const finger = new TestFinger();
+  await finger.down(...middle);
+  await finger.move(0, 60, 3);
+  await expect.poll(() => part('gallery-canvas')?.parentElement?.style.translate).toBe('0px 60px');
+  await rest(200);
+  await finger.up();
+  await expect.poll(() => part('gallery-canvas')?.parentElement?.style.translate).toBe('');
+  await swipe(0, 200);
+  await closed;
+});
+
+test('two fingers enlarge the photo, one moves it then, and the pages stay', async () => {
+  const { position, percentage, part } = await openGallery({ product: productWith('abc') });
+  await expect.poll(position).toBe('1 از 3');
+  await spreadFingers(390);
+  await expect.poll(percentage).toBe('200٪');
+  const scene = () =>
+    part('gallery-photo-0')?.querySelector<HTMLElement>('[style*="scale"]')?.style.transform;
+  const before = scene();
+  await swipe(60, 30);
+  await expect.poll(scene).not.toBe(before);
+  expect([position(), percentage()]).toEqual(['1 از 3', '200٪']);
+  // From there, two taps lead back.
+  await rest(doubleTapMs);
+  await tap();
+  await tap();
+  await expect.poll(percentage).toBe('100٪');
+});
+
+test('a button acts once, the moment a finger touches it', async () => {
+  const { screen, hub, percentage } = await openGallery({ product: productWith('abc') });
+  const button = screen.getByRole('button', { name: 'بزرگ‌نمایی' });
+  await expect.element(button).toBeVisible();
+  const { x, y } = button.element().getBoundingClientRect();
+  const finger = new TestFinger();
+  await finger.down(x + 20, y + 20);
+  await expect.poll(percentage).toBe('150٪');
+  await finger.up();
+  await button.click();
+  await expect.poll(percentage).toBe('200٪');
+  expect(hub.cues).toEqual(['select', 'select']);
+});
+
+test('what is offered for a photo is that of the photo: a thumbnail brings it up first', async () => {
+  const { screen, hub, position } = await openGallery({ product: productWith('ab') });
+  const names = () =>
+    screen
+      .getByRole('menuitem')
+      .elements()
+      .map((item) => item.textContent);
+  await screen.getByRole('button', { name: 'گزینه‌های تصویر' }).click();
+  await expect
+    .poll(names)
+    .toEqual([
+      ...['افزودن به تصاویر دلخواه', 'تمام‌صفحه', 'اندازهٔ متناسب', 'اندازهٔ اصلی (۱:۱)', 'بزرگ‌نمایی'],
+      ...['کوچک‌نمایی', 'تلاش دوباره برای تصویر', 'دریافت کارت کالا', 'اشتراک کارت کالا'],
+      ...['کپی پیوند', 'اشتراک پیوند', 'گزارش اشکال تصویر'],
+    ]);
+  await screen.getByRole('menuitem', { name: 'افزودن به تصاویر دلخواه' }).click();
+  expect([...hub.stored]).toEqual([['gallery.localPhotoFavorites', ['upload/2024/05/a.jpg']]]);
+
+  await screen.getByRole('button', { name: 'تصویر 2' }).click({ button: 'right' });
+  await expect
+    .poll(names)
+    .toEqual([
+      ...['نمایش تصویر', 'افزودن به تصاویر دلخواه', 'تلاش دوباره برای تصویر', 'دریافت کارت کالا'],
+      ...['اشتراک کارت کالا', 'کپی پیوند', 'اشتراک پیوند', 'گزارش اشکال تصویر'],
+    ]);
+  expect(position()).toBe('1 از 2');
+  await screen.getByRole('menuitem', { name: 'گزارش اشکال تصویر' }).click();
+  await expect.element(screen.getByRole('dialog', { name: 'گزارش اشکال تصویر' })).toBeVisible();
+  expect(position()).toBe('2 از 2');
+});
+
+test('a photo from elsewhere can be looked at, but neither shared nor reported', async () => {
+  const images = [{ src: 'https://elsewhere.example/a.jpg' }];
+  const { screen, stack } = await openGallery({ product: productWith('', { images }) });
+  await expect.element(screen.getByRole('button', { name: 'گزینه‌های تصویر' })).toBeVisible();
+  for (const name of ['اشتراک تصویر', 'گزارش اشکال تصویر'])
+    expect(screen.getByRole('button', { name }).elements()).toEqual([]);
+  await tap();
+  await userEvent.keyboard('f{Shift>}{F10}{/Shift}');
+  await expect.element(screen.getByRole('menuitem', { name: 'تمام‌صفحه' })).toBeVisible();
+  expect(screen.getByRole('menuitem', { name: /دلخواه|پیوند|کارت/ }).elements()).toEqual([]);
+  expect(stack.routes).toHaveLength(3);
+});
+
+test('the pins of the board on the photo lie over it, until another board is shown', async () => {
+  const images = [photo('a', { source_product_id: 8 }), photo('b')];
+  const { screen, part } = await openGallery({ product: productWith('', { images }) });
+  await screen.getByRole('button', { name: 'نمایش نقشهٔ پین‌ها' }).click();
+  await expect.poll(() => part('gallery-pin-grid')).not.toBeNull();
+  await screen.getByRole('button', { name: 'VCC, 1' }).click();
+  const sheet = screen.getByRole('dialog', { name: 'پین‌های قطعه' });
+  await expect.element(sheet.getByRole('button', { name: 'پین‌آوت برد' })).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(sheet).not.toBeInTheDocument();
+  await screen.getByRole('button', { name: 'تصویر بعدی' }).click();
+  await expect.poll(() => part('gallery-pin-grid')).toBeNull();
+  expect(screen.getByRole('button', { name: /پین/ }).elements()).toEqual([]);
+});
