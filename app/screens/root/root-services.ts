@@ -133,15 +133,17 @@ export class RootServices {
   private _attachUpdates(): readonly (() => void)[] {
     const { hub, updates, updateEvents } = this;
     if (!updates || !updateEvents) return [];
-    updates.start();
-    void updateEvents.configure();
-    return [
+    const stops = [
       listen(updates.service, this._updatesChanged),
       listen(hub, updates.configure),
       listen(hub, updateEvents.configure),
       () => updates.service.dispose(),
       () => updateEvents.sync.dispose(),
     ];
+    // The visit that begins here may lock the store: the gates must hear of it.
+    updates.start();
+    void updateEvents.configure();
+    return stops;
   }
 
   private readonly _warmThumbnails = (): void => {
