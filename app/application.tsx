@@ -17,6 +17,7 @@ import { ZelvoraApp } from './screens/root/zelvora-app.tsx';
 import { ZelvoraAppState } from './screens/root/zelvora-app-state.ts';
 import { showsRows } from './screens/store/product-list/product-list-layout.ts';
 import { ProductRow } from './screens/store/tiles/product-tile.tsx';
+import { afterFrame } from './toolkit/frames.ts';
 import { FailureBoundary } from './toolkit/pages/failure-boundary.tsx';
 
 interface Start {
@@ -71,7 +72,8 @@ async function complete(root: ZelvoraAppState, taps: HeldTaps): Promise<void> {
   const release = () => {
     if (gates.isLocked) return;
     gates.removeListener(release);
-    taps.release();
+    // Only then is the page drawn as it stands now.
+    afterFrame(() => taps.release());
   };
   gates.addListener(release);
   release();

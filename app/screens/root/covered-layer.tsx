@@ -6,7 +6,7 @@ import { PlaceScope } from '../../toolkit/pages/place.tsx';
 import styles from './covered-layer.module.css';
 
 /** A check that ends sooner is not worth a page that flashes up. */
-const patienceMs = 400;
+const patienceMs = 1000;
 
 /**
  * Keeps the application alive under a page that is in its way. With `isBrief` the page waits a moment: until
