@@ -107,8 +107,10 @@ export class PagerPosition extends ScrollPosition {
       },
       end: () => {
         if (!isHeld) return;
-        letGo();
+        isHeld = false;
+        this._drag = undefined;
         void this.animateToPage(this.nearest, 190);
+        free();
       },
       cancel: () => {
         if (!isHeld) return;

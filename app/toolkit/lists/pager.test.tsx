@@ -124,6 +124,22 @@ test('another hand drags the pages, lets go or takes them back; fingers then do 
   expect([isCancelled, position.page]).toEqual([true, 7]);
 });
 
+test('pages that are let go move on from where they are', async () => {
+  const { position, leftOf } = await show({ start: 3, dragBy: 'nobody' });
+  await rest(100);
+  const places: number[] = [];
+  position.addListener(() => places.push(Math.round(position.offset)));
+  const drag = position.drag();
+  drag.by(-40);
+  drag.end();
+  const turning = position.animateToPage(2, 190);
+  // Whatever asks for its place now would see it jump to a page.
+  expect(leftOf(3)).toBe(-40);
+  await turning;
+  expect(places).toEqual(places.toSorted((a, b) => b - a));
+  expect(leftOf(2)).toBe(0);
+});
+
 test('pages that were seen keep their state when asked to', async () => {
   const { position, text, screen } = await show({ start: 3, keepAlive: true });
   await text(3).click();

@@ -17,6 +17,8 @@ export class ScrollPosition extends ChangeNotifier {
   private _offset = 0;
   private _direction: 1 | -1 | undefined;
   private _stopMotion: (() => void) | undefined;
+  /** How many movements keep the view from snapping. */
+  private _holds = 0;
 
   constructor(axis: ScrollAxis = 'vertical', offset = 0) {
     super();
@@ -89,16 +91,18 @@ export class ScrollPosition extends ChangeNotifier {
 
   /** Moves there in `durationMs`; at once for a shopper who wants no motion. True when it got there undisturbed. */
   animateTo(offset: number, durationMs = 250, curve = easeOutCubic): Promise<boolean> {
+    // Held before a movement under way lets go, the view does not snap to where that has come.
+    const snapAgain = this.unsnap();
     this.stop();
     const element = this._element;
     const from = this._offset;
     const to = Math.max(0, Math.min(offset, this.maxOffset));
     if (!element || durationMs <= 0 || Math.abs(to - from) < 0.5 || motionless()) {
       this.place(to);
+      snapAgain();
       return Promise.resolve(element !== undefined);
     }
     return new Promise((resolve) => {
-      const snapAgain = this.unsnap();
       let frame = 0;
       let began: number | undefined;
       const end = (arrived: boolean) => {
@@ -126,9 +130,11 @@ export class ScrollPosition extends ChangeNotifier {
   /** Snapping would pull every small step back to where it came from. */
   protected unsnap(): () => void {
     const style = this._element?.style;
+    this._holds++;
     if (style) style.scrollSnapType = 'none';
     return () => {
-      if (style) style.scrollSnapType = '';
+      this._holds--;
+      if (style && this._holds === 0) style.scrollSnapType = '';
     };
   }
 
