@@ -1,8 +1,4 @@
-import { type CSSProperties, memo, useLayoutEffect, useRef } from 'react';
-import { useHub } from '../../../app-state/hub-scope.tsx';
-import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
-import { ZvImage } from '../../../design/photos/image.tsx';
-import type { ProductImage } from '../../../domain/product-image.ts';
+import { type CSSProperties, useLayoutEffect, useRef } from 'react';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useDeviceSettings } from '../../../toolkit/device.tsx';
 import { onTouchDown } from '../../../toolkit/gestures/touch-down.ts';
@@ -12,6 +8,7 @@ import styles from './gallery-bottom-bar.module.css';
 import chrome from './gallery-chrome.module.css';
 import { GalleryChrome } from './gallery-chrome.tsx';
 import type { GalleryPhotoActions } from './gallery-photo-actions.tsx';
+import { PhotoThumbnail } from './photo-thumbnail.tsx';
 import type { ProductGalleryState } from './product-gallery-state.ts';
 
 interface BarProps {
@@ -95,66 +92,30 @@ function Percentage({ state: { zoom } }: Pick<BarProps, 'state'>) {
   return <span ref={text} />;
 }
 
+const thumbnailShape = { size: 60, padding: 3, radius: 10, pictureRadius: 6 };
+
 function ThumbnailStrip({ state, photoActions }: BarProps) {
   const { images, index } = useListenable(state);
   const keys = uniquePhotoKeys(images, state.photoOwner);
   return (
     <div ref={state.attachStrip} className={styles.strip}>
       {images.map((image, at) => (
-        <Thumbnail
+        <PhotoThumbnail
           key={keys[at]}
-          state={state}
-          photoActions={photoActions}
+          data-key={`gallery-thumbnail-${at}`}
           image={image}
           at={at}
           isCurrent={at === index}
+          retentionKey={state.keyOf(image)}
+          photoStage={state.photoStage}
+          actions={() => photoActions.actions(at, { thumbnail: true })}
+          shape={thumbnailShape}
+          onPress={() => state.show(at)}
         />
       ))}
     </div>
   );
 }
-
-const Thumbnail = memo(function Thumbnail({
-  state,
-  photoActions,
-  image,
-  at,
-  isCurrent,
-}: BarProps & { image: ProductImage; at: number; isCurrent: boolean }) {
-  const { stage, reconnections } = useHub((hub) => ({
-    stage: state.photoStage(image),
-    reconnections: hub.reconnectRevision,
-  }));
-  return (
-    <ZvObjectRegion
-      actionsBuilder={() => photoActions.actions(at, { thumbnail: true })}
-      feedback={state.feedback}
-      className={styles.thumbnailPlace}
-    >
-      <button
-        type="button"
-        className={styles.thumbnail}
-        data-key={`gallery-thumbnail-${at}`}
-        aria-label={`تصویر ${at + 1}`}
-        aria-current={isCurrent || undefined}
-        onClick={() => state.show(at)}
-      >
-        <ZvImage
-          url={image.thumbnailUrl}
-          extraUrls={[image.url, ...image.renditionUrls]}
-          height="fill"
-          radius={6}
-          retentionKey={state.keyOf(image)}
-          photoStage={stage}
-          compactStatus
-          compactFeedback
-          gallery
-          reconnect={reconnections}
-        />
-      </button>
-    </ZvObjectRegion>
-  );
-});
 
 /** The buttons at both sides, which turn to the photo beside this one. */
 export function GalleryArrows({ state }: Pick<BarProps, 'state'>) {

@@ -59,7 +59,7 @@ export function GalleryPhoto({
       feedback={state.feedback}
       className={styles.region}
     >
-      <div ref={photo} className={styles.photo} data-key={`gallery-photo-${at}`}>
+      <div ref={photo} className={styles.photo} data-key={`gallery-image-${at}`}>
         <ZvImage
           url={image.thumbnailUrl}
           fullUrl={image.url}
@@ -76,6 +76,7 @@ export function GalleryPhoto({
             // biome-ignore lint/a11y/useKeyWithClickEvents: the keys belong to the gallery; this click is a screen reader's
             <div
               role="img"
+              data-key={`gallery-photo-${at}`}
               className={styles.picture}
               aria-label={`${image.alt || name}، تصویر ${at + 1} از ${count}${caption}`}
               aria-description={controlsHidden ? 'نمایش کنترل‌های تصویر' : 'پنهان‌کردن کنترل‌های تصویر'}

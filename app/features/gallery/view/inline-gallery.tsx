@@ -1,5 +1,5 @@
 import { type CSSProperties, useLayoutEffect, useMemo, useState } from 'react';
-import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { objectLinkActions, type ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
 import { ZvImage } from '../../../design/photos/image.tsx';
@@ -18,6 +18,7 @@ import { uniquePhotoKeys } from '../unique-photo-keys.ts';
 import styles from './inline-gallery.module.css';
 import { InlineGalleryState, type InlinePhotos } from './inline-gallery-state.ts';
 import { InlineProductPhoto } from './inline-product-photo.tsx';
+import { PhotoThumbnail } from './photo-thumbnail.tsx';
 
 export interface InlineGalleryProps extends InlinePhotos {
   /** For larger screens: the photos are shown whole. */
@@ -101,6 +102,7 @@ function Photos(props: PhotosProps) {
   const hub = useAppState();
   const { images, index, zoomed } = useListenable(state);
   const keys = useMemo(() => uniquePhotoKeys(images, photoOwner), [images, photoOwner]);
+  const stages = useHub(() => images.map(photoStage));
   const menuOf = usePhotoMenu(props);
   // The photo in view may have got another place, which is to be seen in no frame.
   useLayoutEffect(() => {
@@ -133,6 +135,7 @@ function Photos(props: PhotosProps) {
                   className={styles.photo}
                 >
                   <InlineProductPhoto
+                    data-key={`pdp-inline-photo-${at}`}
                     image={image}
                     label={`تصویر ${at + 1} از ${images.length}؛ بزرگ‌نمایی`}
                     onTap={() => open(at)}
@@ -141,7 +144,7 @@ function Photos(props: PhotosProps) {
                     showWhole={tablet}
                     fillBox={tablet}
                     retentionKey={state.keyOf(image)}
-                    stage={photoStage(image)}
+                    stage={stages[at]}
                     reconnections={hub.reconnectRevision}
                   />
                 </ZvObjectRegion>
@@ -155,8 +158,8 @@ function Photos(props: PhotosProps) {
   );
 }
 
-const thumbnail = 58;
-const thumbnailStep = thumbnail + 8;
+const thumbnailShape = { size: 58, padding: 4, radius: 12, pictureRadius: 8 };
+const thumbnailStep = thumbnailShape.size + 8;
 
 function Thumbnails({
   state,
@@ -174,43 +177,27 @@ function Thumbnails({
     // Where everything begins, asking how wide the row is would only have the page laid out early.
     if (index === 0 && row.offset === 0) return;
     const start = thumbnailStep * index;
-    const hidden = start + thumbnail - row.viewport;
+    const hidden = start + thumbnailShape.size - row.viewport;
     if (start < row.offset) void row.animateTo(start, 180);
     else if (hidden > row.offset) void row.animateTo(hidden, 180);
   }, [row, index]);
   return (
     <div ref={attach} className={styles.thumbnails}>
       {images.map((image, at) => (
-        <ZvObjectRegion
+        <PhotoThumbnail
           key={keys[at]}
-          actionsBuilder={() => menuOf(at)}
-          feedback={hub.feedback}
-          className={styles.place}
-        >
-          <button
-            type="button"
-            className={styles.thumbnail}
-            aria-label={`تصویر ${at + 1}`}
-            aria-current={at === index || undefined}
-            onClick={() => {
-              hub.feedback('select');
-              void state.pages.animateToPage(at, 180);
-            }}
-          >
-            <ZvImage
-              url={image.thumbnailUrl}
-              extraUrls={[image.url, ...image.renditionUrls]}
-              height="fill"
-              radius={8}
-              retentionKey={state.keyOf(image)}
-              photoStage={photoStage(image)}
-              compactStatus
-              compactFeedback
-              gallery
-              reconnect={hub.reconnectRevision}
-            />
-          </button>
-        </ZvObjectRegion>
+          image={image}
+          at={at}
+          isCurrent={at === index}
+          retentionKey={state.keyOf(image)}
+          photoStage={photoStage}
+          actions={() => menuOf(at)}
+          shape={thumbnailShape}
+          onPress={() => {
+            hub.feedback('select');
+            void state.pages.animateToPage(at, 180);
+          }}
+        />
       ))}
     </div>
   );

@@ -11,6 +11,7 @@ import { watchPointers } from './watch-pointers.ts';
 
 export interface InlineProductPhotoProps {
   readonly image: ProductImage;
+  readonly 'data-key'?: string;
   /** What a tap is said to do. */
   readonly label: string;
   readonly onTap: () => void;
@@ -46,7 +47,7 @@ export function InlineProductPhoto(props: InlineProductPhotoProps) {
       active={active}
       reconnect={reconnections}
       rasterBuilder={(picture) => (
-        <Touchable zoom={zoom} label={label} onTap={onTap}>
+        <Touchable zoom={zoom} label={label} onTap={onTap} data-key={props['data-key']}>
           {showWhole ? picture : <div className={styles.enlarged}>{picture}</div>}
         </Touchable>
       )}
@@ -93,11 +94,13 @@ function Touchable({
   label,
   onTap,
   children,
+  ...rest
 }: {
   zoom: PhotoZoom;
   label: string;
   onTap: () => void;
   children: ReactNode;
+  'data-key': string | undefined;
 }) {
   const button = useRef<HTMLButtonElement>(null);
   const isZoomed = useListenable(zoom, ({ zoomed }) => zoomed);
@@ -134,6 +137,7 @@ function Touchable({
     <button
       ref={button}
       type="button"
+      {...rest}
       className={styles.touchable}
       aria-label={label}
       data-zoomed={isZoomed || undefined}

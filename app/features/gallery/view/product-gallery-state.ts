@@ -71,6 +71,7 @@ export class ProductGalleryState extends ChangeNotifier implements PhotoTouchTar
     const { hub, gallery, context } = this._parts;
     this._isShown = true;
     hub.addListener(this._followHub);
+    this._followHub();
     this._resolvePinout();
     if (this._index !== 0) this.revealThumbnail();
     if (gallery.openOptions) afterFrame(() => context.isCurrent && this.showOptions());

@@ -100,7 +100,7 @@ test('two fingers enlarge the photo, one moves it then, and the pages stay', asy
   await spreadFingers(390);
   await expect.poll(percentage).toBe('200٪');
   const scene = () =>
-    part('gallery-photo-0')?.querySelector<HTMLElement>('[style*="scale"]')?.style.transform;
+    part('gallery-image-0')?.querySelector<HTMLElement>('[style*="scale"]')?.style.transform;
   const before = scene();
   await swipe(60, 30);
   await expect.poll(scene).not.toBe(before);

@@ -1,0 +1,74 @@
+import type { CSSProperties } from 'react';
+import { useHub } from '../../../app-state/hub-scope.tsx';
+import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
+import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
+import { ZvImage } from '../../../design/photos/image.tsx';
+import type { ProductImage } from '../../../domain/product-image.ts';
+import type { ProductPhotoStage } from '../../../domain/product-photo-stage.ts';
+import styles from './photo-thumbnail.module.css';
+
+/** In points. */
+interface ThumbnailShape {
+  readonly size: number;
+  readonly padding: number;
+  readonly radius: number;
+  /** Of the picture inside. */
+  readonly pictureRadius: number;
+}
+
+/** A small photo that leads to the large one, with a menu of what can be done with it. */
+export function PhotoThumbnail({
+  image,
+  at,
+  isCurrent,
+  retentionKey,
+  photoStage,
+  actions,
+  shape,
+  onPress,
+  ...rest
+}: {
+  image: ProductImage;
+  /** Its place among the photos. */
+  at: number;
+  isCurrent: boolean;
+  retentionKey: string;
+  photoStage: (image: ProductImage) => ProductPhotoStage | undefined;
+  actions: () => readonly ZvObjectAction[];
+  shape: ThumbnailShape;
+  onPress: () => void;
+  'data-key'?: string;
+}) {
+  const { stage, reconnections, feedback } = useHub((hub) => ({
+    stage: photoStage(image),
+    reconnections: hub.reconnectRevision,
+    feedback: hub.feedback,
+  }));
+  const { size, padding, radius, pictureRadius } = shape;
+  return (
+    <ZvObjectRegion actionsBuilder={actions} feedback={feedback} className={styles.place}>
+      <button
+        type="button"
+        {...rest}
+        className={styles.thumbnail}
+        style={{ '--size': `${size}px`, padding, borderRadius: radius } as CSSProperties}
+        aria-label={`تصویر ${at + 1}`}
+        aria-current={isCurrent || undefined}
+        onClick={onPress}
+      >
+        <ZvImage
+          url={image.thumbnailUrl}
+          extraUrls={[image.url, ...image.renditionUrls]}
+          height="fill"
+          radius={pictureRadius}
+          retentionKey={retentionKey}
+          photoStage={stage}
+          compactStatus
+          compactFeedback
+          gallery
+          reconnect={reconnections}
+        />
+      </button>
+    </ZvObjectRegion>
+  );
+}
