@@ -3,6 +3,7 @@ import { buildSettings } from '../../base/build-settings.ts';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { DecodedPicture } from '../../data/images/decoded-picture.ts';
+import { openPicture } from '../../data/images/open-picture.ts';
 import { GalleryPhotoTarget } from '../../domain/gallery-photo-target.ts';
 import { Product } from '../../domain/product.ts';
 import { ProductImage } from '../../domain/product-image.ts';
@@ -32,12 +33,15 @@ function targetOf(productId: number): GalleryPhotoTarget {
 }
 
 /** Cards of a red photo, twice as wide as high; `wait` holds the photo back. */
-function openExport(wait: Promise<void> = Promise.resolve()) {
+async function openExport({ wait = Promise.resolve(), opened = false } = {}) {
   const canvas = new OffscreenCanvas(800, 400);
   const brush = canvas.getContext('2d');
   if (brush) brush.fillStyle = '#ff0000';
   brush?.fillRect(0, 0, 800, 400);
-  const photo = DecodedPicture.of(canvas.transferToImageBitmap());
+  const file = await (await canvas.convertToBlob()).arrayBuffer();
+  const photo = DecodedPicture.of(
+    opened ? await openPicture(new Uint8Array(file)) : canvas.transferToImageBitmap(),
+  );
   const lent: DecodedPicture[] = [];
   const load = async () => {
     await wait;
@@ -85,8 +89,9 @@ const stock = [850, 915, 970, 948] as const;
 const condition = [700, 910, 804, 950] as const;
 
 test('a card has its size, round corners, the whole photo, and a code that a scanner reads', async () => {
-  const { cards, lent } = openExport();
   for (const brightness of ['light', 'dark'] as const) {
+    // Photos that are not too large are drawn from the file as it came.
+    const { cards, lent } = await openExport({ opened: brightness === 'dark' });
     const png = await cards.render(new Product(relay), targetOf(812), brightness);
     const { image, pixel, isMarked } = await pixelsOf(png);
     expect([image.width, image.height]).toEqual([1080, 1200]);
@@ -105,12 +110,12 @@ test('a card has its size, round corners, the whole photo, and a code that a sca
     expect(await readQr(new Blob([png as Uint8Array<ArrayBuffer>]))).toEqual([
       `https://${buildSettings.qrHost}/p/00412`,
     ]);
+    expect(lent.map(({ released }) => released)).toEqual([true]);
   }
-  expect(lent.map(({ released }) => released)).toEqual([true, true]);
 });
 
 test('what is not known of a product leaves no trace on its card', async () => {
-  const { cards } = openExport();
+  const { cards } = await openExport();
   const marks = async (change: JsonObject) => {
     const png = await cards.render(new Product({ ...relay, ...change }), targetOf(812), 'light');
     const { isMarked } = await pixelsOf(png);
@@ -127,7 +132,7 @@ test('what is not known of a product leaves no trace on its card', async () => {
 
 test('a photo of another product, or one that does not come, makes no card', async () => {
   let come: () => void = () => undefined;
-  const { cards, lent, clock } = openExport(new Promise((resolve) => (come = resolve)));
+  const { cards, lent, clock } = await openExport({ wait: new Promise((resolve) => (come = resolve)) });
   const product = new Product(relay);
   await expect(cards.render(product, targetOf(813), 'light')).rejects.toThrow('no matching public product');
   await expect(cards.render(new Product({ id: 812, name: '-' }), targetOf(812), 'light')).rejects.toThrow();
@@ -141,7 +146,7 @@ test('a photo of another product, or one that does not come, makes no card', asy
 });
 
 test('a card is saved by the phone or handed to the share sheet, each under a name of its own', async () => {
-  const { cards, calls, device } = openExport();
+  const { cards, calls, device } = await openExport();
   const bytes = new Uint8Array([1]);
   const names = [GalleryCardExport.filename(812), GalleryCardExport.filename(812)];
   expect(names[0]).toMatch(/^zelvora-812-1[0-9]{15}\.png$/);

@@ -2,12 +2,12 @@ import { type Clock, systemClock } from '../../base/clock.ts';
 import { StateError } from '../../base/errors.ts';
 import { within } from '../../base/time-limit.ts';
 import type { DecodedPicture } from '../../data/images/decoded-picture.ts';
+import { OpenedPicture } from '../../data/images/open-picture.ts';
 import type { PublicImages } from '../../data/images/public-images.ts';
 import type { Brightness } from '../../design/theme/theme.ts';
 import type { GalleryPhotoTarget } from '../../domain/gallery-photo-target.ts';
 import type { Product } from '../../domain/product.ts';
 import type { Channels, Device } from '../../platform/platform.ts';
-import type { CardPhoto } from './gallery-card.ts';
 
 /** Enough for its place on the card. */
 const photoWidth = 1200;
@@ -50,7 +50,9 @@ export class GalleryCardExport {
     const photo = await this._photo(target);
     try {
       const { renderGalleryCard } = await import('./gallery-card.ts');
-      return await renderGalleryCard(product, photo.source as CardPhoto, brightness);
+      const { source, width, height } = photo;
+      const image = source instanceof OpenedPicture ? source.image : (source as ImageBitmap);
+      return await renderGalleryCard(product, { image, width, height }, brightness);
     } finally {
       photo.release();
     }

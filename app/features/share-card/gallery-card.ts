@@ -15,8 +15,12 @@ import { type GalleryCardColors, galleryCardColors } from './gallery-card-colors
 const cardWidth = 1080;
 const cardHeight = 1200;
 
-/** A picture that can be drawn, with its own size. */
-export type CardPhoto = CanvasImageSource & { readonly width: number; readonly height: number };
+/** A picture with its own size, which an element on the page may not have. */
+export interface CardPhoto {
+  readonly image: CanvasImageSource;
+  readonly width: number;
+  readonly height: number;
+}
 
 interface Branding {
   readonly header: HTMLImageElement;
@@ -147,7 +151,7 @@ class CardPainter {
   private _photo(photo: CardPhoto, mark: HTMLImageElement): void {
     const brush = this._brush;
     const place = contained(photo, edges(109, 134, 971, 708));
-    this._image(photo, place);
+    this._image(photo.image, place);
     brush.save();
     brush.beginPath();
     brush.rect(place.x, place.y, place.width, place.height);
@@ -283,7 +287,7 @@ class CardPainter {
     brush.stroke();
   }
 
-  private _image(image: CardPhoto, { x, y, width, height }: Box): void {
+  private _image(image: CanvasImageSource, { x, y, width, height }: Box): void {
     this._brush.drawImage(image, x, y, width, height);
   }
 
