@@ -241,7 +241,7 @@ async function order(page: Page, shoot: Shoot): Promise<void> {
   await press('ثبت سفارش', 'order-placed');
   await press('پرداخت سفارش', 'payment');
   await page.frameLocator('iframe').getByRole('button', { name: 'پرداخت', exact: true }).tap();
-  await page.getByText('در حال آماده‌سازی').waitFor();
+  await page.getByText('در حال آماده‌سازی', { exact: true }).waitFor();
   await press('سفارش‌های من', 'orders-after-payment');
 }
 
