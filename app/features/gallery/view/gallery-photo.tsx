@@ -34,7 +34,7 @@ export function GalleryPhoto({
   const photo = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const element = photo.current;
-    if (!element || !isCurrent) return;
+    if (!element) return;
     const pointers = watchPointers(element, (news) => {
       if (state.touch.follow(news)) pointers.claim();
     });
@@ -45,12 +45,19 @@ export function GalleryPhoto({
       const { left, top } = element.getBoundingClientRect();
       state.touch.wheel(event, { x: event.clientX - left, y: event.clientY - top });
     };
+    // A finger that comes down while the pages turn does not stop them half-way.
+    const region = element.parentElement;
+    const letTurn = (event: PointerEvent) => {
+      if (event.pointerType === 'touch') event.stopPropagation();
+    };
+    region?.addEventListener('pointerdown', letTurn);
     element.addEventListener('wheel', turnWheel, { passive: false });
     return () => {
       pointers.stop();
+      region?.removeEventListener('pointerdown', letTurn);
       element.removeEventListener('wheel', turnWheel);
     };
-  }, [state, isCurrent]);
+  }, [state]);
   if (!image) return null;
   const caption = image.orientationCaption && `، ${image.orientationCaption}`;
   return (

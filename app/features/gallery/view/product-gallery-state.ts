@@ -74,7 +74,7 @@ export class ProductGalleryState extends ChangeNotifier implements PhotoTouchTar
     this._followHub();
     this._resolvePinout();
     if (this._index !== 0) this.revealThumbnail();
-    if (gallery.openOptions) afterFrame(() => context.isCurrent && this.showOptions());
+    if (gallery.openOptions) whenArrived(context.stack, () => this._isShown && this.showOptions());
     return () => {
       this._isShown = false;
       hub.removeListener(this._followHub);
@@ -392,4 +392,16 @@ export class ProductGalleryState extends ChangeNotifier implements PhotoTouchTar
       .invoke('zelvora/platform', 'galleryImmersive', immersive)
       .catch(() => undefined);
   }
+}
+
+/** A menu that opens beside something that still comes in would end up elsewhere. */
+function whenArrived(stack: PageStackController, action: () => void): void {
+  const route = stack.top;
+  const follow = () => {
+    if (route.phase === 'entering') return;
+    stack.removeListener(follow);
+    if (route.isCurrent) afterFrame(action);
+  };
+  stack.addListener(follow);
+  follow();
 }

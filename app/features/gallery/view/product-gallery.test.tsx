@@ -6,15 +6,15 @@ import '../../../design/theme/theme.css';
 
 /** After so long, a touch does not belong to the last tap any more. */
 const doubleTapMs = 400;
-const middle = [180, 390] as const;
+const middle: readonly [number, number] = [180, 390];
 const tap = async () => {
   const finger = new TestFinger();
   await finger.down(...middle);
   await finger.up();
 };
-const swipe = async (x: number, y: number) => {
+const swipe = async (x: number, y: number, from = middle[0]) => {
   const finger = new TestFinger();
-  await finger.down(...middle);
+  await finger.down(from, middle[1]);
   await finger.move(x, y);
   await finger.up();
 };
@@ -76,6 +76,9 @@ test('a finger turns the pages, hides the controls and then pushes the gallery a
   await expect.poll(position).toBe('1 از 3');
   await swipe(120, 4);
   await expect.poll(position).toBe('2 از 3');
+  // So far that the next photo is in the middle before the finger has gone.
+  await swipe(240, 4, 80);
+  await expect.poll(position).toBe('3 از 3');
   await swipe(0, 200);
   const close = screen.getByRole('button', { name: 'بستن تصاویر' });
   await expect.element(close).toBeVisible();
