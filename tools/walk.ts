@@ -248,6 +248,7 @@ async function order(page: Page, shoot: Shoot): Promise<void> {
 /** What is to be read about a board: its sample program and its pins. */
 async function boardTexts(page: Page, shoot: Shoot): Promise<void> {
   await openProduct(page, 'UNO-R3-SMD');
+  await photos(page, shoot);
   for (const [name, picture] of [
     ['راه‌اندازی', 'description'],
     ['پین‌آوت برد', 'pinout'],
@@ -259,6 +260,25 @@ async function boardTexts(page: Page, shoot: Shoot): Promise<void> {
     await page.waitForTimeout(1000);
     await shoot(picture);
   }
+}
+
+/** From a product's page and back. */
+async function photos(page: Page, shoot: Shoot): Promise<void> {
+  const press = async (name: string, ms = 1000) => {
+    await page.getByRole('button', { name, exact: true }).filter({ visible: true }).tap();
+    await page.waitForTimeout(ms);
+  };
+  await press('تصویر 1 از 2؛ بزرگ‌نمایی', 2000);
+  await shoot('gallery');
+  await press('بزرگ‌نمایی');
+  await press('نمایش نقشهٔ پین‌ها');
+  await shoot('pins-over-a-photo');
+  await press('گزارش اشکال تصویر');
+  await page.getByLabel('توضیح اشکال').fill('جای پایه‌ها در عکس درست نیست.');
+  await shoot('photo-report');
+  await press('ارسال گزارش');
+  await press('بستن');
+  await press('بستن تصاویر');
 }
 
 /** The shop is asked for the pins of a board that nobody has written down. */
