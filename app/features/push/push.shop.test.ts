@@ -145,8 +145,10 @@ test('the offline catalog is renewed beside the application, and in it', async (
     dark: false,
   });
   expect(phone.host.notifications.kept.topics).toEqual(['zelvora_catalog_refresh']);
-  expect(await command('catalog')).toBe('The catalog is new');
-  expect(await command('catalog', 'page')).toBe('The catalog is new');
+  // The application's own renewal may get ahead of it; then the phone asks again.
+  for (const where of ['', 'page']) {
+    await expect.poll(() => command('catalog', where), patience).toBe('The catalog is new');
+  }
   await subscription?.sync({ enable: false });
   expect(subscription?.trialStatus.retired).toBe(true);
   expect(phone.host.notifications.kept).toMatchObject({ topics: [], registered: false });
