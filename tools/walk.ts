@@ -112,6 +112,11 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
   await page.getByRole('button', { name: 'تنظیمات', exact: true }).filter({ visible: true }).tap();
   await settle();
   await shoot('settings');
+  await seen('button', /^به‌روزرسانی برنامه/).tap();
+  await settle();
+  await shoot('update');
+  await host.device.back();
+  await settle(500);
   await host.device.back();
   await settle(500);
 

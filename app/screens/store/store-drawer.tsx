@@ -33,7 +33,7 @@ export function StoreDrawer({
       <div className={styles.head}>
         <ZvLogo width={160} height={48} />
       </div>
-      <InstalledUpdateRow inDrawer />
+      <InstalledUpdateRow inDrawer onChoose={onChoose} />
       <ListTile
         title="اسکن کد QR کالا"
         leading="qr_code_scanner"

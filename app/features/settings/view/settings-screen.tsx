@@ -14,6 +14,7 @@ import { StoryPushTile } from '../../push/view/story-push-tile.tsx';
 import { ClientSupportPanel } from '../../updates/view/client-support-panel.tsx';
 import { useDistributionPolicy } from '../../updates/view/distribution-scope.tsx';
 import { InstalledUpdateRow } from '../../updates/view/installed-update-row.tsx';
+import { StoreUpdateDestinations } from '../../updates/view/store-update-destinations.tsx';
 import { AppearanceOptions } from './appearance-options.tsx';
 import { CatalogRefresh } from './catalog-refresh.tsx';
 import { LauncherBadgeDemo } from './launcher-badge-demo.tsx';
@@ -33,9 +34,8 @@ export function SettingsScreen() {
     <div className={styles.page}>
       <AppBar title="تنظیمات" />
       <div className={styles.list}>
-        <Card>
-          <InstalledUpdateRow inDrawer={false} />
-        </Card>
+        <InstalledUpdateRow inDrawer={false} />
+        <StoreUpdateDestinations policy={useDistributionPolicy()} />
         <Section title="ظاهر و دسترسی" icon="palette">
           <AppearanceOptions />
           <Divider />
