@@ -1,12 +1,14 @@
 import { Children, type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '../class-names.ts';
 import { dragByMouse } from '../gestures/mouse-drag.ts';
+import { callOff, putOff } from '../spare-work.ts';
 import { watchSize } from '../watch-size.ts';
 import { ScrollPosition } from './scroll-position.ts';
 import styles from './shelf.module.css';
 
-/** So many items are built at a time. */
-const portion = 8;
+const narrowestItem = 90;
+/** So many items are built at a time: they fill the screen. */
+const portion = Math.ceil(screen.width / narrowestItem) + 1;
 
 /**
  * A row that scrolls sideways from edge to edge of the page: under a finger, by the wheel, the arrow keys, or
@@ -45,13 +47,14 @@ export function Shelf({
   useLayoutEffect(() => {
     if (built >= items.length) return;
     const grow = () => {
-      if (row.remaining < row.viewport) setBuilt(built + portion);
+      if (row.remaining < row.viewport && !putOff(grow)) setBuilt(built + portion);
     };
     const unwatch = scroller.current && watchSize(scroller.current, grow);
     row.addListener(grow);
     return () => {
       unwatch?.();
       row.removeListener(grow);
+      callOff(grow);
     };
   }, [row, built, items.length]);
 
