@@ -25,7 +25,7 @@ export function GalleryBottomBar({ state, photoActions }: BarProps) {
   const isOpaque = useDeviceSettings((settings) => settings.highContrast);
   const width = count === 1 ? 256 : Math.max(332, Math.min(68 * count + 104, 588));
   return (
-    <GalleryChrome state={state} className={styles.place}>
+    <GalleryChrome state={state} covers="foot" className={styles.place}>
       <div
         className={chrome.glass}
         data-opaque={isOpaque || undefined}

@@ -45,7 +45,7 @@ export function GalleryHeader({ state, photoActions }: HeaderProps) {
     </div>
   );
   return (
-    <GalleryChrome state={state} header className={styles.place}>
+    <GalleryChrome state={state} header covers="head" className={styles.place}>
       <div className={chrome.glass} data-opaque={isOpaque || undefined}>
         <div ref={row} className={styles.row}>
           <div className={styles.names}>

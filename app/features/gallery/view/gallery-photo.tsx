@@ -66,7 +66,12 @@ export function GalleryPhoto({
       feedback={state.feedback}
       className={styles.region}
     >
-      <div ref={photo} className={styles.photo} data-key={`gallery-image-${at}`}>
+      <div
+        ref={photo}
+        className={styles.photo}
+        data-key={`gallery-image-${at}`}
+        data-bare={controlsHidden || undefined}
+      >
         <ZvImage
           url={image.thumbnailUrl}
           fullUrl={image.url}
