@@ -6,7 +6,13 @@ export default defineConfig({
   plugins: [preactForReact(), iconSprite()],
   build: {
     target: 'chrome111',
-    modulePreload: { polyfill: false },
+    modulePreload: {
+      polyfill: false,
+      // Scripts come from the phone itself, which is asked soon enough when they are imported. Naming them all
+      // beforehand costs the start more; only styles have to be there before their view.
+      resolveDependencies: (_, files, { hostType }) =>
+        hostType === 'html' ? files : files.filter((file) => file.endsWith('.css')),
+    },
     rolldownOptions: { input: ['index.html', 'catalog-refresh.html'] },
   },
 });

@@ -41,7 +41,7 @@ const chunkSizes = new Map<string, number>();
 /** Notes of what the build has made its scripts. */
 const weigh: Plugin = {
   name: 'weigh',
-  generateBundle(_, bundle) {
+  writeBundle(_, bundle) {
     const ways = new Map<string, readonly string[]>();
     const entry = resolve(root, 'app/main.tsx');
     ways.set(entry, [relative(root, entry)]);
