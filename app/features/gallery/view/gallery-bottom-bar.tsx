@@ -98,7 +98,7 @@ function ThumbnailStrip({ state, photoActions }: BarProps) {
   const { images, index } = useListenable(state);
   const keys = uniquePhotoKeys(images, state.photoOwner);
   return (
-    <div ref={state.attachStrip} className={styles.strip}>
+    <div ref={state.thumbnails.bind} className={styles.strip}>
       {images.map((image, at) => (
         <PhotoThumbnail
           key={keys[at]}

@@ -1,5 +1,5 @@
 import { type ReactElement, useLayoutEffect, useRef, useState } from 'react';
-import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useDeviceSettings } from '../../../toolkit/device.tsx';
@@ -73,8 +73,11 @@ function useHeaderActions({ state, photoActions }: HeaderProps): readonly ReactE
   const { pinout, hasPins, showPins } = useListenable(state.pinout);
   const { exporting } = useListenable(photoActions.exports);
   useListenable(photoActions.favorites);
-  const owner = state.publicProduct(selectedPhotoOwner);
-  const card = target && state.publicProduct(target.productId);
+  // A model becomes known later than its photo.
+  const { owner, card } = useHub(() => ({
+    owner: state.publicProduct(selectedPhotoOwner),
+    card: target && state.publicProduct(target.productId),
+  }));
   const feedback = () => hub.feedback('select');
   const actions: (ReactElement | false | undefined)[] = [
     <ActionMenuButton

@@ -92,7 +92,7 @@ export class GalleryPhotoActions {
 
   /** The same under a resting finger, which may be moving the photo instead. */
   readonly heldActions = (index: number): readonly ZvObjectAction[] =>
-    this._parts.state.touch.isUnderWay ? [] : this.actions(index);
+    this._parts.state.hand.touch.isUnderWay ? [] : this.actions(index);
 
   /** The ways out of the application that the share button offers. */
   shareActions(target: GalleryPhotoTarget, card: Product | undefined): readonly ZvObjectAction[] {

@@ -36,14 +36,14 @@ export function GalleryPhoto({
     const element = photo.current;
     if (!element) return;
     const pointers = watchPointers(element, (news) => {
-      if (state.touch.follow(news)) pointers.claim();
+      if (state.hand.touch.follow(news)) pointers.claim();
     });
     const turnWheel = (event: WheelEvent) => {
       event.preventDefault();
       // The pager would stop the page that is turned.
       event.stopPropagation();
       const { left, top } = element.getBoundingClientRect();
-      state.touch.wheel(event, { x: event.clientX - left, y: event.clientY - top });
+      state.hand.touch.wheel(event, { x: event.clientX - left, y: event.clientY - top });
     };
     // A finger that comes down while the pages turn does not stop them half-way.
     const region = element.parentElement;

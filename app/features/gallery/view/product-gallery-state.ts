@@ -1,5 +1,5 @@
 import type { AppState } from '../../../app-state/app-state.ts';
-import { ChangeNotifier, ValueNotifier } from '../../../base/change-notifier.ts';
+import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { sameItems } from '../../../base/same-items.ts';
 import { GalleryImageHandle } from '../../../design/photos/loading/gallery-image-handle.ts';
 import { GalleryPhotoTarget } from '../../../domain/gallery-photo-target.ts';
@@ -7,22 +7,16 @@ import type { Product } from '../../../domain/product.ts';
 import type { ProductImage } from '../../../domain/product-image.ts';
 import { reconcileVisibleProductPhotos } from '../../../domain/reconcile-visible-product-photos.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
-import { type PageDrag, PagerPosition } from '../../../toolkit/lists/pager-position.ts';
-import { ScrollPosition } from '../../../toolkit/lists/scroll-position.ts';
+import { PagerPosition } from '../../../toolkit/lists/pager-position.ts';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
 import type { ProductContext } from '../../product-actions/view/product-context.ts';
-import type { PhotoAct, PhotoScene } from '../photo-gestures.ts';
 import type { ProductGalleryInputs } from '../product-gallery-inputs.ts';
-import { FrameMotion } from './frame-motion.ts';
+import { GalleryHand, type HeldGallery } from './gallery-hand.ts';
 import { GalleryPinout } from './gallery-pinout.ts';
-import { PhotoTouch, type PhotoTouchTarget } from './photo-touch.ts';
 import { PhotoZoom } from './photo-zoom.ts';
+import { ThumbnailsPosition } from './thumbnails-position.ts';
 
 const turnMs = 220;
-const settleMs = 190;
-/** From one thumbnail to the next, and from the beginning of the last one to the end of the strip. */
-const thumbnailStep = 68;
-const thumbnailEnd = 84;
 
 export interface ProductGalleryParts {
   readonly gallery: ProductGalleryInputs;
@@ -32,26 +26,23 @@ export interface ProductGalleryParts {
 }
 
 /** The large gallery of a product: which photo is shown, how it is zoomed, and what lies over it. */
-export class ProductGalleryState extends ChangeNotifier implements PhotoTouchTarget {
+export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
   readonly photoOwner: number;
   /** How the photo that is shown lies under the hand. */
   readonly zoom = new PhotoZoom();
-  readonly touch = new PhotoTouch(this);
+  /** What fingers, mouse and wheel do to it. */
+  readonly hand = new GalleryHand(this);
   readonly pages: PagerPosition;
-  readonly thumbnails = new ScrollPosition('horizontal');
-  /** How far the gallery is pushed up or down, in points. */
-  readonly dismissMotion = new ValueNotifier(0);
+  readonly thumbnails = new ThumbnailsPosition();
   readonly pinout: GalleryPinout;
   private readonly _parts: ProductGalleryParts;
   private readonly _handles = new Map<number, GalleryImageHandle>();
-  private readonly _dismissal = new FrameMotion();
   private _product: Product;
   private _images: readonly ProductImage[];
   private _index: number;
   private _controlsHidden = false;
   private _immersive = false;
   private _isShown = false;
-  private _pageDrag: PageDrag | undefined;
   private _openOptions: () => void = () => undefined;
 
   constructor(parts: ProductGalleryParts) {
@@ -73,14 +64,14 @@ export class ProductGalleryState extends ChangeNotifier implements PhotoTouchTar
     hub.addListener(this._followHub);
     this._followHub();
     this._resolvePinout();
-    if (this._index !== 0) this.revealThumbnail();
+    if (this._index !== 0) this.thumbnails.reveal(this._index);
     if (gallery.openOptions) whenArrived(context.stack, () => this._isShown && this.showOptions());
     return () => {
       this._isShown = false;
       hub.removeListener(this._followHub);
       if (this._immersive) this._tellHost(false);
       this.zoom.reset();
-      this._dismissal.stop();
+      this.hand.stop();
     };
   }
 
@@ -124,6 +115,11 @@ export class ProductGalleryState extends ChangeNotifier implements PhotoTouchTar
 
   get immersive(): boolean {
     return this._immersive;
+  }
+
+  /** Nothing lies over the gallery. */
+  get isCurrent(): boolean {
+    return this._isShown && this._parts.context.isCurrent;
   }
 
   get isShown(): boolean {
@@ -189,8 +185,8 @@ export class ProductGalleryState extends ChangeNotifier implements PhotoTouchTar
   /** Turns to another photo. */
   readonly show = (index: number): void => {
     if (index < 0 || index >= this._images.length || index === this._index) return;
-    this.touch.clearTap();
-    this.touch.leavePages();
+    this.hand.touch.clearTap();
+    this.hand.touch.leavePages();
     this.feedback();
     this.zoom.reset();
     void this.pages.animateToPage(index, turnMs);
@@ -199,21 +195,17 @@ export class ProductGalleryState extends ChangeNotifier implements PhotoTouchTar
   /** The pages have come to another photo. */
   readonly turned = (index: number): void => {
     if (index === this._index) return;
-    this.touch.clearTap();
+    this.hand.touch.clearTap();
     this.zoom.reset();
     this._index = index;
     this._resolvePinout();
-    this.revealThumbnail();
+    this.thumbnails.reveal(this._index);
     this.notifyListeners();
   };
 
-  turnRight(by: -1 | 1): void {
-    this.show(this._index + (this.pages.rightToLeft ? -by : by));
-  }
-
   /** Zooms by so much; 0 shows the photo as it came. */
   readonly zoomControl = (step: number): void => {
-    this.touch.clearTap();
+    this.hand.touch.clearTap();
     this.feedback();
     this.zoom.zoom(step === 0 ? 1 : this.zoom.zoomTarget + step);
   };
@@ -253,21 +245,6 @@ export class ProductGalleryState extends ChangeNotifier implements PhotoTouchTar
     this._parts.close();
   };
 
-  /** Binds the row of thumbnails. */
-  readonly attachStrip = (row: HTMLElement | null) => (row ? this.thumbnails.attach(row) : undefined);
-
-  /** Brings the thumbnail of the photo into view. */
-  revealThumbnail(): void {
-    afterFrame(() => {
-      const { offset, viewport, maxOffset, element } = this.thumbnails;
-      if (!this._isShown || !element) return;
-      const start = thumbnailStep * this._index;
-      const wanted = start < offset ? start : Math.max(offset, start + thumbnailEnd - viewport);
-      const next = Math.max(0, Math.min(wanted, maxOffset));
-      if (Math.abs(next - offset) >= 0.5) void this.thumbnails.animateTo(next, 180);
-    });
-  }
-
   /** The photos of a product were chosen or arranged anew by the shop's own people. */
   async photosChanged(productId: number): Promise<void> {
     const { reloadPhotos, productFor } = this._parts.gallery;
@@ -279,59 +256,8 @@ export class ProductGalleryState extends ChangeNotifier implements PhotoTouchTar
     this._images = product.images;
     this._moveTo(Math.max(0, this._placeOf(key)));
     this._resolvePinout();
-    this.revealThumbnail();
+    this.thumbnails.reveal(this._index);
     this.notifyListeners();
-  }
-
-  get scene(): Omit<PhotoScene, 'transform' | 'viewport'> {
-    const { page, viewport, element } = this.pages;
-    return {
-      screenWidth: window.innerWidth,
-      controlsHidden: this._controlsHidden,
-      count: this._images.length,
-      index: this._index,
-      page: element ? page : undefined,
-      pageWidth: viewport,
-    };
-  }
-
-  perform(act: PhotoAct): void {
-    switch (act.act) {
-      case 'stop':
-        this.zoom.stop();
-        this._dismissal.stop();
-        this.dismissMotion.value = 0;
-        return;
-      case 'toggle controls':
-        this.toggleControls();
-        return;
-      case 'zoom':
-        this.zoom.zoom(act.to, act);
-        return;
-      case 'take pages':
-        this._pageDrag = this.pages.drag(() => {
-          this._pageDrag = undefined;
-        });
-        return;
-      case 'drag pages':
-        this._pageDrag?.by(act.by);
-        return;
-      case 'turn to':
-        this._pageDrag?.end();
-        this._pageDrag = undefined;
-        void this.pages.animateToPage(act.page, settleMs);
-        return;
-      case 'give pages back':
-        this._pageDrag?.cancel();
-        this._pageDrag = undefined;
-        if (act.page < this._images.length) this.pages.jumpToPage(act.page);
-        return;
-      case 'push away':
-        this.dismissMotion.value = act.by;
-        return;
-      case 'let go':
-        void this._settleDismiss(act.dismiss);
-    }
   }
 
   private readonly _followHub = (): void => {
@@ -361,7 +287,7 @@ export class ProductGalleryState extends ChangeNotifier implements PhotoTouchTar
   private _moveTo(index: number): void {
     if (index === this._index) return;
     this._index = index;
-    this.revealThumbnail();
+    this.thumbnails.reveal(this._index);
   }
 
   private _placeOf(key: string): number {
@@ -374,16 +300,6 @@ export class ProductGalleryState extends ChangeNotifier implements PhotoTouchTar
 
   private _resolvePinout(options?: { refresh: boolean }): void {
     void this.pinout.resolve(this.selectedPhotoOwner, options);
-  }
-
-  private async _settleDismiss(dismiss: boolean): Promise<void> {
-    const { context } = this._parts;
-    const from = this.dismissMotion.value;
-    const to = dismiss ? Math.sign(from) * this.zoom.viewport.height : 0;
-    const arrived = await this._dismissal.run(settleMs, (part) => {
-      this.dismissMotion.value = from + (to - from) * part;
-    });
-    if (arrived && dismiss && this._isShown && context.isCurrent) this.close();
   }
 
   private _tellHost(immersive: boolean): void {

@@ -83,7 +83,8 @@ function Frame({
   useLayoutEffect(() => {
     const style = frame.current?.style;
     if (!style) return;
-    const { dismissMotion, zoom } = state;
+    const { hand, zoom } = state;
+    const { dismissMotion } = hand;
     const follow = () => {
       const { value } = dismissMotion;
       style.translate = isFull && value !== 0 ? `0 ${value}px` : '';
@@ -105,7 +106,7 @@ function Frame({
 function useGalleryKeys(state: ProductGalleryState, toggleFavorite: () => void): void {
   const { route } = useRoute();
   const press = useEffectEvent((event: KeyboardEvent) => {
-    state.touch.followKey(event);
+    state.hand.touch.followKey(event);
     if (event.type !== 'keydown' || event.defaultPrevented || route?.isCurrent === false) return;
     const action = galleryKey(state, event, toggleFavorite);
     if (!action) return;
