@@ -11,7 +11,7 @@ const capabilityNames: readonly AdminCapability[] = [
 ];
 
 /** The one sign-in that an answer about the account belongs to. */
-interface AccessScope {
+export interface AccessScope {
   readonly sessionGeneration: number;
   readonly accountId: number;
   readonly sessionId: string;
@@ -198,7 +198,7 @@ export class NativeAccountAccess {
   }
 }
 
-function sameScope(one: AccessScope | undefined, other: AccessScope | undefined): boolean {
+export function sameScope(one: AccessScope | undefined, other: AccessScope | undefined): boolean {
   return (
     one !== undefined &&
     one.sessionGeneration === other?.sessionGeneration &&
@@ -208,7 +208,7 @@ function sameScope(one: AccessScope | undefined, other: AccessScope | undefined)
 }
 
 /** An answer that no cache has kept. */
-function isFresh(headers: ReadonlyMap<string, string>): boolean {
+export function isFresh(headers: ReadonlyMap<string, string>): boolean {
   const directives = (headers.get('cache-control') ?? '').toLowerCase().split(',');
   const age = headers.get('age');
   return (

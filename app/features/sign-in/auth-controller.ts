@@ -9,6 +9,7 @@ import type { PendingAccountMerge } from '../../data/session/account-merges.ts';
 import type { RequestOptions } from '../../data/session/account-requests.ts';
 import { AuthFailure, publicBrowsingMessage, publicBrowsingOnly } from '../../data/session/auth-failure.ts';
 import type { AuthKind } from '../../data/session/auth-session.ts';
+import type { CheckTicket } from '../../data/session/native-account-access.ts';
 import type { NativeAccountSuspension } from '../../data/session/native-account-suspension.ts';
 import { PushSessionLease } from '../../data/session/push-session-lease.ts';
 import {
@@ -274,6 +275,11 @@ export class AuthController extends ChangeNotifier implements Account {
 
   allowsNativeAdmin(capability: string): boolean {
     return this._duties.access.allows(capability);
+  }
+
+  /** The reading of the account that gave the rights to administer, compared by identity; nothing once it is old. */
+  get nativeAdminGrant(): CheckTicket | undefined {
+    return this._duties.access.grant;
   }
 
   get accountSuspension(): NativeAccountSuspension | undefined {
