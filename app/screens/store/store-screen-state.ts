@@ -3,7 +3,6 @@ import { StoreTab } from '../../app-state/store-tab.ts';
 import type { ValueNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { ZvToast } from '../../design/toasts/toast.ts';
-import type { ViewContext } from '../../design/view-context.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
 import type { Category } from '../../domain/category.ts';
 import type { Product } from '../../domain/product.ts';
@@ -23,7 +22,8 @@ export interface StoreScreenParts {
   readonly catalogDialog: ValueNotifier<string | undefined>;
   /** The store's own page. */
   readonly context: ProductContext;
-  readonly scanProductQr: (context: ViewContext) => Promise<StoreLink | undefined>;
+  /** Has the camera read the code of a product. */
+  readonly scanProductQr: () => Promise<StoreLink | undefined>;
   readonly clock?: Clock;
 }
 
@@ -179,7 +179,7 @@ export class StoreScreenState {
     this._scanning = true;
     try {
       this.search.input?.blur();
-      const link = await scanProductQr(context);
+      const link = await scanProductQr();
       if (link && context.isCurrent) await context.pages.open({ kind: 'storeLink', link }).closed;
     } finally {
       this._scanning = false;

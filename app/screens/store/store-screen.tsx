@@ -3,8 +3,6 @@ import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
 import { StoreTab } from '../../app-state/store-tab.ts';
 import type { ValueNotifier } from '../../base/change-notifier.ts';
 import { DrawerContext } from '../../design/drawer-button.tsx';
-import type { ViewContext } from '../../design/view-context.ts';
-import type { StoreLink } from '../../domain/store-link.ts';
 import { useProductContext } from '../../features/product-actions/view/use-product-context.tsx';
 import { showSheet } from '../../toolkit/overlays/show.tsx';
 import { lazyScreen } from '../../toolkit/pages/lazy-screen.tsx';
@@ -108,16 +106,20 @@ function fetchNextViews(): () => void {
   return () => cancelIdleCallback(idle);
 }
 
-async function scanProductQr(context: ViewContext): Promise<StoreLink | undefined> {
-  const scanner = await import('../../features/qr-codes/scan-product-qr.ts');
-  return scanner.scanProductQr(context);
-}
-
 function useStoreScreenState(catalogDialog: ValueNotifier<string | undefined>): StoreScreenState {
   const hub = useAppState();
   const context = useProductContext();
   const store = useMemo(
-    () => new StoreScreenState({ hub, catalogDialog, context, scanProductQr }),
+    () =>
+      new StoreScreenState({
+        hub,
+        catalogDialog,
+        context,
+        scanProductQr: async () => {
+          const scanner = await import('../../features/qr-codes/view/product-qr-scanner.tsx');
+          return scanner.scanProductQr(context, hub.platform.channels);
+        },
+      }),
     [hub, catalogDialog, context],
   );
   useEffect(() => store.attach(), [store]);
