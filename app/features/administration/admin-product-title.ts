@@ -8,11 +8,11 @@ export interface AdminProductTitle {
   readonly revision: string;
 }
 
-export const longestTitle = 512;
+const longest = 512;
 
-/** A title counts by its code points: a character beyond the basic plane is one. */
-export function titleLength(title: string): number {
-  return [...title].length;
+/** A text that can become a title. */
+export function isTitle(text: string): boolean {
+  return text !== '' && isShort(text) && !/[\x00-\x1f\x7f<>]/.test(text);
 }
 
 export function parseAdminTitle(answer: JsonObject, productId: number): AdminProductTitle {
@@ -22,9 +22,14 @@ export function parseAdminTitle(answer: JsonObject, productId: number): AdminPro
     id === productId &&
     typeof title === 'string' &&
     title.trim() !== '' &&
-    titleLength(title) <= longestTitle &&
+    isShort(title) &&
     typeof revision === 'string' &&
     /^[A-Za-z0-9:_.-]{1,160}$/.test(revision);
   if (!valid) throw adminFailure(502);
   return { id, title, revision };
+}
+
+/** Counted by code points: a character beyond the basic plane is one. */
+function isShort(title: string): boolean {
+  return [...title].length <= longest;
 }
