@@ -12,6 +12,8 @@ import { referenceHost } from './reference-host.ts';
 import { accountRoutes } from './routes/account.ts';
 import { accountEventRoutes } from './routes/account-events.ts';
 import { addressRoutes } from './routes/addresses.ts';
+import { adminCurrencyRoutes } from './routes/admin-currency.ts';
+import { adminTitleRoutes } from './routes/admin-titles.ts';
 import { bootstrapRoutes } from './routes/bootstrap.ts';
 import { cartRoutes } from './routes/cart.ts';
 import { catalogSocket } from './routes/catalog-socket.ts';
@@ -60,6 +62,8 @@ const features: readonly ((shop: Shop) => void)[] = [
   catalogSocket,
   mediaRoutes,
   rateRoutes,
+  adminTitleRoutes,
+  adminCurrencyRoutes,
   linkRoutes,
   viewerPresenceRoutes,
   galleryReportRoutes,

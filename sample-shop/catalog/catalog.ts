@@ -82,6 +82,16 @@ export class Catalog {
     return categories.find((category) => category.id === id);
   }
 
+  /** Names the state of a title: whoever writes it anew gives it another one. */
+  titleRevision(id: number): string {
+    const row = this._database.one(
+      "SELECT max(number) AS last FROM catalog_changes WHERE content = ? AND id = ? AND json_extract(change, '$.name') IS NOT NULL",
+      this._content,
+      id,
+    );
+    return `${this._content}.${row?.last ?? 0}`;
+  }
+
   /** Changes a product or a model and tells everybody who listens. */
   change(id: number, change: Partial<Offer>): void {
     const family = this.models.get(id)?.family;

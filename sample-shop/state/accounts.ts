@@ -62,6 +62,15 @@ export class Accounts {
     return found;
   }
 
+  /** For the back office: refuses everybody who does not administer that part of the shop. */
+  requireAdministrator(request: ShopRequest, capability: string): SignedIn {
+    const found = this.require(request);
+    const { accountId } = found;
+    if (this.capabilities(accountId)[capability] !== true || this.state(accountId).status !== 'active')
+      throw new BadRequest(403, 'not_an_administrator');
+    return found;
+  }
+
   /** Everybody whom the shop knows. */
   get all(): JsonObject[] {
     return this._database.all('SELECT * FROM accounts').map((row) => ({
