@@ -30,7 +30,7 @@ export class GalleryPhotoTarget {
     const key = image.viewerPhotoKey;
     if (id <= 0 || key.length < 1 || key.length > longestKey) return undefined;
     const source = Uri.parse(image.sourceUrl);
-    if (!source || !isTrusted(source) || keyOfSource(image, source, id) !== key) return undefined;
+    if (!source || !isShopPhotoAddress(source) || keyOfSource(image, source, id) !== key) return undefined;
     const share = image.shareOwnerId === id ? Uri.parse(image.shareUrl) : undefined;
     const shareUrl = share && isShareOf(share, id, key) ? share : productPagePhoto(id, key);
     return new GalleryPhotoTarget(id, key, source, shareUrl);
@@ -42,7 +42,8 @@ function productPagePhoto(id: number, key: string): Uri {
   return Uri.https(buildSettings.storeHost, `/${id}`).replace({ fragment });
 }
 
-function isTrusted(uri: Uri): boolean {
+/** Whether something of the shop's photos can lie at an address, whatever it may be. */
+export function isShopPhotoAddress(uri: Uri): boolean {
   return (
     uri.scheme === 'https' &&
     uri.port === 443 &&
@@ -71,7 +72,8 @@ function keyOfSource(image: ProductImage, source: Uri, id: number): string | und
 }
 
 function isShareOf(share: Uri, id: number, key: string): boolean {
-  if (!isTrusted(share) || share.host !== buildSettings.mediaHost || share.query !== undefined) return false;
+  if (!isShopPhotoAddress(share) || share.host !== buildSettings.mediaHost || share.query !== undefined)
+    return false;
   const match = signed.exec(share.path);
   if (match?.[1] !== String(id)) return false;
   const payload = decodeBase64Url(match[2] ?? '');

@@ -1,34 +1,34 @@
-import { type JsonObject, objectMap } from '../../base/json.ts';
-import { AuthFailure } from '../../data/session/auth-failure.ts';
+import { objectMap } from '../../base/json.ts';
+import { sameItems } from '../../base/same-items.ts';
+import { adminFailure } from './admin-failure.ts';
+
+/** As many photos as a product may have, and an order may name. */
+export const mostPhotos = 250;
 
 /** Which photo of a product comes first, and in what order the others follow. */
 export class PhotoChoice {
+  /** Nothing leaves the choice to the shop. */
   readonly default: string | undefined;
   readonly order: readonly string[];
 
-  private constructor(first: string | undefined, order: readonly string[]) {
+  constructor(first: string | undefined, order: readonly string[]) {
     this.default = first;
-    this.order = order;
+    this.order = Object.freeze([...order]);
   }
 
   static parse(value: unknown): PhotoChoice {
-    const choice: JsonObject = objectMap(value);
-    const { default: first, order } = choice;
+    const { default: first, order } = objectMap(value);
     const valid =
       (first === null || typeof first === 'string') &&
       Array.isArray(order) &&
-      order.length <= 250 &&
+      order.length <= mostPhotos &&
       order.every((photo) => typeof photo === 'string') &&
       new Set(order).size === order.length;
-    if (!valid) throw new AuthFailure(502, 'پاسخ معتبر فروشگاه دریافت نشد.');
+    if (!valid) throw adminFailure(502);
     return new PhotoChoice(first ?? undefined, order);
   }
 
   same(other: PhotoChoice): boolean {
-    return (
-      this.default === other.default &&
-      this.order.length === other.order.length &&
-      this.order.every((photo, at) => photo === other.order[at])
-    );
+    return this.default === other.default && sameItems(this.order, other.order);
   }
 }
