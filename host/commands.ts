@@ -1,5 +1,6 @@
 import type { DeviceReport } from '../app/platform/contract.ts';
 import type { ApplicationState } from '../app/platform/platform.ts';
+import { receiveFile } from './channels/catalog-exchange.ts';
 import type { Host } from './host.ts';
 import { answerPush } from './push-commands.ts';
 import { readValue } from './read-value.ts';
@@ -24,6 +25,8 @@ const switches: Readonly<Record<string, keyof DeviceReport>> = {
   'bold-text': 'boldText',
   'high-contrast': 'highContrast',
 };
+
+const radioStates = ['on', 'denied', 'location', 'disabled', 'unsupported'] as const;
 
 /** What a phone would send by itself, for the developer to send by hand. */
 const commands: Readonly<Record<string, Command>> = {
@@ -57,6 +60,13 @@ const commands: Readonly<Record<string, Command>> = {
       return undefined;
     },
   },
+  receive: {
+    usage: 'receive PATH: another device sends this file, such as an offline catalog',
+    run: async (host, path = '') => {
+      await receiveFile(host, path);
+      return undefined;
+    },
+  },
   position: {
     usage:
       'position LATITUDE LONGITUDE [METRES]|none|denied|off: put the phone at a place, or keep it from telling',
@@ -69,6 +79,22 @@ const commands: Readonly<Record<string, Command>> = {
       else if (word === 'denied') phone.position = 'permission_denied';
       else if (word === 'off') phone.position = 'location_disabled';
       else throw new Error('That is no place');
+      return undefined;
+    },
+  },
+  bluetooth: {
+    usage: `bluetooth ${radioStates.join('|')}: what the phone's radio meets`,
+    run: ({ phone }, word) => {
+      const state = radioStates.find((known) => known === word);
+      if (!state) throw new Error('The radio knows no such state');
+      phone.bluetooth = state;
+      return undefined;
+    },
+  },
+  receiver: {
+    usage: 'receiver PACKAGE: install another application that may hear which products are looked at',
+    run: ({ phone }, name = '') => {
+      phone.receivers.push(name);
       return undefined;
     },
   },

@@ -9,7 +9,7 @@ import { Door } from './door.ts';
 import type { Host } from './host.ts';
 import { readKey } from './key-file.ts';
 import { LongBodies } from './long-bodies.ts';
-import { keyNotice, movedNotice, phoneNotice } from './notices.ts';
+import { keyNotice, movedNotice, phoneNotice, widgetsNotice } from './notices.ts';
 import { answerUpdate, updateSwitches } from './update-commands.ts';
 import { WebFrames } from './web-frames.ts';
 
@@ -21,6 +21,8 @@ const commandPath = '/host-command';
 const textPath = '/host-text/';
 /** What the phone shows beside the application. */
 export const notificationsPage = 'notifications.html';
+/** The phone's home screen. */
+export const widgetsPage = 'widgets.html';
 const tapPath = '/host-tap';
 
 /** Browsers read long scripts slowly, data included: what is longer than this does not stand in the page. */
@@ -119,6 +121,8 @@ export class HostServer {
     }
     if (request.url === movedPath) sendNotice(response, 200, movedNotice());
     else if (request.url === `/${notificationsPage}`) this._sendNotifications(response);
+    else if (request.url === `/${widgetsPage}`)
+      sendNotice(response, 200, widgetsNotice(this._host.widgets.data));
     else if (request.url === tapPath && request.method === 'POST') void this._tap(request, response);
     else page(request, response);
   }

@@ -1,11 +1,13 @@
 import { type HostCalls, hostCallNames, type PageStart, pageCallNames } from '../app/platform/contract.ts';
 import { Port } from '../app/platform/port.ts';
 import type { Wire } from '../app/platform/wire.ts';
+import { usualAir } from './bluetooth-air.ts';
 import type { GoogleIssuer } from './channels/google-accounts.ts';
 import { distributionContext } from './channels/platform.ts';
 import { DataFolder } from './data-folder.ts';
 import { DatabasesService } from './databases-service.ts';
 import { createFilesService } from './files-service.ts';
+import { HomeWidgets } from './home-widgets.ts';
 import { HostChannels, type Page } from './host-channels.ts';
 import { HostDevice } from './host-device.ts';
 import { HttpService } from './http-service.ts';
@@ -52,6 +54,12 @@ export interface PhoneSettings {
   googleAccounts: GoogleIssuer | undefined;
   /** What the shopper will choose among them, one choice for each question; then a window asks. */
   readonly googleChoices: string[];
+  /** Whether the radio works, or what keeps it from doing so. */
+  bluetooth: 'on' | 'denied' | 'location' | 'disabled' | 'unsupported';
+  /** The folder in which the phones that are near each other meet. */
+  air: string;
+  /** Other applications on the phone that may be told which products are looked at. */
+  readonly receivers: string[];
   /** Where the phone is; nothing when it can't find out, or the reason why it doesn't tell. */
   position:
     | { readonly lat: number; readonly lon: number; readonly accuracy?: number }
@@ -79,11 +87,15 @@ export class Host {
     badgeObstacle: null,
     googleAccounts: undefined,
     googleChoices: [],
+    bluetooth: 'on',
+    air: usualAir,
+    receivers: ['org.example.receiver'],
     position: { lat: 35.70125, lon: 51.40138, accuracy: 12.6 },
   };
   readonly stores: Stores;
   readonly notifications: PhoneNotifications;
   readonly updates: PhoneUpdates;
+  readonly widgets = new HomeWidgets();
   private readonly _pages = new Set<Page>();
 
   constructor(options: HostOptions) {

@@ -5,7 +5,7 @@ import { pathToFileURL } from 'node:url';
 import { parseArgs } from 'node:util';
 import { startApplication } from './application.ts';
 import { defaultFolder } from './default-folder.ts';
-import { notificationsPage } from './host-server.ts';
+import { notificationsPage, widgetsPage } from './host-server.ts';
 import { canShowWindows, openOutside } from './open-outside.ts';
 
 const { values } = parseArgs({
@@ -38,6 +38,7 @@ try {
   if (application.shopAddress)
     console.log(`The sample shop's accounts and switches: ${application.shopAddress}`);
   console.log(`The phone's notifications: ${application.address(notificationsPage)}`);
+  console.log(`Its home screen: ${application.address(widgetsPage)}`);
   if (values.open && canShowWindows()) openOutside(leadTo(address, values.data));
   console.log('Ready. Ctrl-C ends it.');
 } catch (error) {

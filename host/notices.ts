@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { persianDigits } from '../app/base/digits.ts';
+import { type JsonObject, type JsonValue, objectList, objectMap, textForm } from '../app/base/json.ts';
 import type { PhoneNotification } from './phone-notifications.ts';
 
 const fontFile = join(import.meta.dirname, '../app/design/fonts/yekan-bakh-arabic.woff2');
@@ -50,6 +51,32 @@ export function phoneNotice(
   );
 }
 
+/** The phone's home screen with the application's widgets. */
+export function widgetsNotice({ products, rates, orders, favorites, cart }: JsonObject): string {
+  const { usd, usdDate, cny, cnyDate } = objectMap(rates);
+  const lists: readonly (readonly [string, readonly string[]])[] = [
+    ['کالای روز', objectList(products).map(({ name, price }) => [name, price].filter(Boolean).join(' · '))],
+    ['نرخ ارز', rates ? [`دلار ${usd} · ${usdDate}`, `یوان ${cny} · ${cnyDate}`] : []],
+    ['سفارش‌ها', texts(orders)],
+    ['علاقه‌مندی‌ها', texts(favorites)],
+    ['سبد خرید', texts(cart)],
+  ];
+  const shown = lists.filter(([, rows]) => rows.length > 0);
+  return notice(
+    `<h1>ویجت‌های صفحهٔ اصلی</h1>
+    ${shown.map(([title, rows]) => widget(title, rows)).join('\n') || '<p>چیزی برای نمایش نیست.</p>'}`,
+    '<meta http-equiv="refresh" content="3">',
+  );
+}
+
+function widget(title: string, rows: readonly string[]): string {
+  return `<section><h2>${title}</h2>${rows.map((row) => `<p><bdi>${escaped(row)}</bdi></p>`).join('')}</section>`;
+}
+
+function texts(value: JsonValue | undefined): readonly string[] {
+  return Array.isArray(value) ? value.map((row) => textForm(row)) : [];
+}
+
 function escaped(text: string): string {
   return text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 }
@@ -78,6 +105,8 @@ function notice(content: string, head = ''): string {
         font: 16px/1.8 YekanBakh, sans-serif; text-align: center;
       }
       h1 { margin: 0; font-size: 20px }
+      h2 { margin: 0; font-size: 16px }
+      section { width: min(360px, 100%) }
       p { max-width: 420px; margin: 0 }
       code { direction: ltr; unicode-bidi: isolate }
       button { font: inherit; cursor: pointer; border: 0 }

@@ -1,0 +1,34 @@
+import { useAppState } from '../../../app-state/hub-scope.tsx';
+import type { Product } from '../../../domain/product.ts';
+import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
+import type { ProductContext } from '../../product-actions/view/product-context.ts';
+import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
+import { showExchangeDialog } from './exchange-dialog.tsx';
+
+const longestId = 999_999_999_999_999;
+
+/** Lets a phone nearby read the public link of a product; ends when the shopper has closed the dialog. */
+export async function showProductBleSender(context: ProductContext, product: Product): Promise<void> {
+  if (!context.mounted || !product.isPublicCatalogItem || product.id > longestId) return;
+  await showExchangeDialog(context.stack, product);
+}
+
+/** Takes a product from a phone nearby and opens its page. */
+export function ProductBleReceiveTile() {
+  const { clientSupport } = useAppState();
+  const context = useProductContext();
+  const receive = async () => {
+    if (clientSupport.blocksStore) return;
+    const link = await showExchangeDialog(context.stack);
+    if (!link || !context.isCurrent || clientSupport.blocksStore) return;
+    context.pages.open({ kind: 'storeLink', link });
+  };
+  return (
+    <ListTile
+      leading="bluetooth_searching"
+      title="دریافت کالا با بلوتوث"
+      subtitle="پیوند کالا را از یک دستگاه نزدیک بگیرید."
+      onPress={() => void receive()}
+    />
+  );
+}

@@ -1,0 +1,117 @@
+import { randomInt } from 'node:crypto';
+import { buildSettings } from '../../app/base/build-settings.ts';
+import { isInteger, isJsonObject, type JsonObject } from '../../app/base/json.ts';
+import type { HostValue } from '../../app/platform/platform.ts';
+import { BluetoothAir } from '../bluetooth-air.ts';
+import type { Host } from '../host.ts';
+import type { ChannelMethod, Page } from '../host-channels.ts';
+
+const advertisingMs = 60_000;
+const scanningMs = 60_000;
+/** So long a phone looks around until it says that nobody is there. */
+const lonelyMs = 15_000;
+const lookEveryMs = 300;
+
+const channel = 'zelvora/product-ble';
+
+/** The phone's radio: passes the public link of a product to a phone near it, or takes one. */
+export function productBle({ channels, phone }: Host): void {
+  const sessions = new Map<Page, RadioSession>();
+
+  /** Each order of a page begins anew; only "read" goes on with what "scan" has found. */
+  const order =
+    (run: (session: RadioSession, air: BluetoothAir, argument: JsonObject) => boolean): ChannelMethod =>
+    (argument, page) => {
+      if (!isJsonObject(argument) || !isInteger(argument.session)) return false;
+      sessions.get(page)?.end();
+      const session = new RadioSession(page, argument.session);
+      if (!sessions.has(page)) void page.closed.then(() => sessions.get(page)?.end());
+      sessions.set(page, session);
+      const { bluetooth } = phone;
+      if (bluetooth === 'on') return run(session, new BluetoothAir(phone.air), argument);
+      session.finish(bluetooth);
+      return true;
+    };
+
+  channels.answer(channel, {
+    send: order((session, air, { productId, sku }) => {
+      if (!isInteger(productId) || productId < 1) return false;
+      const code = isCode(sku) ? sku : String(randomInt(1_000_000)).padStart(6, '0');
+      const url = `https://${buildSettings.webAppHost}/product/id/${productId}/`;
+      session.onEnd(air.advertise(code, url, advertisingMs));
+      session.tell('advertising', { code });
+      session.after(advertisingMs, () => session.finish('expired'));
+      return true;
+    }),
+    scan: order((session, air) => {
+      let told: string | undefined;
+      const look = () => {
+        const { codes } = air;
+        if (codes.join() !== told) session.tell('scanning', { codes });
+        told = codes.join();
+        session.after(lookEveryMs, look);
+      };
+      look();
+      session.after(lonelyMs, () => told === '' && session.finish('empty'));
+      session.after(scanningMs, () => session.finish('expired'));
+      return true;
+    }),
+    read: order((session, air, { code }) => {
+      if (!isCode(code)) return false;
+      session.after(lookEveryMs, () => {
+        const url = air.read(code);
+        if (url === undefined) session.finish('failed');
+        else session.finish('received', { url });
+      });
+      return true;
+    }),
+    stop: (argument, page) => {
+      const session = sessions.get(page);
+      if (isJsonObject(argument) && argument.session === session?.id) session?.finish('stopped');
+      return true;
+    },
+  });
+}
+
+/** What the radio does for one page, until it is done or somebody ends it. */
+class RadioSession {
+  readonly id: number;
+  private readonly _page: Page;
+  private readonly _ends: (() => void)[] = [];
+  private _isOver = false;
+
+  constructor(page: Page, id: number) {
+    this._page = page;
+    this.id = id;
+  }
+
+  tell(state: string, more: Readonly<Record<string, HostValue>> = {}): void {
+    const argument = { session: this.id, state, ...more };
+    // A page that has closed its dialog no longer listens.
+    this._page.remote.channels.invoke({ channel, method: 'state', argument }).catch(() => undefined);
+  }
+
+  after(ms: number, act: () => void): void {
+    const timer = setTimeout(() => this._isOver || act(), ms);
+    this.onEnd(() => clearTimeout(timer));
+  }
+
+  onEnd(act: () => void): void {
+    this._ends.push(act);
+  }
+
+  finish(state: string, more?: Readonly<Record<string, HostValue>>): void {
+    if (this._isOver) return;
+    this.end();
+    this.tell(state, more);
+  }
+
+  end(): void {
+    this._isOver = true;
+    for (const act of this._ends.splice(0)) act();
+  }
+}
+
+function isCode(value: unknown): value is string {
+  return typeof value === 'string' && /^[0-9]{6,13}$/.test(value);
+}
