@@ -6,7 +6,6 @@ import { googleAccounts } from './channels/google-accounts.ts';
 import { homeWidgets } from './channels/home-widgets.ts';
 import { launcherBadge } from './channels/launcher-badge.ts';
 import { lineExchange } from './channels/line-exchange.ts';
-import { lineExchange } from './channels/line-exchange.ts';
 import { location } from './channels/location.ts';
 import { marketUpdates } from './channels/market-updates.ts';
 import { platform } from './channels/platform.ts';
