@@ -18,7 +18,8 @@ export function adminFailure(status: keyof typeof messages): AuthFailure {
   return new AuthFailure(status, messages[status]);
 }
 
-const reauthenticationCode = 'reauthentication_required';
+/** What the shop names the wish for a fresh proof of identity. */
+export const reauthenticationCode = 'reauthentication_required';
 
 /** What a failed request to the shop means to who administers. */
 export function adminFailureOf(error: unknown, { mayReauthenticate = false } = {}): AuthFailure {
