@@ -1,6 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { createReadStream } from 'node:fs';
-import { appendFile, lstat, mkdir, open, readdir, rename, rm, truncate } from 'node:fs/promises';
+import { appendFile, lstat, mkdir, open, readdir, rename, rm, rmdir, truncate } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { HostCalls } from '../app/platform/contract.ts';
@@ -67,7 +67,13 @@ export function createFilesService(folder: DataFolder): HostCalls['files'] {
         await rename(folder.open(from), to);
       }),
 
-    delete: (path) => attempt(() => rm(folder.open(path), { force: true })),
+    delete: (path) =>
+      attempt(async () => {
+        const target = folder.open(path);
+        const found = await lstat(target).catch(() => undefined); // a missing one is no failure
+        if (found?.isDirectory()) await rmdir(target);
+        else await rm(target, { force: true });
+      }),
 
     list: (path) =>
       attempt(async () => {

@@ -14,24 +14,33 @@ import type { ZelvoraAppState } from './zelvora-app-state.ts';
 /** What accompanies the pages without a place among them: it hears keys and other phones, and may open something. */
 export function Companions({ root, services }: { root: ZelvoraAppState; services: RootServices }) {
   const { gates, navigator, platform } = root;
-  const { updates } = services;
+  const { updates, automation } = services;
   const { preferences } = platform;
   const policy = useDistributionPolicy();
   const [navigation] = useState(() => new CartPromptNavigation(navigator));
   useEffect(() => () => navigation.dispose(), [navigation]);
   // The gates pass on every notice of what these hang on.
-  const { isLocked, showsStore, isClear, isInStore, isAtRest } = useListenable(gates, (state) => ({
-    isLocked: state.isLocked,
-    showsStore: state.showsStore,
-    isClear: state.isClear,
-    isInStore: state.showsStore && state.isClear && state.support === undefined,
-    isAtRest: root.isAtRest,
-  }));
+  const { isLocked, showsStore, isClear, isInStore, takesCatalogs, isAtRest } = useListenable(
+    gates,
+    (state) => ({
+      isLocked: state.isLocked,
+      showsStore: state.showsStore,
+      isClear: state.isClear,
+      isInStore: state.showsStore && state.isClear && state.support === undefined,
+      takesCatalogs:
+        state.showsStore &&
+        !state.isLocked &&
+        state.support === undefined &&
+        state.visit === undefined &&
+        !automation.active,
+      isAtRest: root.isAtRest,
+    }),
+  );
   return (
     <>
       <ZvInteractionHost onSearch={root.search} enabled={!isLocked} />
       <HomeWidgetHost />
-      <ZvCatalogInbox navigator={navigator} active={isInStore} />
+      <ZvCatalogInbox navigator={navigator} enabled={takesCatalogs} />
       <FirstCartOrderPrompt navigation={navigation} allowed={isInStore} />
       {showsStore && (
         <MarketUpdateLaunchGate

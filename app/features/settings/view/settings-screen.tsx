@@ -8,6 +8,7 @@ import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import { ListTile, SwitchTile } from '../../../toolkit/controls/list-tile.tsx';
 import { Select } from '../../../toolkit/controls/select.tsx';
+import { ZvCatalogExchange } from '../../catalog-exchange/view/catalog-exchange.tsx';
 import { OfflineCatalogStatus } from '../../offline-catalog/view/offline-catalog-status.tsx';
 import { ReleasePushTile } from '../../push/view/release-push-tile.tsx';
 import { StoryPushTile } from '../../push/view/story-push-tile.tsx';
@@ -108,6 +109,7 @@ function DeviceFeatures() {
       <StoryNotices />
       <LauncherBadgeDemo />
       <OfflineCatalogStatus />
+      <ZvCatalogExchange />
     </section>
   );
 }
