@@ -12,6 +12,7 @@ import { HostChannels, type Page } from './host-channels.ts';
 import { HostDevice } from './host-device.ts';
 import { HttpService } from './http-service.ts';
 import type { LongBodies } from './long-bodies.ts';
+import { LoopbackService } from './loopback-service.ts';
 import { type NameTable, Network } from './network.ts';
 import { PhoneNotifications } from './phone-notifications.ts';
 import { PhoneUpdates } from './phone-updates.ts';
@@ -131,12 +132,14 @@ export class Host {
     const page: Page = new Port(wire, pageCallNames);
     const http = new HttpService(this.network, this.folder, page.remote.http, longBodies);
     const sockets = new SocketsService(this.network);
+    const loopback = new LoopbackService(page.remote.loopback, sockets);
     const databases = new DatabasesService(this.folder);
     const webViews = new WebViewsService(this.network, page.remote.webViews, frames);
     const calls: HostCalls = {
       channels: this.channels.open(page),
       http: http.calls,
       sockets: sockets.calls,
+      loopback: loopback.calls,
       files: createFilesService(this.folder),
       preferences: this.stores.preferencesService(),
       secureStore: this.stores.secureStoreService(),
@@ -147,7 +150,7 @@ export class Host {
     this._pages.add(page);
     void page.closed.then(() => {
       this._pages.delete(page);
-      for (const service of [http, sockets, databases, webViews]) service.close();
+      for (const service of [http, sockets, loopback, databases, webViews]) service.close();
     });
     page.serve(calls, hostCallNames);
     return page;

@@ -8,10 +8,10 @@ type Message = string | Uint8Array;
 /** A page that takes its messages slowly slows the server down from here on. */
 const waitingLimit = 256;
 
-/** The page's outgoing websockets; all of them end with the page. */
+/** The page's websockets, whoever opened them; all of them end with the page. */
 export class SocketsService {
   private readonly _network: Network;
-  private readonly _sockets = new Map<SocketId, OutgoingSocket>();
+  private readonly _sockets = new Map<SocketId, PageSocket>();
 
   constructor(network: Network) {
     this._network = network;
@@ -19,10 +19,14 @@ export class SocketsService {
 
   readonly calls: HostCalls['sockets'] = {
     open: async (opening) => {
-      const socket = new OutgoingSocket(this._network, opening);
-      this._sockets.set(opening.socket, socket);
+      const socket = dial(this._network, opening);
+      const opened = new Promise<string>((resolve, reject) => {
+        socket.on('open', () => resolve(socket.protocol));
+        socket.on('error', (error) => reject(new ConnectionError(error.message, { url: opening.url })));
+      });
+      this.take(opening.socket, socket, opening);
       try {
-        return await socket.opened;
+        return await opened;
       } catch (error) {
         this._sockets.delete(opening.socket);
         throw error;
@@ -45,45 +49,51 @@ export class SocketsService {
     abort: async (id) => this._sockets.get(id)?.abort(),
   };
 
+  /** Lends the page a websocket, under a number of the page's. */
+  take(id: SocketId, socket: WebSocket, options: { url?: string; pingIntervalMs: number | null }): void {
+    this._sockets.set(id, new PageSocket(socket, options));
+  }
+
   close(): void {
     for (const socket of this._sockets.values()) socket.abort();
     this._sockets.clear();
   }
 }
 
-class OutgoingSocket {
-  readonly opened: Promise<string>;
+function dial(network: Network, { url, protocols, headers }: SocketOpening): WebSocket {
+  // Another application on the same phone is spoken to without TLS and past every proxy.
+  const plain = /^ws:\/\/127\.0\.0\.1:/.test(url);
+  const { authority, host, port, path } = readTarget(url, plain ? 'ws' : 'wss');
+  const options = {
+    headers: { Host: authority, ...Object.fromEntries(headers) },
+    perMessageDeflate: false,
+    followRedirects: false,
+    maxPayload: 64 * 2 ** 20,
+    createConnection: (_: unknown, created: (error: Error | null, socket?: unknown) => void) => {
+      network.connect({ host, port, plain }).then(
+        (socket) => created(null, socket),
+        (error) => created(error),
+      );
+    },
+  };
+  // TLS, where there is any, is the network's own affair.
+  return new WebSocket(`ws://${authority}${path}`, [...protocols], options as object);
+}
+
+class PageSocket {
   private readonly _socket: WebSocket;
-  private readonly _url: string;
+  private readonly _url: string | undefined;
   private _messages: Message[] = [];
   private _closed: number | undefined;
   private _wake: () => void = () => undefined;
   private _pings: ReturnType<typeof setInterval> | undefined;
 
-  constructor(network: Network, { url, protocols, headers, pingIntervalMs }: SocketOpening) {
-    // Another device of the same phone is spoken to without TLS and past every proxy.
-    const plain = /^ws:\/\/127\.0\.0\.1:/.test(url);
-    const { authority, host, port, path } = readTarget(url, plain ? 'ws' : 'wss');
+  constructor(socket: WebSocket, { url, pingIntervalMs }: { url?: string; pingIntervalMs: number | null }) {
+    this._socket = socket;
     this._url = url;
-    const options = {
-      headers: { Host: authority, ...Object.fromEntries(headers) },
-      perMessageDeflate: false,
-      followRedirects: false,
-      maxPayload: 64 * 2 ** 20,
-      createConnection: (_: unknown, created: (error: Error | null, socket?: unknown) => void) => {
-        network.connect({ host, port, plain }).then(
-          (socket) => created(null, socket),
-          (error) => created(error),
-        );
-      },
-    };
-    // TLS, where there is any, is the network's own affair.
-    this._socket = new WebSocket(`ws://${authority}${path}`, [...protocols], options as object);
-    this.opened = new Promise((resolve, reject) => {
-      this._socket.on('open', () => resolve(this._socket.protocol));
-      this._socket.on('error', (error) => reject(new ConnectionError(error.message, { url })));
-    });
+    socket.on('error', () => undefined); // the close that follows says enough
     this._socket.on('message', (data: Buffer, binary) => {
+      if (socket.readyState !== WebSocket.OPEN) return; // the page has closed it
       this._messages.push(binary ? new Uint8Array(data) : data.toString());
       if (this._messages.length >= waitingLimit) this._socket.pause();
       this._wake();
@@ -107,7 +117,7 @@ class OutgoingSocket {
     this._socket.resume();
     // 1006 stands for a connection that ended without a farewell.
     if (this._closed === 1006 && messages.length === 0) {
-      throw new ConnectionError('The connection broke', { url: this._url });
+      throw new ConnectionError('The connection broke', this._url === undefined ? {} : { url: this._url });
     }
     return { messages, closed: this._closed === 1006 ? null : (this._closed ?? null) };
   }
@@ -117,6 +127,8 @@ class OutgoingSocket {
   }
 
   close(code: number | null, reason: string): void {
+    // The other side's farewell must be read, however much came before it.
+    this._socket.resume();
     if (code === null) this._socket.close();
     else this._socket.close(code, reason);
   }

@@ -90,6 +90,41 @@ interface SocketCalls {
   abort: Call<SocketId>;
 }
 
+/** Numbered by the page, like transfers. */
+export type ServerId = number;
+
+/** Numbered by the host. */
+export type GuestId = number;
+
+export interface ServerOpening {
+  readonly server: ServerId;
+  readonly backlog: number | null;
+  readonly idleTimeoutMs: number | null;
+}
+
+/** A request that waits for the page's judgement. */
+export interface GuestRequest {
+  readonly server: ServerId;
+  readonly guest: GuestId;
+  readonly remoteAddress: string;
+  readonly method: string;
+  readonly target: string;
+  readonly headerList: readonly (readonly [string, string])[];
+}
+
+interface LoopbackCalls {
+  /** Answers with the port. */
+  listen: Call<ServerOpening, number>;
+  refuse: Call<GuestId>;
+  /** Ends when the request has become a websocket, which from then on is one of the page's sockets. */
+  upgrade: Call<{
+    readonly guest: GuestId;
+    readonly socket: SocketId;
+    readonly pingIntervalMs: number | null;
+  }>;
+  close: Call<ServerId>;
+}
+
 interface FileCalls {
   length: Call<string, number | null>;
   read: Call<{ readonly path: string; readonly offset: number; readonly count: number | null }, Uint8Array>;
@@ -193,6 +228,7 @@ export interface HostCalls {
   readonly channels: HostChannelCalls;
   readonly http: HttpCalls;
   readonly sockets: SocketCalls;
+  readonly loopback: LoopbackCalls;
   readonly files: FileCalls;
   readonly preferences: PreferenceCalls;
   readonly secureStore: SecureStoreCalls;
@@ -217,6 +253,10 @@ export interface PageCalls {
   readonly http: {
     /** Bytes written so far by a `save`. */
     progress: Call<{ readonly transfer: TransferId; readonly written: number }>;
+  };
+  readonly loopback: {
+    /** Somebody on this phone has come to a server of the page. */
+    request: Call<GuestRequest>;
   };
   readonly device: {
     changed: Call<DeviceReport>;
@@ -254,6 +294,7 @@ export const hostCallNames: CallNames<HostCalls> = {
   channels: { invoke: true, listen: true, unlisten: true },
   http: { send: true, read: true, save: true, cancel: true, setProxy: true },
   sockets: { open: true, receive: true, send: true, close: true, abort: true },
+  loopback: { listen: true, refuse: true, upgrade: true, close: true },
   files: {
     length: true,
     read: true,
@@ -304,6 +345,7 @@ export const hostCallNames: CallNames<HostCalls> = {
 export const pageCallNames: CallNames<PageCalls> = {
   channels: { invoke: true, event: true },
   http: { progress: true },
+  loopback: { request: true },
   device: { changed: true, back: true },
   webViews: { mayNavigate: true, tell: true },
 };

@@ -8,6 +8,7 @@ export interface Platform {
   readonly channels: Channels;
   readonly http: HttpClient;
   readonly sockets: Sockets;
+  readonly loopback: LoopbackServers;
   readonly files: Files;
   readonly preferences: Preferences;
   readonly secureStore: SecureStore;
@@ -145,6 +146,44 @@ export interface HostSocket {
 export interface Sockets {
   /** Ends when the handshake has; a refused one is a `ConnectionError`. */
   connect(request: SocketRequest): Promise<HostSocket>;
+}
+
+// Servers for other applications on the same phone
+
+/** A request to a server of the page. Nothing is answered before the page has judged it. */
+export interface LoopbackRequest {
+  readonly remoteAddress: string;
+  readonly method: string;
+  /** What the request's first line asks for, nothing tidied. */
+  readonly target: string;
+  /** Every header as it came, in order. */
+  readonly headerList: readonly (readonly [string, string])[];
+  /** Answers with a bare 403. */
+  refuse(): void;
+  /**
+   * Makes a websocket of the request, without subprotocol and compression. Fails when the other side has gone or
+   * has not asked for one rightly.
+   */
+  upgrade(options?: { pingIntervalMs?: number }): Promise<HostSocket>;
+}
+
+export interface LoopbackServer {
+  readonly port: number;
+  /** Ends every connection; a websocket that was just closed may still take its leave. */
+  close(): Promise<void>;
+}
+
+export interface LoopbackServers {
+  /** Listens on 127.0.0.1 alone, on a port that the system chooses. */
+  listen(
+    onRequest: (request: LoopbackRequest) => void,
+    options?: {
+      /** Connections that may wait to be taken up. */
+      readonly backlog?: number;
+      /** A connection that is silent for so long, before it is a websocket, is ended. */
+      readonly idleTimeoutMs?: number;
+    },
+  ): Promise<LoopbackServer>;
 }
 
 // Files

@@ -12,6 +12,7 @@ import { PortChannels } from './port-channels.ts';
 import { PortDatabases } from './port-databases.ts';
 import { PortDevice } from './port-device.ts';
 import { PortHttp } from './port-http.ts';
+import { PortLoopbackServers } from './port-loopback.ts';
 import { PortSockets } from './port-sockets.ts';
 import { PortFiles, PortPreferences, PortSecureStore, type TextReader } from './port-stores.ts';
 import { PortWebViews, type WebViewClass } from './port-web-views.ts';
@@ -45,9 +46,12 @@ export function createPortPlatform(
   );
   const { loadWebView = async () => (await import('./phone-web-view.ts')).PhoneWebView } = options;
   const webViews = new PortWebViews(host.webViews, loadWebView);
+  const sockets = new PortSockets(host.sockets);
+  const loopback = new PortLoopbackServers(host.loopback, sockets);
   const answers: PageCalls = {
     channels: channels.calls,
     http: http.calls,
+    loopback: loopback.calls,
     device: device.calls,
     webViews: webViews.calls,
   };
@@ -55,7 +59,8 @@ export function createPortPlatform(
   const platform: Platform = {
     channels,
     http,
-    sockets: new PortSockets(host.sockets),
+    sockets,
+    loopback,
     files: new PortFiles(host.files, start.directories),
     preferences,
     secureStore: new PortSecureStore(host.secureStore),

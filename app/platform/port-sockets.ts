@@ -12,9 +12,19 @@ export class PortSockets implements Sockets {
     this._host = host;
   }
 
+  /** A number for a socket that comes about in another way; see `take`. */
+  nextId(): SocketId {
+    return ++this._sockets;
+  }
+
+  /** Gives a socket that the host now holds under this number. */
+  take(socket: SocketId, protocol = ''): HostSocket {
+    return new PortSocket(this._host, socket, protocol);
+  }
+
   async connect(request: SocketRequest): Promise<HostSocket> {
     const { url, signal } = request;
-    const socket = ++this._sockets;
+    const socket = this.nextId();
     const aborted = deferred<never>();
     const abort = () => {
       ignoreLostHost(this._host.abort(socket));
@@ -30,7 +40,7 @@ export class PortSockets implements Sockets {
         headers: Object.entries(request.headers ?? {}),
         pingIntervalMs: request.pingIntervalMs ?? null,
       });
-      return new PortSocket(this._host, socket, await Promise.race([opening, aborted.promise]));
+      return this.take(socket, await Promise.race([opening, aborted.promise]));
     } finally {
       signal?.removeEventListener('abort', abort);
     }

@@ -1,24 +1,189 @@
-import type { JsonObject } from '../../base/json.ts';
-import { notAvailable } from '../../base/not-available.ts';
+import { type Clock, systemClock } from '../../base/clock.ts';
+import { FormatError, StateError } from '../../base/errors.ts';
+import { Generation, type Run } from '../../base/generation.ts';
+import { isInteger, isJsonObject, type JsonObject, type JsonValue, parseJson } from '../../base/json.ts';
+import { sameText } from '../../base/same-text.ts';
+import { within } from '../../base/time-limit.ts';
+import { utf8Length } from '../../base/utf8.ts';
+import { headerOf, isLoopbackAddress, isSocketUpgrade } from '../../platform/loopback-request.ts';
+import type {
+  HostSocket,
+  LoopbackRequest,
+  LoopbackServer,
+  LoopbackServers,
+} from '../../platform/platform.ts';
 
 /** Carries out a command of the program beside the application, and tells how the application stands after it. */
 export type AutomationCommand = (method: string, params: JsonObject) => Promise<JsonObject>;
 
-/** The door through which a program beside the application drives it. It never opens: @notAvailable */
+const path = '/rpc';
+const lifeMs = 600_000;
+const commandMs = 40_000;
+const windowMs = 1000;
+const framesInWindow = 20;
+const longestFrame = 4096;
+const policyViolation = 1008;
+const goingAway = 1001;
+const commands: readonly unknown[] = ['getState', 'navigate', 'themePreview', 'search', 'openProduct'];
+
+/**
+ * The door through which a program on the same phone drives the application. It stands open only while the phone
+ * wants it, ten minutes at most, for one connection at a time that knows the token.
+ */
 export class AutomationServer {
+  private readonly _onCommand: AutomationCommand;
   private readonly _onRevoked: () => void;
+  private readonly _servers: LoopbackServers;
+  private readonly _clock: Clock;
+  private readonly _generation = new Generation();
+  private readonly _sockets = new Set<HostSocket>();
+  /** A request has passed, and its websocket is not there yet. */
+  private _upgrading: Run | undefined;
+  private _server: LoopbackServer | undefined;
+  private _token: string | undefined;
+  private _lifeTimer: { cancel(): void } | undefined;
 
   /** `onRevoked` is called whenever a session ends. */
-  constructor(_onCommand: AutomationCommand, onRevoked: () => void) {
+  constructor(
+    onCommand: AutomationCommand,
+    onRevoked: () => void,
+    servers: LoopbackServers,
+    clock: Clock = systemClock,
+  ) {
+    this._onCommand = onCommand;
     this._onRevoked = onRevoked;
+    this._servers = servers;
+    this._clock = clock;
   }
 
   /** Gives the port on which whoever knows the token is heard. */
-  async enable(_token: string): Promise<number> {
-    throw notAvailable('automation');
+  async enable(token: string): Promise<number> {
+    if (!/^[a-f0-9]{64}$/.test(token)) throw new FormatError('Invalid local session');
+    const ended = this.disable();
+    const earlier = this._generation.join();
+    await ended;
+    // Whoever closes the door while its former session still ends means this one too.
+    if (earlier.stale) throw new StateError('Local session revoked');
+    const run = this._generation.next();
+    const server = await this._servers.listen((request) => this._accept(request, run));
+    if (run.stale) {
+      await server.close();
+      throw new StateError('Local session revoked');
+    }
+    this._server = server;
+    this._token = token;
+    this._lifeTimer = this._clock.after(lifeMs, () => void this.disable());
+    return server.port;
   }
 
   async disable(): Promise<void> {
+    this._generation.end();
+    this._token = undefined;
+    this._lifeTimer?.cancel();
+    this._lifeTimer = undefined;
+    const server = this._server;
+    this._server = undefined;
+    const sockets = [...this._sockets];
+    this._sockets.clear();
     this._onRevoked();
+    for (const socket of sockets) socket.close(goingAway);
+    await server?.close().catch(() => undefined); // the phone's side is gone, and the server with it
   }
+
+  private _accept(request: LoopbackRequest, run: Run): void {
+    if (this._admits(request, run)) void this._serve(request, run);
+    else request.refuse();
+  }
+
+  private _admits(request: LoopbackRequest, run: Run): boolean {
+    return (
+      !run.stale &&
+      isLoopbackAddress(request.remoteAddress) &&
+      headerOf(request, 'origin') === undefined &&
+      request.method === 'GET' &&
+      request.target === path &&
+      this._authorized(headerOf(request, 'authorization')) &&
+      isSocketUpgrade(request) &&
+      this._sockets.size === 0 &&
+      (this._upgrading?.stale ?? true)
+    );
+  }
+
+  private _authorized(header: string | undefined): boolean {
+    return this._token !== undefined && header !== undefined && sameText(header, `Bearer ${this._token}`);
+  }
+
+  private async _serve(request: LoopbackRequest, run: Run): Promise<void> {
+    const socket = await this._upgrade(request, run);
+    if (!socket) return;
+    if (run.stale) {
+      socket.close();
+      return;
+    }
+    this._sockets.add(socket);
+    try {
+      await this._converse(socket, run);
+    } catch {
+      // The connection broke: whoever was there is gone.
+    } finally {
+      this._sockets.delete(socket);
+    }
+  }
+
+  /** The place is taken as soon as a request has passed, lest two upgrades at once both find it free. */
+  private async _upgrade(request: LoopbackRequest, run: Run): Promise<HostSocket | undefined> {
+    this._upgrading = run;
+    try {
+      return await request.upgrade();
+    } catch {
+      return undefined; // the other side has gone meanwhile
+    } finally {
+      if (this._upgrading === run) this._upgrading = undefined;
+    }
+  }
+
+  /** Takes up one frame after the other, each when the one before is answered. */
+  private async _converse(socket: HostSocket, run: Run): Promise<void> {
+    let since = this._clock.monotonic();
+    let count = 0;
+    for await (const frame of socket.messages) {
+      if (run.stale) return;
+      const now = this._clock.monotonic();
+      if (now - since >= windowMs) {
+        since = now;
+        count = 0;
+      }
+      count++;
+      if (count > framesInWindow || typeof frame !== 'string' || utf8Length(frame) > longestFrame) {
+        socket.close(policyViolation);
+        return;
+      }
+      const answer = await this._answer(frame);
+      if (run.stale) return;
+      socket.send(JSON.stringify(answer));
+    }
+  }
+
+  private async _answer(frame: string): Promise<JsonObject> {
+    const request = parseJson(frame);
+    const id = isJsonObject(request) ? (request.id ?? null) : null;
+    try {
+      const { method, params } = readCommand(request, id);
+      const work = this._onCommand(method, params);
+      return { id, result: await within(this._clock, commandMs, work, 'The command takes too long') };
+    } catch {
+      return { id, error: 'command_rejected' }; // why is not for the other side
+    }
+  }
+}
+
+function readCommand(request: JsonValue | undefined, id: JsonValue): { method: string; params: JsonObject } {
+  if (!isJsonObject(request)) throw new FormatError('Not a request');
+  if (id !== null && typeof id !== 'string' && !isInteger(id)) throw new FormatError('Invalid id');
+  const { method, params } = request;
+  if (typeof method !== 'string' || !commands.includes(method)) throw new FormatError('Unsupported command');
+  if (params !== undefined && params !== null && !isJsonObject(params)) {
+    throw new FormatError('Invalid parameters');
+  }
+  return { method, params: params ?? {} };
 }

@@ -6,7 +6,7 @@ import { isJsonObject, type JsonObject, type JsonValue, textForm } from '../../b
 import { type ThemeMode, themeModes, type ZvAppearance } from '../../design/theme/appearance.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
 import { AutomationServer } from '../../features/automation/automation-server.ts';
-import { type Channels, NoHandlerError } from '../../platform/platform.ts';
+import { type Channels, NoHandlerError, type Platform } from '../../platform/platform.ts';
 import type { PageStackController } from '../../toolkit/pages/page-stack.ts';
 import type { Gates } from './gates.ts';
 
@@ -16,6 +16,7 @@ interface Surroundings {
   readonly pages: Pages;
   readonly gates: Pick<Gates, 'notifyListeners'>;
   readonly appearance: ZvAppearance;
+  readonly platform: Pick<Platform, 'loopback'>;
 }
 
 const channel = 'zelvora/automation';
@@ -37,6 +38,7 @@ export class AutomationSession {
     this._server = new Server(
       (method, params) => this.command(method, params),
       () => this.revoked(),
+      root.platform.loopback,
     );
   }
 
