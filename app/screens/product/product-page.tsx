@@ -150,7 +150,7 @@ function Name({ product }: { product: Product }): ReactNode {
     });
   };
   return (
-    <ManagedStoreValue auth={hub.auth} productId={product.id} onUpdated={reload}>
+    <ManagedStoreValue auth={hub.auth} productId={product.id} onChanged={reload}>
       <h2 className={styles.name}>
         <ZvProductName text={product.name} />
       </h2>

@@ -64,7 +64,7 @@ function Rates({ state }: { state: StoreRatesState }) {
         {!loading && !rates && <p>نرخ معتبر دریافت نشد. برای تلاش دوباره صفحه را به پایین بکشید.</p>}
       </div>
       {rates?.rates.map((rate) => (
-        <ManagedStoreValue key={rate.code} auth={auth} currency={rate.code} onUpdated={state.signal}>
+        <ManagedStoreValue key={rate.code} auth={auth} code={rate.code} onChanged={state.signal}>
           <RateCard rate={rate} />
         </ManagedStoreValue>
       ))}

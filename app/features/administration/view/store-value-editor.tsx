@@ -1,0 +1,222 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { persianDecimal } from '../../../base/persian-decimal.ts';
+import { ZvProductName } from '../../../design/product/product-name.tsx';
+import type { Platform } from '../../../platform/platform.ts';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { Divider } from '../../../toolkit/controls/divider.tsx';
+import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
+import { TextArea, TextField } from '../../../toolkit/controls/text-field.tsx';
+import { AlertDialog, showDialog } from '../../../toolkit/overlays/dialog.tsx';
+import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
+import type { StackRoute } from '../../../toolkit/pages/stack-route.ts';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import type { AuthController } from '../../sign-in/auth-controller.ts';
+import { NativeManagement } from '../native-management.ts';
+import type { ManagedValue } from './managed-value.ts';
+import styles from './store-value-editor.module.css';
+import { StoreValueEditorState } from './store-value-editor-state.ts';
+
+interface EditorProps {
+  readonly auth: AuthController;
+  readonly value: ManagedValue;
+  /** The sign-in in which the editor is opened. */
+  readonly sessionId: string;
+  readonly platform: Pick<Platform, 'secureStore' | 'device'>;
+}
+
+/** Lets an administrator correct a value; true when the shop has confirmed the new one. */
+export function showStoreValueEditor(
+  stack: PageStackController,
+  props: EditorProps,
+): Promise<boolean | undefined> {
+  return showDialog<boolean>(stack, {
+    dismissible: false,
+    view: (route) => <StoreValueEditor {...props} route={route} />,
+  });
+}
+
+function StoreValueEditor({
+  auth,
+  value,
+  sessionId,
+  platform,
+  route,
+}: EditorProps & { route: StackRoute<boolean> }) {
+  const [state] = useState(() => {
+    const management = new NativeManagement(auth, platform.secureStore);
+    return new StoreValueEditorState({ auth, value, sessionId, management, device: platform.device, route });
+  });
+  useEffect(() => {
+    void state.perform();
+    const stopGuarding = route.guard(() => state.busy);
+    return () => {
+      stopGuarding();
+      state.dispose();
+    };
+  }, [state, route]);
+  useListenable(auth);
+  useListenable(state);
+  const { allowed, busy, reviewed } = state;
+  return (
+    <AlertDialog
+      title={allowed && reviewed ? 'تأیید نهایی' : titleOf(value)}
+      actions={
+        <>
+          <Button variant="text" disabled={busy} onClick={() => route.close(false)}>
+            بستن
+          </Button>
+          {allowed && reviewed && (
+            <Button variant="text" disabled={busy} onClick={() => state.revise()}>
+              اصلاح
+            </Button>
+          )}
+          {allowed && (
+            <Button disabled={busy} onClick={() => state.proceed()}>
+              {nextStep(state)}
+            </Button>
+          )}
+        </>
+      }
+    >
+      <div className={styles.content}>
+        {allowed ? <Content state={state} /> : <p>دسترسی این نشست تغییر کرد. پنجره را ببندید.</p>}
+      </div>
+    </AlertDialog>
+  );
+}
+
+function titleOf({ code }: ManagedValue): string {
+  return code === undefined ? 'ویرایش عنوان کالا' : `ویرایش نرخ ${code}`;
+}
+
+function nextStep({ checking, needsLoad, reviewed }: StoreValueEditorState): string {
+  if (checking) return 'بررسی وضعیت';
+  if (needsLoad) return 'دریافت دوباره';
+  return reviewed ? 'ثبت تغییر' : 'بازبینی';
+}
+
+function Content({ state }: { state: StoreValueEditorState }) {
+  const { message } = state;
+  return (
+    <>
+      {state.busy && <LinearProgress label="در حال ارتباط با فروشگاه" />}
+      <Step state={state} />
+      {message !== undefined && (
+        <p className={styles.message} role="alert">
+          {message}
+        </p>
+      )}
+    </>
+  );
+}
+
+function Step({ state }: { state: StoreValueEditorState }): ReactNode {
+  if (state.checking) {
+    return <p>تغییر نرخ هنوز تأیید نشده است. نرخ قبلی معتبر است. فقط همان درخواست بررسی می‌شود.</p>;
+  }
+  if (state.needsLoad) return null;
+  if (state.reviewed) return <Comparison state={state} />;
+  return state.value.code === undefined ? <TitleEntry state={state} /> : <RateEntries state={state} />;
+}
+
+function TitleEntry({ state }: { state: StoreValueEditorState }) {
+  return (
+    <TextArea
+      label="عنوان کالا"
+      dir="rtl"
+      rows={1}
+      className={styles.title}
+      enterKeyHint="done"
+      value={state.valueField}
+      disabled={state.busy}
+      onChange={(text) => {
+        state.valueField = text;
+      }}
+      onKeyDown={(event) => {
+        // A title has no second line.
+        if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+        event.preventDefault();
+        state.prepare();
+      }}
+    />
+  );
+}
+
+function RateEntries({ state }: { state: StoreValueEditorState }) {
+  return (
+    <>
+      <TextField
+        label="نرخ هر واحد به تومان"
+        dir="ltr"
+        inputMode="numeric"
+        autoComplete="off"
+        enterKeyHint="next"
+        value={state.valueField}
+        disabled={state.busy}
+        onChange={(text) => {
+          state.valueField = text;
+        }}
+      />
+      <TextField
+        label="تاریخ مبنا به میلادی"
+        placeholder="YYYY-MM-DD"
+        dir="ltr"
+        autoComplete="off"
+        enterKeyHint="done"
+        value={state.dateField}
+        disabled={state.busy}
+        onChange={(text) => {
+          state.dateField = text;
+        }}
+        onSubmit={() => state.prepare()}
+      />
+    </>
+  );
+}
+
+/** The present value above the new one, for the last look before it is written. */
+function Comparison({ state }: { state: StoreValueEditorState }) {
+  const { entry, loadedRate } = state;
+  const { code } = state.value;
+  if (code === undefined) {
+    return (
+      <>
+        <Compared label="عنوان فعلی">
+          <ZvProductName text={state.loadedTitle ?? ''} />
+        </Compared>
+        <Divider />
+        <Compared label="عنوان تازه" isNew>
+          <ZvProductName text={entry.text} />
+        </Compared>
+      </>
+    );
+  }
+  return (
+    <>
+      <Compared label={`نرخ فعلی ${code}`}>
+        {loadedRate && <Rate amount={loadedRate.priceToman} date={loadedRate.effectiveDate} />}
+      </Compared>
+      <Divider />
+      <Compared label={`نرخ تازه ${code}`} isNew>
+        <Rate amount={Number(entry.text)} date={entry.date} />
+      </Compared>
+    </>
+  );
+}
+
+function Compared({ label, isNew, children }: { label: string; isNew?: boolean; children: ReactNode }) {
+  return (
+    <div className={styles.compared} data-new={isNew}>
+      <span className={styles.label}>{label}</span>
+      <span>{children}</span>
+    </div>
+  );
+}
+
+function Rate({ amount, date }: { amount: number; date: string }) {
+  return (
+    <>
+      {persianDecimal(amount)} تومان · <bdi dir="ltr">{date}</bdi>
+    </>
+  );
+}
