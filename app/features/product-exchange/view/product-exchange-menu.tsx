@@ -1,19 +1,48 @@
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { ZvObjectMenuButton } from '../../../design/objects/object-menu-button.tsx';
+import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { Product } from '../../../domain/product.ts';
+import { askPhone } from '../../../platform/ask-phone.ts';
 import { productActions } from '../../product-actions/view/product-actions.tsx';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
+import { showProductBleSender } from '../../product-link/view/product-ble.tsx';
 
-/** What can be done with the product of a page. The ways to other devices are still missing: @notAvailable */
+const longestId = 999_999_999_999_999;
+
+/** What can be done with the product of a page, the ways to other devices and applications among it. */
 export function ProductExchangeMenu({ product }: { product: Product }) {
   const hub = useAppState();
   const context = useProductContext();
   const { id } = product;
   useHub((state) => [state.favoriteIds.has(id), state.isComparing(id)]);
+  const share = async () => {
+    if (!context.mounted) return;
+    const { channels } = hub.platform;
+    if ((await askPhone(channels, 'zelvora/platform', 'sharePublicProduct', { productId: id })) === true)
+      return;
+    ZvToast.show(context, 'اشتراک‌گذاری دادهٔ کالا در دسترس نیست.', { kind: 'warning' });
+  };
+  const isPublic = product.isPublicCatalogItem && id <= longestId;
   return (
     <ZvObjectMenuButton
       tooltip="گزینه‌های محصول"
-      actions={productActions(context, hub, product)}
+      actions={[
+        ...productActions(context, hub, product),
+        ...(isPublic
+          ? [
+              {
+                label: 'ارسال با بلوتوث',
+                icon: 'bluetooth',
+                onSelected: () => void showProductBleSender(context, product),
+              } as const,
+              {
+                label: 'اشتراک‌گذاری دادهٔ کالا',
+                icon: 'data_object',
+                onSelected: () => void share(),
+              } as const,
+            ]
+          : []),
+      ]}
       onOpened={() => hub.feedback()}
     />
   );

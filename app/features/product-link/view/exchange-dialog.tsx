@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { ZvProductName } from '../../../design/product/product-name.tsx';
 import { ShrunkLine } from '../../../design/text/shrunk.tsx';
 import type { Product } from '../../../domain/product.ts';
 import type { StoreLink } from '../../../domain/store-link.ts';
@@ -86,7 +87,7 @@ function Exchange({ state, onClose }: { state: ExchangeDialogState; onClose: (li
       }
     >
       <div className={styles.exchange}>
-        {product && <p className={styles.product}>{product.name}</p>}
+        {product && <ZvProductName text={product.name} maxLines={2} className={styles.product} />}
         <p aria-live="polite">{messageOf(state)}</p>
         {running && code === undefined && codes.length === 0 && <LinearProgress />}
         {code !== undefined && <OwnCode key={code} code={code} />}

@@ -10,6 +10,8 @@ import { ListTile, SwitchTile } from '../../../toolkit/controls/list-tile.tsx';
 import { Select } from '../../../toolkit/controls/select.tsx';
 import { ZvCatalogExchange } from '../../catalog-exchange/view/catalog-exchange.tsx';
 import { OfflineCatalogStatus } from '../../offline-catalog/view/offline-catalog-status.tsx';
+import { ProductEventSettings } from '../../product-exchange/view/product-event-settings.tsx';
+import { ProductBleReceiveTile } from '../../product-link/view/product-ble.tsx';
 import { ReleasePushTile } from '../../push/view/release-push-tile.tsx';
 import { StoryPushTile } from '../../push/view/story-push-tile.tsx';
 import { ClientSupportPanel } from '../../updates/view/client-support-panel.tsx';
@@ -108,6 +110,12 @@ function DeviceFeatures() {
       <SectionTitle title="اعلان و خودکارسازی" icon="notifications" />
       <StoryNotices />
       <LauncherBadgeDemo />
+      <Card className={styles.card}>
+        <ProductEventSettings />
+      </Card>
+      <Card className={styles.card}>
+        <ProductBleReceiveTile />
+      </Card>
       <OfflineCatalogStatus />
       <ZvCatalogExchange />
     </section>
