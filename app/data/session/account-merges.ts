@@ -3,19 +3,36 @@ import type { SessionStorage } from './session-storage.ts';
 
 export type AccountMergeStatus = 'prepared' | 'uncertain' | 'completed' | 'requiresLogin' | 'rejected';
 
-/** One merge of two accounts, as far as the session must know it. */
-export interface PendingAccountMerge {
+/** Brings what the device alone knows of the merged account to the one that remains. */
+export type PreserveDrafts = () => Promise<void>;
+
+/** One merge of two accounts, as the session and the pages see it. Its runs answer true when the accounts are one. */
+export interface AccountMerge {
   readonly operationId: string;
+  readonly planId: string;
+  readonly revision: string;
   readonly sourceUserId: number;
   readonly targetUserId: number;
   readonly status: AccountMergeStatus;
+  /** What the last run has to tell the shopper. */
+  readonly message: string | undefined;
+  readonly running: boolean;
+  /** The shop may know of it. */
   readonly submitted: boolean;
   readonly sourceMerged: boolean;
   readonly abandoned: boolean;
   readonly receipt: JsonObject | undefined;
+  readonly canSubmit: boolean;
+  readonly canRetrySubmission: boolean;
   readonly canRecover: boolean;
   /** Whether the accounts may not be changed until the outcome is known. */
   readonly blocksMutations: boolean;
+  /** It was never sent, and can't be sent any more: it counts as if it had never been. */
+  readonly forsaken: boolean;
+  submit(preserve: PreserveDrafts, isActive: () => boolean): Promise<boolean>;
+  recover(preserve: PreserveDrafts, isActive: () => boolean): Promise<boolean>;
+  retrySubmission(preserve: PreserveDrafts, isActive: () => boolean): Promise<boolean>;
+  discardRejected(): Promise<void>;
   /** Gives up the right to read the outcome with the source session. */
   discardAuthority(): Promise<void>;
   dispose(): void;
@@ -23,19 +40,20 @@ export interface PendingAccountMerge {
 
 /** What an account merge means for the session: whether it counts as signed in, and what must be settled first. */
 export class AccountMerges {
-  pendingMerge: PendingAccountMerge | undefined;
+  pendingMerge: AccountMerge | undefined;
   /** A merge that has consumed the held session: nobody counts as signed in until it is finished. */
-  heldMerge: PendingAccountMerge | undefined;
+  heldMerge: AccountMerge | undefined;
   /** The outcome of a merge could not be read or settled. */
   signedOutMergeMarker = false;
   preparing = false;
-  private readonly _storage: SessionStorage;
+  /** Holds the journal of the pending merge. */
+  readonly storage: SessionStorage;
 
   constructor(storage: SessionStorage) {
-    this._storage = storage;
+    this.storage = storage;
   }
 
-  get unfinished(): PendingAccountMerge | undefined {
+  get unfinished(): AccountMerge | undefined {
     const merge = this.pendingMerge;
     return merge?.status === 'completed' || merge?.status === 'rejected' ? undefined : merge;
   }
@@ -46,15 +64,6 @@ export class AccountMerges {
     const merge = this.pendingMerge;
     if (!merge?.blocksMutations) return false;
     return accountId === 0 || accountId === merge.sourceUserId || accountId === merge.targetUserId;
-  }
-
-  /** This version begins no merges and can't read the journal of one: where one lies, accounts stay unchanged. */
-  async restore(): Promise<void> {
-    try {
-      this.signedOutMergeMarker = (await this._storage.read()) !== undefined;
-    } catch {
-      this.signedOutMergeMarker = true;
-    }
   }
 
   async discardAuthority(): Promise<void> {

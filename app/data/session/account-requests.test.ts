@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { TimeoutError } from '../../base/errors.ts';
 import { instantText } from '../../base/instant.ts';
 import { AuthScene } from '../../features/sign-in/auth-scene.testing.ts';
-import type { PendingAccountMerge } from './account-merges.ts';
+import type { AccountMerge } from './account-merges.ts';
 
 let scene: AuthScene;
 beforeEach(async () => {
@@ -49,7 +49,7 @@ test('bytes are sent as they are, in the place of a body', async () => {
 
 test('while a merge is not settled, an account can be read and signed out but not changed', async () => {
   const merge = { blocksMutations: true, sourceUserId: 7, status: 'uncertain', discardAuthority: vi.fn() };
-  scene.auth.duties.session.merges.pendingMerge = merge as unknown as PendingAccountMerge;
+  scene.auth.duties.session.merges.pendingMerge = merge as unknown as AccountMerge;
   scene.shop.on('/app-api/x', { body: { ok: 1 } }).on('/app-api/auth/logout', {});
   await expect(scene.auth.request('POST', '/x')).rejects.toMatchObject({
     status: 409,

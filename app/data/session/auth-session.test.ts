@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { settle } from '../../base/fake-clock.testing.ts';
 import { instantText } from '../../base/instant.ts';
 import { AuthScene } from '../../features/sign-in/auth-scene.testing.ts';
-import type { PendingAccountMerge } from './account-merges.ts';
+import type { AccountMerge } from './account-merges.ts';
 
 let scene: AuthScene;
 beforeEach(() => {
@@ -179,9 +179,10 @@ test.each([
 ])('a merge under way holds the session of %s: %#', async (_, accountId, receipt, isHeld) => {
   await scene.signIn({ profile: { id: accountId } });
   const merge = { sourceUserId: 7, targetUserId: 9, sourceMerged: true, receipt, blocksMutations: true };
-  const { merges } = scene.restart().duties.session;
-  merges.restore = async () => {
-    merges.pendingMerge = { ...merge, status: 'uncertain', abandoned: false } as PendingAccountMerge;
+  const { duties } = scene.restart();
+  const { merges } = duties.session;
+  duties.restoreMerge = async () => {
+    merges.pendingMerge = { ...merge, status: 'uncertain', abandoned: false } as AccountMerge;
   };
   await scene.auth.restore();
   expect(scene.auth.signedIn).toBe(!isHeld);

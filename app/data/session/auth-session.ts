@@ -1,7 +1,7 @@
 import type { Clock, Timer } from '../../base/clock.ts';
 import { intValue, type JsonObject } from '../../base/json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
-import type { AccountMerges } from './account-merges.ts';
+import type { AccountMerge, AccountMerges } from './account-merges.ts';
 import { type Session, type SessionRecord, sessionMembers } from './session-record.ts';
 import type { SessionStorage } from './session-storage.ts';
 
@@ -176,6 +176,12 @@ export class AuthSession {
       // A record that can't be deleted has expired all the same, and the next start finds it so.
       this.clear().catch(() => undefined);
     });
+  }
+
+  /** A merge has consumed the session at the shop: nobody is signed in until its outcome is taken. */
+  holdFor(merge: AccountMerge): void {
+    this.merges.heldMerge = merge;
+    this._expiryTimer?.cancel();
   }
 
   changed(): void {

@@ -5,7 +5,7 @@ import { type JsonObject, objectMap } from '../../base/json.ts';
 import { Uri } from '../../base/uri.ts';
 import type { BoundedHttp } from '../../data/bounded-http.ts';
 import type { Account } from '../../data/session/account.ts';
-import type { PendingAccountMerge } from '../../data/session/account-merges.ts';
+import type { AccountMerge } from '../../data/session/account-merges.ts';
 import type { RequestOptions } from '../../data/session/account-requests.ts';
 import { AuthFailure, publicBrowsingMessage, publicBrowsingOnly } from '../../data/session/auth-failure.ts';
 import type { AuthKind } from '../../data/session/auth-session.ts';
@@ -94,6 +94,9 @@ export class AuthController extends ChangeNotifier implements Account {
       continuationStorage: options.continuationStorage ?? new SecureContinuationStorage(secureStore),
       owner: {
         notify: () => this._notify(),
+        accountReplaced: () => {
+          this.accountRevision++;
+        },
         send: (path, body, onOtpResponse) => this.requestPhoneAuthentication(path, body, onOtpResponse),
         accept: (answer) => this.acceptPhoneAuthentication(answer),
         onAndroidSmsUnavailable: () => {
@@ -162,13 +165,31 @@ export class AuthController extends ChangeNotifier implements Account {
     return objectMap(this.profile.identity).phone_verified === true;
   }
 
-  get pendingMerge(): PendingAccountMerge | undefined {
+  get pendingMerge(): AccountMerge | undefined {
     return this._duties.session.merges.pendingMerge;
+  }
+
+  /** What the device has written down of a merge can't be read: its outcome stays unknown. */
+  get mergeJournalUnreadable(): boolean {
+    return this._duties.session.merges.signedOutMergeMarker;
   }
 
   /** An account merge must be settled before anything of the account may change. */
   get mergeNeedsRecovery(): boolean {
     return this._duties.session.mergeNeedsRecovery;
+  }
+
+  /** Writes down the merge of the signed-in account into another, as the shopper has confirmed it. */
+  async prepareAccountMerge(
+    operationId: string,
+    planId: string,
+    revision: string,
+    sourceUserId: number,
+    targetUserId: number,
+  ): Promise<AccountMerge> {
+    const { prepareAccountMerge } = await import('../account-merge/account-merge-preparation.ts');
+    const intent = { operationId, planId, revision, sourceUserId, targetUserId };
+    return prepareAccountMerge(this._duties, intent);
   }
 
   /** Takes up the session of the last run; never fails. */

@@ -10,6 +10,7 @@ import type { SessionStorage } from '../../data/session/session-storage.ts';
 import { shopOrigin } from '../../data/shop-address.ts';
 import type { StoreApiRoutes } from '../../data/store-api-routes.ts';
 import type { Channels } from '../../platform/platform.ts';
+import type { MergeOwner } from '../account-merge/pending-account-merge.ts';
 import { AccountRegistration } from './account-registration.ts';
 import {
   CandidateAcceptance,
@@ -53,12 +54,14 @@ export interface AuthDutiesOptions {
   /** What the controller has its own say in. */
   readonly owner: Pick<PhoneSignInOptions, 'send' | 'accept' | 'onAndroidSmsUnavailable'> & {
     notify(): void;
+    /** Another account has taken the place of the held one. */
+    accountReplaced(): void;
     googleServerClientId(): string | undefined;
   };
 }
 
 /** The duties of one session controller, tied together. */
-export class AuthDuties {
+export class AuthDuties implements MergeOwner {
   readonly session: AuthSession;
   readonly access: NativeAccountAccess;
   readonly requests: AccountRequests;
@@ -79,9 +82,11 @@ export class AuthDuties {
   readonly signOut: SignOut;
   readonly googleSignIn: GoogleSignIn;
   readonly messaging: NativeMessaging;
+  private readonly _owner: AuthDutiesOptions['owner'];
 
   constructor(options: AuthDutiesOptions) {
     const { baseUrl, client, channels, kind, candidate, owner } = options;
+    this._owner = owner;
     const googleAccounts = new GoogleAccounts(channels);
     const inContext = () => kind === 'main' && baseUrl === shopOrigin.toString();
     // The order matters: each duty takes from `this` what it needs of those made before it.
@@ -120,6 +125,29 @@ export class AuthDuties {
     this.messaging = new NativeMessaging({ ...this, federated, inContext });
   }
 
+  /** A merge has put the session of the remaining account in the place of the former one. */
+  adopted(): void {
+    this.access.bind();
+    this.otp.forget();
+    this.registration.reset();
+    this.phoneDraft.clear();
+    this._owner.accountReplaced();
+  }
+
+  /** Takes up the merge of the last run. Its code is fetched only where there is one. */
+  async restoreMerge(): Promise<void> {
+    const { merges } = this.session;
+    try {
+      const journal = await merges.storage.read();
+      merges.signedOutMergeMarker = false;
+      if (journal === undefined) return;
+      const { restoreAccountMerge } = await import('../account-merge/account-merge-preparation.ts');
+      await restoreAccountMerge(this, journal);
+    } catch {
+      merges.signedOutMergeMarker = true; // what may have been sent is unknown, so nothing else may be
+    }
+  }
+
   /** The phone may have slept through the end of something. */
   checkTimes(): void {
     this.session.scheduleExpiry();
@@ -150,7 +178,7 @@ export class AuthDuties {
       !steps.busy &&
       !googlePrompt.isActive &&
       !session.merges.preparing &&
-      !session.merges.pendingMerge &&
+      !session.merges.unfinished &&
       !sides.any &&
       !google.held &&
       !google.expired &&

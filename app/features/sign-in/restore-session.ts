@@ -12,11 +12,13 @@ export async function restoreSession(parts: {
   readonly registration: RegistrationFlow;
   readonly google: GooglePhoneContinuation;
   readonly data: AccountData;
+  /** Takes up the account merge of the last run; never fails. */
+  restoreMerge(): Promise<void>;
 }): Promise<void> {
   const { session, access, registration, google, data } = parts;
   const { merges } = session;
   const isUntouched = session.watchSignIns();
-  await merges.restore();
+  await parts.restoreMerge();
   await google.restore();
   const record = readSessionRecord((await session.store((storage) => storage.read())) ?? '{}');
   if (!isUntouched()) return;

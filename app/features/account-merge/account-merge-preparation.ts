@@ -1,0 +1,86 @@
+import type { AccountMerge } from '../../data/session/account-merges.ts';
+import { AuthFailure } from '../../data/session/auth-failure.ts';
+import { checkIntent, isFinal, type MergeIntent, readMergeJournal } from './merge-journal.ts';
+import { type MergeOwner, PendingAccountMerge, restoredMerge } from './pending-account-merge.ts';
+
+/** How long the source session may ask for the outcome. */
+const recoveryTime = 900_000;
+
+/** Writes down a merge that the shopper has agreed to, or gives back the same one. Nothing is sent yet. */
+export async function prepareAccountMerge(owner: MergeOwner, intent: MergeIntent): Promise<AccountMerge> {
+  const { session } = owner;
+  const { merges, sessionId, accessToken, signInGeneration, clock } = session;
+  const isSource = session.hasAccount && session.accountId === intent.sourceUserId;
+  if (merges.signedOutMergeMarker || merges.preparing || !isSource || !sessionId) throw changedSession();
+  checkIntent(intent);
+  const former = merges.pendingMerge;
+  if (former && isSameMerge(former, intent)) return former;
+  if (former && !givesWay(former, intent)) {
+    throw new AuthFailure(409, 'ابتدا نتیجه درخواست قبلی را بررسی کنید.');
+  }
+
+  const merge = new PendingAccountMerge(owner, {
+    ...intent,
+    sourceSessionId: sessionId,
+    recoveryUntil: clock.now() + recoveryTime,
+    status: 'prepared',
+    abandoned: false,
+    sourceMerged: false,
+    submitted: false,
+    sourceToken: accessToken,
+    receipt: undefined,
+  });
+  merges.preparing = true;
+  try {
+    await merge.persist();
+  } finally {
+    merges.preparing = false;
+  }
+  const isSameSession =
+    !session.disposed &&
+    session.signInGeneration === signInGeneration &&
+    session.hasAccount &&
+    session.sessionId === sessionId;
+  if (!isSameSession) {
+    await merge.discardAuthority();
+    throw changedSession();
+  }
+  former?.dispose();
+  merges.pendingMerge = merge;
+  merge.scheduleAuthorityExpiry();
+  session.changed();
+  return merge;
+}
+
+/** Takes up the merge of an earlier run; fails when its journal can't be read. */
+export async function restoreAccountMerge(owner: MergeOwner, journal: string): Promise<void> {
+  const { clock, merges } = owner.session;
+  const merge = restoredMerge(owner, readMergeJournal(journal, clock.now()));
+  merges.pendingMerge = merge;
+  if (merge.recoveryUntil <= clock.now() && !isFinal(merge.status)) await merge.discardAuthority();
+  merge.scheduleAuthorityExpiry();
+}
+
+function isSameMerge(merge: AccountMerge, intent: MergeIntent): boolean {
+  return (
+    merge.status !== 'completed' &&
+    merge.operationId === intent.operationId &&
+    merge.planId === intent.planId &&
+    merge.revision === intent.revision &&
+    isSamePair(merge, intent)
+  );
+}
+
+function isSamePair(merge: AccountMerge, intent: MergeIntent): boolean {
+  return merge.sourceUserId === intent.sourceUserId && merge.targetUserId === intent.targetUserId;
+}
+
+/** Whether nothing is lost when another merge takes its place in the journal. */
+function givesWay(merge: AccountMerge, intent: MergeIntent): boolean {
+  if (merge.status === 'rejected') return !isSamePair(merge, intent);
+  return merge.status === 'completed' || merge.forsaken;
+}
+
+function changedSession(): AuthFailure {
+  return new AuthFailure(409, 'نشست حساب تغییر کرده است.');
+}
