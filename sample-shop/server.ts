@@ -13,6 +13,7 @@ import { accountRoutes } from './routes/account.ts';
 import { accountEventRoutes } from './routes/account-events.ts';
 import { addressRoutes } from './routes/addresses.ts';
 import { adminCurrencyRoutes } from './routes/admin-currency.ts';
+import { adminPhotoRoutes } from './routes/admin-photos.ts';
 import { adminTitleRoutes } from './routes/admin-titles.ts';
 import { bootstrapRoutes } from './routes/bootstrap.ts';
 import { cartRoutes } from './routes/cart.ts';
@@ -47,6 +48,7 @@ import { signInRoutes } from './routes/sign-in.ts';
 import { sitePages } from './routes/site-pages.ts';
 import { updateEventRoutes } from './routes/update-events.ts';
 import { viewerPresenceRoutes } from './routes/viewer-presence.ts';
+import { websiteHandOff } from './routes/website-hand-off.ts';
 import { Shop } from './shop.ts';
 import { RequestIdReused } from './state/answered-requests.ts';
 import type { Fault } from './state/faults.ts';
@@ -64,6 +66,7 @@ const features: readonly ((shop: Shop) => void)[] = [
   rateRoutes,
   adminTitleRoutes,
   adminCurrencyRoutes,
+  adminPhotoRoutes,
   linkRoutes,
   viewerPresenceRoutes,
   galleryReportRoutes,
@@ -92,6 +95,7 @@ const features: readonly ((shop: Shop) => void)[] = [
   updateEventRoutes,
   messageRoutes,
   requestRoutes,
+  websiteHandOff,
   controlRoutes,
   sitePages,
 ];

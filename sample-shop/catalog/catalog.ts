@@ -14,6 +14,7 @@ const eventOf: Readonly<Record<keyof Offer, string>> = {
   regularPrice: 'product.updated',
   stock: 'product.stock.changed',
   photoRevision: 'product.media.updated',
+  photoRoles: 'product.media.updated',
 };
 
 /** Everything on the shelves. Changes outlive a restart when the shop's state does; each gives a new revision. */

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { buildSettings } from '../../app/base/build-settings.ts';
 import type { JsonObject } from '../../app/base/json.ts';
-import type { ShopModel, ShopProduct } from './shop-product.ts';
+import type { PhotoSlot, ShopModel, ShopProduct } from './shop-product.ts';
 
 /** One photo of a product or model: which side it shows, and under which address it lies. */
 export interface Photo {
@@ -10,7 +10,7 @@ export interface Photo {
   readonly ownerSku: string;
   readonly look: string;
   /** 1: from above, 2: on the measuring grid, 3: close. */
-  readonly slot: 1 | 2 | 3;
+  readonly slot: PhotoSlot;
   /** Names this very photo; a new photo has another one. */
   readonly revision: string;
   readonly road: ShopProduct['photoRoad'];
@@ -25,11 +25,42 @@ export function hexDigest(...words: readonly (string | number)[]): string {
   return createHash('sha256').update(words.join('/')).digest('hex');
 }
 
-/** The photos of a product, or of one of its models (which then may have none of its own). */
+const slots: readonly PhotoSlot[] = [1, 2, 3];
+
+/** The photos of a product, or of one of its models (which then may have none of its own), as its gallery shows them. */
 export function photosOf(family: ShopProduct, model?: ShopModel): Photo[] {
+  return arrangedSlots(family, model, 'gallery').map((slot) => photoAt(slot, family, model));
+}
+
+/** The photo that stands for a product in lists. */
+export function cardPhotoOf(family: ShopProduct, model?: ShopModel): Photo | undefined {
+  const [slot] = arrangedSlots(family, model, 'card');
+  return slot && photoAt(slot, family, model);
+}
+
+/** Photos that are taken and lie in the shop's vault: only its own people see them, until they choose one. */
+export function vaultPhotosOf(family: ShopProduct, model?: ShopModel): Photo[] {
+  const { photoCount } = model ?? family;
+  if (photoCount === 0 || (!model && family.photoRoad !== 'product')) return [];
+  return slots.slice(photoCount).map((slot) => photoAt(slot, family, model));
+}
+
+function arrangedSlots(
+  family: ShopProduct,
+  model: ShopModel | undefined,
+  role: 'gallery' | 'card',
+): PhotoSlot[] {
+  const { photoCount, photoRoles } = model ?? family;
+  const taken = slots.slice(0, photoCount);
+  if (!photoRoles) return taken;
+  const { default: first, order } = photoRoles[role];
+  return [...new Set([...(first ? [first] : []), ...order, ...taken])];
+}
+
+function photoAt(slot: PhotoSlot, family: ShopProduct, model: ShopModel | undefined): Photo {
   const source = model ?? family;
   const look = model ? model.model.look : family.article.look;
-  return ([1, 2, 3] as const).slice(0, source.photoCount).map((slot) => ({
+  return {
     owner: source.id,
     ownerSku: source.sku,
     look,
@@ -37,7 +68,7 @@ export function photosOf(family: ShopProduct, model?: ShopModel): Photo[] {
     revision: hexDigest('photo', source.sku, look, slot, source.photoRevision),
     road: model ? 'product' : family.photoRoad,
     file: `${family.slug}-${slot}.jpg`,
-  }));
+  };
 }
 
 /** What stands before the ending of an upload's small copy. */
@@ -103,7 +134,7 @@ export function captureId(photo: Photo): string {
   return hexDigest('capture', photo.ownerSku, photo.slot).slice(0, 24);
 }
 
-function background(photo: Photo): 'white' | 'grid' {
+export function background(photo: Photo): 'white' | 'grid' {
   return photo.slot === 2 ? 'grid' : 'white';
 }
 

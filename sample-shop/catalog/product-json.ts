@@ -4,7 +4,7 @@ import { persianDate } from '../../app/base/persian-dates.ts';
 import type { Catalog } from './catalog.ts';
 import { contentQuality } from './content-quality.ts';
 import { describe, hasDescription, summarize } from './description.ts';
-import { cardPhotoJson, photoJson, photosOf } from './photos.ts';
+import { cardPhotoJson, cardPhotoOf, photoJson, photosOf } from './photos.ts';
 import { pinoutOf } from './pinout.ts';
 import { productFiles } from './product-files.ts';
 import {
@@ -43,7 +43,8 @@ const choiceSlugs: Readonly<Record<string, string>> = {
 /** A product as listings and the offline copy carry it: what cards, search and filters need, and no more. */
 export function listingRow(catalog: Catalog, product: ShopProduct): JsonObject {
   const variable = isVariable(product);
-  const [photo] = photosOf(photoSource(catalog, product));
+  const source = photoSource(catalog, product);
+  const photo = cardPhotoOf(source);
   return {
     id: product.id,
     parent_id: 0,
@@ -65,6 +66,7 @@ export function listingRow(catalog: Catalog, product: ShopProduct): JsonObject {
     category_ids: [product.category.id],
     categories_complete: true,
     images: photo ? [cardPhotoJson(photo)] : [],
+    ...(photo && source.photoRoles && { card_image: cardPhotoJson(photo) }),
     ...photoStatus(product),
   };
 }

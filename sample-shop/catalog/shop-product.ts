@@ -6,6 +6,20 @@ export type Currency = 'IRT' | 'IRR' | 'USD';
 /** How a product's photos behave; products of the last three let every state of a picture be seen. */
 export type PhotoTrouble = 'none' | 'unavailable' | 'slow' | 'gone' | 'failing';
 
+export type PhotoSlot = 1 | 2 | 3;
+
+/** Which photo the shop's own people want first, and in what order the others follow. */
+export interface PhotoChoice {
+  /** Nothing leaves it to the shop. */
+  readonly default: PhotoSlot | null;
+  readonly order: readonly PhotoSlot[];
+}
+
+export interface PhotoRoles {
+  readonly gallery: PhotoChoice;
+  readonly card: PhotoChoice;
+}
+
 /** What can change while the shop is open. */
 export interface Offer {
   name: string;
@@ -16,6 +30,8 @@ export interface Offer {
   stock: number;
   /** Rises when the photos are taken anew, which changes their addresses. */
   photoRevision: number;
+  /** As long as nobody has chosen, the photos follow each other as they were taken. */
+  photoRoles?: PhotoRoles | undefined;
 }
 
 export interface ShopProduct extends Offer {

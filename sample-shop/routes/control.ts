@@ -1,4 +1,5 @@
-import { randomUUID } from 'node:crypto';
+import { randomBytes, randomUUID } from 'node:crypto';
+import { buildSettings } from '../../app/base/build-settings.ts';
 import { isInteger, isJsonObject, type JsonObject } from '../../app/base/json.ts';
 import type { Offer } from '../catalog/shop-product.ts';
 import { jsonAnswer, refusal } from '../http/answer.ts';
@@ -39,6 +40,11 @@ export function controlRoutes(shop: Shop): void {
           },
           googleAccounts: shop.google.persons.map((person) => ({ ...person })),
           coupons: Object.keys(coupons),
+          website: {
+            link: `https://${buildSettings.storeHost}/shop/#zv-open=${randomBytes(16).toString('hex')}`,
+            meaning: 'hands a visitor of the website over to the application; each link counts once',
+            opened: shop.handedOver,
+          },
           switches: shop.switches.all.map(({ name, meaning, left }) => ({ name, meaning, on: left > 0 })),
           routes: {
             'POST /_shop/switches': '{"name": …, "times"?: n}; without times until turned off with 0',
@@ -47,7 +53,7 @@ export function controlRoutes(shop: Shop): void {
             'POST /_shop/events':
               '{"kind": "product.updated", "data"?: {…}, "account"?: id of the one who hears it}',
             'POST /_shop/products/<id>':
-              '{"price"?, "regularPrice"?, "stock"?, "name"?, "photoRevision"?} or {"removed": true}',
+              '{"price"?, "regularPrice"?, "stock"?, "name"?, "photoRevision"?, "firstPhoto"?: 1 to 3} or {"removed": true}',
             'POST /_shop/viewers/<product>': '{"guests": n}: so many look at it on the web site',
             'POST /_shop/rates':
               '{"dollar"?: toman, "yuan"?: toman, "dollarStale"?: true, "yuanStale"?: true}: other exchange rates, or marks for review',
@@ -170,6 +176,12 @@ function readOffer(body: JsonObject): Partial<Offer> {
   if (typeof body.name === 'string') offer.name = body.name;
   if (typeof body.stock === 'number') offer.stock = body.stock;
   if (typeof body.photoRevision === 'number') offer.photoRevision = body.photoRevision;
+  const first = ([1, 2, 3] as const).find((slot) => slot === body.firstPhoto);
+  if (first) {
+    // As another one of the shop's people would choose it.
+    const choice = { default: first, order: [] };
+    offer.photoRoles = { gallery: choice, card: first === 2 ? { default: null, order: [] } : choice };
+  }
   for (const name of ['price', 'regularPrice'] as const) {
     const price = body[name];
     if (typeof price === 'number') offer[name] = price;

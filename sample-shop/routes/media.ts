@@ -1,7 +1,7 @@
 import { categoryPicture } from '../catalog/catalog-pages.ts';
 import { categories } from '../catalog/category-tree.ts';
 import type { Photo, PhotoWidth } from '../catalog/photos.ts';
-import { photosOf, photoWidths, smallCopy } from '../catalog/photos.ts';
+import { photosOf, photoWidths, smallCopy, vaultPhotosOf } from '../catalog/photos.ts';
 import type { PhotoTrouble, ShopProduct } from '../catalog/shop-product.ts';
 import { specialCase } from '../catalog/special-cases.ts';
 import { type Answer, emptyAnswer, jsonAnswer, refusal } from '../http/answer.ts';
@@ -44,7 +44,9 @@ export function mediaRoutes(shop: Shop): void {
     const model = key === 'id' ? shop.catalog.models.get(Number(owner))?.model : undefined;
     const found =
       product &&
-      photosOf(product, model).find((known) => known.revision === revision && String(known.slot) === slot);
+      [...photosOf(product, model), ...vaultPhotosOf(product, model)].find(
+        (known) => known.revision === revision && String(known.slot) === slot,
+      );
     return width ? photo(request, product, found, width) : refusal(404, 'photo_not_found');
   };
   for (const prefix of ['', '/public-media']) {

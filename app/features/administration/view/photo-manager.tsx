@@ -1,0 +1,138 @@
+import { useLayoutEffect, useState } from 'react';
+import { useViewContext } from '../../../design/use-view-context.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { Chip } from '../../../toolkit/controls/chip.tsx';
+import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
+import { ModalTitle } from '../../../toolkit/overlays/modal-frame.tsx';
+import { useBackGuard } from '../../../toolkit/pages/page-stack-view.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { photoRoles } from '../photo-candidate.ts';
+import { PhotoConfirmation } from './photo-confirmation.tsx';
+import styles from './photo-manager.module.css';
+import { type PhotoManagerInputs, PhotoManagerState } from './photo-manager-state.ts';
+import { roleNames } from './photo-manager-words.ts';
+import { PhotoPanel } from './photo-panel.tsx';
+import { PhotoPriorityPanel } from './photo-priority-panel.tsx';
+
+/** The dialog in which the shop's own people choose and arrange the photos of a product. */
+export function PhotoManager({ inputs, onClose }: { inputs: PhotoManagerInputs; onClose: () => void }) {
+  const context = useViewContext();
+  const [state] = useState(() => new PhotoManagerState(inputs, context));
+  useLayoutEffect(() => void state.run(), [state]);
+  useListenable(inputs.controller);
+  const { busy, onPriority, allowed, confirming } = useListenable(state);
+  useBackGuard(() => state.busy);
+  return (
+    <div className={styles.room}>
+      <div className={styles.dialog}>
+        <div className={styles.title}>
+          <ModalTitle>{onPriority ? 'اولویت عکاسی' : 'مدیریت تصاویر'}</ModalTitle>
+          <IconButton icon="close" label="بستن" disabled={busy} onClick={onClose} />
+        </div>
+        <div className={styles.progress}>{busy && <LinearProgress label="در حال دریافت" />}</div>
+        {allowed ? (
+          <>
+            <Header state={state} />
+            <div className={styles.panel}>
+              {confirming ? (
+                <PhotoConfirmation state={state} />
+              ) : onPriority ? (
+                <PhotoPriorityPanel state={state} />
+              ) : (
+                <PhotoPanel state={state} />
+              )}
+            </div>
+            <Actions state={state} />
+          </>
+        ) : (
+          <p className={styles.notAllowed}>نشست مدیریت تغییر کرد. دوباره دسترسی را بررسی کنید.</p>
+        )}
+      </div>
+    </div>
+  );
+}
+
+function Header({ state }: { state: PhotoManagerState }) {
+  const { inputs, busy, reauth, onPriority, confirming } = state;
+  return (
+    <div className={styles.header}>
+      <p className={styles.name}>{inputs.productName}</p>
+      <p className={styles.code}>{`کد کالا  \u2066${inputs.owner.productCode}\u2069`}</p>
+      {!confirming && (
+        <div className={styles.tabs}>
+          {photoRoles.map((role) => (
+            <Chip
+              key={role}
+              selected={!onPriority && state.role === role}
+              disabled={busy || reauth}
+              onPress={() => state.tab(role)}
+            >
+              {roleNames[role]}
+            </Chip>
+          ))}
+          <Chip selected={onPriority} disabled={busy || reauth} onPress={() => state.tab(undefined)}>
+            اولویت عکاسی
+          </Chip>
+        </div>
+      )}
+      <Notice state={state} />
+      {reauth && state.googleConfigured && (
+        <Button variant="tonal" disabled={busy} onClick={() => void state.confirmAccount()}>
+          تأیید مجدد با گوگل
+        </Button>
+      )}
+      {state.needsRead && !reauth && (
+        <Button variant="tonal" icon="refresh" disabled={busy} onClick={() => void state.run()}>
+          دریافت دوباره
+        </Button>
+      )}
+    </div>
+  );
+}
+
+function Notice({ state }: { state: PhotoManagerState }) {
+  const { message, fresh, draft, onPriority } = state;
+  const isInvalid = !onPriority && draft?.valid === false;
+  return (
+    <div role="status" className={styles.notice}>
+      {fresh && !onPriority ? (
+        'انتخاب سایت تغییر کرده است. پیش از ثبت، تغییرهای تازه را بررسی کنید.'
+      ) : message ? (
+        <span className={styles.message}>{message}</span>
+      ) : (
+        isInvalid && 'انتخاب ناموجود را حذف کنید یا تصویر دیگری انتخاب کنید.'
+      )}
+    </div>
+  );
+}
+
+function Actions({ state }: { state: PhotoManagerState }) {
+  const { busy, reauth, onPriority, confirming, canSave } = state;
+  const fresh = onPriority ? undefined : state.fresh;
+  if (busy || reauth || !(state.changed || fresh || confirming)) return null;
+  return (
+    <div className={styles.actions}>
+      {confirming ? (
+        <Button variant="text" onClick={() => state.confirm(false)}>
+          بازگشت
+        </Button>
+      ) : (
+        <Button variant="text" onClick={() => state.discard()}>
+          حذف تغییرهای من
+        </Button>
+      )}
+      {fresh ? (
+        <Button onClick={() => state.review()}>بررسی تغییرهای تازه</Button>
+      ) : confirming ? (
+        <Button disabled={!canSave} onClick={() => void state.run({ save: true })}>
+          تأیید و ثبت
+        </Button>
+      ) : (
+        <Button disabled={!canSave} onClick={() => state.confirm(true)}>
+          {onPriority ? 'ثبت اولویت' : 'ثبت تغییرها'}
+        </Button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,158 @@
+import { useEffect, useRef, useState } from 'react';
+import { ZvImage } from '../../../design/photos/image.tsx';
+import { classNames } from '../../../toolkit/class-names.ts';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { Card } from '../../../toolkit/controls/card.tsx';
+import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { useSeen } from '../../../toolkit/use-seen.tsx';
+import type { AdminPhoto } from '../photo-candidate.ts';
+import type { PhotoDraft } from '../photo-draft.ts';
+import type { PhotoManagerState } from './photo-manager-state.ts';
+import { backgroundNames } from './photo-manager-words.ts';
+import styles from './photo-panel.module.css';
+import { PhotoRowDrag } from './photo-row-drag.ts';
+
+/** The photos of one role: which is the default, and how they follow each other. */
+export function PhotoPanel({ state }: { state: PhotoManagerState }) {
+  const { draft, role, editing } = state;
+  const [drag] = useState(
+    () => new PhotoRowDrag((from, to) => state.change(() => state.draft?.move(state.role, from, to))),
+  );
+  // What can't be edited any more, can't be dropped either.
+  useEffect(() => (editing ? () => drag.cancel() : undefined), [drag, editing]);
+  if (!draft) return null;
+  const rows = draft.ordered(role);
+  return (
+    <div className={styles.panel}>
+      <Button
+        variant="tonal"
+        icon="star_shine"
+        className={styles.automatic}
+        disabled={!editing}
+        onClick={() => state.change(() => draft.choose(role, undefined))}
+      >
+        {draft.base.unified ? 'انتخاب خودکار هر دو پیش‌فرض' : 'انتخاب خودکار'}
+      </Button>
+      {rows.length === 0 ? (
+        <p className={styles.none}>
+          {draft.base.unavailable
+            ? 'دریافت تصاویر این کالا اکنون ممکن نیست.'
+            : 'تصویر قابل انتخابی برای این کاربرد موجود نیست.'}
+        </p>
+      ) : (
+        <ul className={styles.rows}>
+          {rows.map((id, at) => {
+            const photo = draft.eligible(role, id) ? draft.base.photos.get(id) : undefined;
+            return (
+              <li key={id}>
+                {photo ? (
+                  <PhotoRow
+                    state={state}
+                    draft={draft}
+                    photo={photo}
+                    at={at}
+                    count={rows.length}
+                    drag={drag}
+                  />
+                ) : (
+                  <Card className={styles.missing}>
+                    <span>تصویر دیگر در دسترس نیست</span>
+                    <IconButton
+                      icon="delete"
+                      label="حذف انتخاب ناموجود"
+                      disabled={!editing}
+                      onClick={() => state.change(() => draft.removeMissing(role, id))}
+                    />
+                  </Card>
+                )}
+              </li>
+            );
+          })}
+        </ul>
+      )}
+    </div>
+  );
+}
+
+interface PhotoRowProps {
+  readonly state: PhotoManagerState;
+  readonly draft: PhotoDraft;
+  readonly photo: AdminPhoto;
+  readonly at: number;
+  readonly count: number;
+  readonly drag: PhotoRowDrag;
+}
+
+function PhotoRow({ state, draft, photo, at, count, drag }: PhotoRowProps) {
+  const { role, editing, fresh } = state;
+  const { id, background, source } = photo;
+  const isDefault = draft.choices[role].default === id;
+  const isDefaultNow = (fresh ?? draft.base).roles[role].default === id;
+  const canChoose = draft.canChoose(role, id);
+  const move = (to: number) => state.change(() => draft.move(role, at, to));
+  return (
+    <Card className={classNames(styles.row, isDefault && styles.default)}>
+      <button
+        type="button"
+        className={styles.photo}
+        aria-pressed={isDefault}
+        disabled={!editing || !canChoose}
+        onClick={() => state.change(() => draft.choose(role, id))}
+      >
+        <Thumbnail url={photo.url} />
+        <span className={styles.texts}>
+          <span className={styles.title}>{`تصویر ${at + 1} · ${backgroundNames[background]}`}</span>
+          {source === 'vault' && <span>پیش‌نمایش</span>}
+          {isDefaultNow && !isDefault && <span>پیش‌فرض فعلی سایت</span>}
+          <span>
+            {isDefault
+              ? 'تصویر پیش‌فرض'
+              : canChoose
+                ? 'انتخاب به‌عنوان پیش‌فرض'
+                : 'برای هر دو کاربرد قابل انتخاب نیست'}
+          </span>
+        </span>
+        <Icon name={isDefault ? 'star-fill' : 'star'} className={styles.star} />
+      </button>
+      {count > 1 && (
+        <div className={styles.place}>
+          {editing && (
+            <IconButton
+              icon="drag_handle"
+              label="برای جابه‌جایی بکشید"
+              className={styles.handle}
+              onPointerDown={(event) => {
+                const row = event.currentTarget.closest('li');
+                if (row) drag.start(event.nativeEvent, row);
+              }}
+            />
+          )}
+          <IconButton
+            icon="arrow_upward"
+            label="جابه‌جایی به قبل"
+            disabled={!editing || at === 0}
+            onClick={() => move(at - 1)}
+          />
+          <IconButton
+            icon="arrow_downward"
+            label="جابه‌جایی به بعد"
+            disabled={!editing || at === count - 1}
+            onClick={() => move(at + 1)}
+          />
+        </div>
+      )}
+    </Card>
+  );
+}
+
+/** Asked for when it comes into view: a product may have hundreds. */
+function Thumbnail({ url }: { url: string }) {
+  const box = useRef<HTMLSpanElement>(null);
+  const isSeen = useSeen(box);
+  return (
+    <span ref={box} className={styles.thumbnail}>
+      {isSeen && <ZvImage url={url} width={64} height={64} fit="contain" protect />}
+    </span>
+  );
+}

@@ -1,0 +1,99 @@
+/** So close to the edge of what scrolls, the list moves on by itself; in points. */
+const edge = 48;
+const fastestScroll = 12;
+
+/**
+ * Lets a finger or a mouse take one row of a list to another place. The other rows make room meanwhile; the list
+ * itself is arranged anew only by `onDrop`, which gets both places.
+ */
+export class PhotoRowDrag {
+  private readonly _onDrop: (from: number, to: number) => void;
+  private _stop: (() => void) | undefined;
+
+  constructor(onDrop: (from: number, to: number) => void) {
+    this._onDrop = onDrop;
+  }
+
+  /** The list is gone: nothing is dropped. */
+  cancel(): void {
+    this._stop?.();
+  }
+
+  /** A pointer has taken hold of a row's handle. */
+  start({ pointerId, clientY, button }: PointerEvent, row: HTMLElement): void {
+    const list = row.parentElement;
+    if (this._stop || button !== 0 || !list) return;
+    const rows = [...list.children].filter((child) => child instanceof HTMLElement);
+    const from = rows.indexOf(row);
+    const places = rows.map(({ offsetTop, offsetHeight }) => ({ top: offsetTop, height: offsetHeight }));
+    const gap = Number.parseFloat(getComputedStyle(list).rowGap) || 0;
+    const scroller = scrollerOf(list);
+    const scrolledBefore = scroller.scrollTop;
+    const room = (places[from]?.height ?? 0) + gap;
+    let pointer = clientY;
+    let to = from;
+    let frame = 0;
+
+    const place = () => {
+      const way = pointer - clientY + scroller.scrollTop - scrolledBefore;
+      const held = places[from];
+      if (!held) return;
+      const middle = held.top + held.height / 2 + way;
+      to = places.filter(({ top, height }, at) => at !== from && top + height / 2 < middle).length;
+      for (const [at, other] of rows.entries()) {
+        const isPassed = at > from ? at <= to : at >= to;
+        const aside = isPassed ? Math.sign(from - at) * room : 0;
+        other.style.translate = `0 ${at === from ? way : aside}px`;
+      }
+    };
+    const scroll = () => {
+      const { top, bottom } = scroller.getBoundingClientRect();
+      const beyond = Math.max(0, pointer - bottom + edge) - Math.max(0, top + edge - pointer);
+      const step = Math.max(-1, Math.min(1, beyond / edge)) * fastestScroll;
+      if (step !== 0) {
+        scroller.scrollTop += step;
+        place();
+      }
+      frame = requestAnimationFrame(scroll);
+    };
+
+    const listening = new AbortController();
+    const { signal } = listening;
+    const stop = () => {
+      listening.abort();
+      cancelAnimationFrame(frame);
+      delete list.dataset.dragging;
+      delete row.dataset.held;
+      for (const other of rows) other.style.translate = '';
+      this._stop = undefined;
+    };
+    const listen = (type: 'pointermove' | 'pointerup' | 'pointercancel', act: (y: number) => void) =>
+      window.addEventListener(
+        type,
+        (event) => {
+          if (event.pointerId === pointerId) act(event.clientY);
+        },
+        { signal },
+      );
+    listen('pointermove', (y) => {
+      pointer = y;
+      place();
+    });
+    listen('pointerup', () => {
+      stop();
+      this._onDrop(from, to);
+    });
+    listen('pointercancel', stop);
+    list.dataset.dragging = '';
+    row.dataset.held = '';
+    frame = requestAnimationFrame(scroll);
+    this._stop = stop;
+  }
+}
+
+function scrollerOf(element: HTMLElement): Element {
+  for (let around = element.parentElement; around; around = around.parentElement) {
+    if (/auto|scroll/.test(getComputedStyle(around).overflowY)) return around;
+  }
+  return document.documentElement;
+}
