@@ -9,6 +9,8 @@ import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import { ListTile, SwitchTile } from '../../../toolkit/controls/list-tile.tsx';
 import { Select } from '../../../toolkit/controls/select.tsx';
 import { ZvCatalogExchange } from '../../catalog-exchange/view/catalog-exchange.tsx';
+import { HomeWidgetSettings } from '../../home-widgets/view/home-widget-settings.tsx';
+import { LineExchangeReceiveTile } from '../../line-exchange/view/line-exchange-receive-tile.tsx';
 import { OfflineCatalogStatus } from '../../offline-catalog/view/offline-catalog-status.tsx';
 import { ProductEventSettings } from '../../product-exchange/view/product-event-settings.tsx';
 import { ProductBleReceiveTile } from '../../product-link/view/product-ble.tsx';
@@ -110,6 +112,7 @@ function DeviceFeatures() {
       <SectionTitle title="اعلان و خودکارسازی" icon="notifications" />
       <StoryNotices />
       <LauncherBadgeDemo />
+      <HomeWidgetSettings />
       <Card className={styles.card}>
         <ProductEventSettings />
       </Card>
@@ -117,6 +120,7 @@ function DeviceFeatures() {
         <ProductBleReceiveTile />
       </Card>
       <OfflineCatalogStatus />
+      <LineExchangeReceiveTile />
       <ZvCatalogExchange />
     </section>
   );
