@@ -74,6 +74,8 @@ export class Shop {
   readonly faults = new Faults();
   readonly switches = new Switches();
   readonly textMessages = new TextMessages();
+  /** The visitors of the website for whom the application has opened, by the names in their links. */
+  readonly handedOver: string[] = [];
   readonly phoneCodes: PhoneCodes;
   readonly google: GoogleAccounts;
   readonly bots: MessengerBots;

@@ -141,6 +141,8 @@ export interface HostSocket {
   readonly closeCode: number | undefined;
   send(message: string | Uint8Array): void;
   close(code?: number, reason?: string): void;
+  /** Breaks the connection off without a farewell; may be called at any time. */
+  abort(): void;
 }
 
 export interface Sockets {
@@ -212,7 +214,7 @@ export interface Files {
   /** Returns when the file is safe on the disk. */
   flush(path: string): Promise<void>;
   rename(from: string, to: string): Promise<void>;
-  /** Deletes a file; a missing one is no failure. */
+  /** Deletes a file or an empty folder; a missing one is no failure. */
   delete(path: string): Promise<void>;
   /** The entries of a folder (none when it is missing); links are not followed. */
   list(path: string): Promise<readonly FileEntry[]>;

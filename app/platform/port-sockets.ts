@@ -69,6 +69,10 @@ class PortSocket implements HostSocket {
     ignoreLostHost(this._host.close({ socket: this._id, code: code ?? null, reason }));
   }
 
+  abort(): void {
+    ignoreLostHost(this._host.abort(this._id));
+  }
+
   private async *_receive(): AsyncGenerator<string | Uint8Array> {
     while (this.closeCode === undefined) {
       const { messages, closed } = await this._host.receive(this._id);

@@ -55,6 +55,10 @@ export class ScriptedSocket implements HostSocket {
     this.closed = true;
   }
 
+  abort(): void {
+    this.closed = true;
+  }
+
   readonly messages = this._listen();
 
   private async *_listen(): AsyncGenerator<string | Uint8Array> {

@@ -117,6 +117,7 @@ class ScriptedShop implements Sockets {
         ended = true;
         wake();
       },
+      abort: () => undefined,
     };
   }
 }

@@ -42,6 +42,11 @@ export class LinkIntake {
     this._root = root;
   }
 
+  /** A link waits for the store to open. */
+  get isParked(): boolean {
+    return this._parked !== undefined;
+  }
+
   async start(): Promise<void> {
     const { channels } = this._root;
     this._stopListening = channels.listen('zelvora/links', (link) => void this._take(link));

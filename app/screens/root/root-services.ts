@@ -1,5 +1,6 @@
 import type { AppState } from '../../app-state/app-state.ts';
 import type { Pages } from '../../app-state/pages.ts';
+import { StoreTab } from '../../app-state/store-tab.ts';
 import type { Listenable, Listener, ValueNotifier } from '../../base/change-notifier.ts';
 import type { Clock } from '../../base/clock.ts';
 import { ImageWarmup } from '../../data/images/image-warmup.ts';
@@ -12,6 +13,8 @@ import { DistributionPolicy } from '../../features/updates/distribution-policy.t
 import { UpdateEventApi } from '../../features/updates/update-event-api.ts';
 import { AndroidUpdateEventJournal } from '../../features/updates/update-event-journal.ts';
 import { UpdateEventSync } from '../../features/updates/update-event-sync.ts';
+import { LandingShopFrame } from '../../features/website-hand-off/landing-shop-frame.ts';
+import { openLandingShopPeer } from '../../features/website-hand-off/landing-shop-peer.ts';
 import { LandingShopPresence } from '../../features/website-hand-off/landing-shop-presence.ts';
 import type { ApplicationState, Platform } from '../../platform/platform.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
@@ -41,13 +44,14 @@ export class RootServices {
   readonly clock: Clock;
   readonly channels: Platform['channels'];
   readonly catalogDialog: ValueNotifier<string | undefined>;
-  readonly landing = new LandingShopPresence();
+  readonly landing: LandingShopPresence;
   readonly automation: AutomationSession;
   /** Only where the application updates itself. */
   readonly updateService: BackgroundUpdateController | undefined;
   readonly updates: DirectUpdates | undefined;
   readonly updateEvents: UpdateEvents | undefined;
   readonly links: LinkIntake;
+  private readonly _landingFrame: LandingShopFrame;
   private readonly _root: ZelvoraAppState;
   private readonly _stories: StoryAlerts;
   private readonly _notices: AccountNotices;
@@ -73,6 +77,12 @@ export class RootServices {
       ? new UpdateEvents(this, platform.preferences, this._createEventSync())
       : undefined;
     this.automation = new AutomationSession(root);
+    this.landing = new LandingShopPresence(() => openLandingShopPeer(platform.sockets), root.clock);
+    this._landingFrame = new LandingShopFrame(this.landing, {
+      device: platform.device,
+      navigator: root.navigator,
+      visible: this._showsShopList,
+    });
     this.links = new LinkIntake(this);
     this._stories = new StoryAlerts(this);
     this._notices = new AccountNotices(this);
@@ -107,6 +117,8 @@ export class RootServices {
       listen(hub, this._warmThumbnails),
       listen(hub.clientSupport, this._supportChanged),
       listen(platform.device, this._deviceChanged),
+      listen(platform.device, this._landingFrame.check),
+      listen(this.gates, this._landingFrame.check),
       ...this._attachUpdates(),
       hub.inboxOpenRequests.listen(this._notices.openInbox),
       hub.orderNotices.listen(this._notices.tell),
@@ -124,11 +136,27 @@ export class RootServices {
     return () => {
       for (const stop of stops) stop();
       this.links.stop();
+      this.landing.dispose();
       this._notices.dispose();
       this._warmup.dispose();
       void this.automation.disable();
     };
   }
+
+  /** The list of products is what the shopper has before her eyes, and she came there by herself. */
+  private readonly _showsShopList = (): boolean => {
+    const { hub, gates, automation, links, navigator } = this;
+    return (
+      this.context !== undefined &&
+      gates.showsStore &&
+      hub.tab === StoreTab.products &&
+      !links.isParked &&
+      gates.isClear &&
+      !automation.active &&
+      !automation.navigated &&
+      !navigator.canPop
+    );
+  };
 
   private _attachUpdates(): readonly (() => void)[] {
     const { hub, updates, updateEvents } = this;
