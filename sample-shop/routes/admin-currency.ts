@@ -50,12 +50,12 @@ export function adminCurrencyRoutes(shop: Shop): void {
       changes.refuse(id);
       throw new BadRequest(409, 'request_never_came');
     }
-    const { state, revision } = known;
-    return jsonAnswer(
-      { request_id: id, state, ...(revision && { committed_state_revision: revision }) },
-      200,
-      uncached,
-    );
+    // Rates that hold no more can prove nothing to who asks only now.
+    const isPast = known.revision !== undefined && known.revision !== revisionNow();
+    const answer = isPast
+      ? { state: 'superseded' }
+      : { state: known.state, ...(known.revision && { committed_state_revision: known.revision }) };
+    return jsonAnswer({ request_id: id, ...answer }, 200, uncached);
   });
 }
 
