@@ -49,7 +49,11 @@ export type Page =
   | { readonly kind: 'businessInfo'; readonly section: 'about' | 'contact' }
   | { readonly kind: 'settings' }
   | { readonly kind: 'network' }
-  | { readonly kind: 'login' }
+  | {
+      readonly kind: 'login';
+      /** For signing in to another account: the present one stays open until that is done. */
+      readonly replacing?: boolean;
+    }
   /** Proves a phone and links it to the signed-in account; the result is true when that, or a way around it, is done. */
   | {
       readonly kind: 'phoneVerification';
@@ -67,6 +71,8 @@ export type Page =
       readonly auth: AuthController;
       readonly pending: PendingPhoneSignIn;
     }
+  /** Makes one account of the signed-in one and that of a phone; the result is true when they are one. */
+  | { readonly kind: 'accountMerge' }
   | { readonly kind: 'profile' }
   /** The devices on which the account is open. */
   | { readonly kind: 'sessions' }

@@ -13,6 +13,9 @@ const ProductScreen = lazyScreen(async () => (await import('./product/product-sc
 const ProductGallery = lazyScreen(
   async () => (await import('../features/gallery/view/product-gallery.tsx')).ProductGallery,
 );
+const AccountMergeScreen = lazyScreen(
+  async () => (await import('../features/account-merge/view/account-merge-screen.tsx')).AccountMergeScreen,
+);
 const AccountNotificationsScreen = lazyScreen(
   async () =>
     (await import('../features/notices/view/account-notifications-screen.tsx')).AccountNotificationsScreen,
@@ -148,9 +151,10 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   }),
   settings: () => ({ name: '/settings/', view: () => <SettingsScreen /> }),
   network: () => ({ view: () => <NetworkScreen /> }),
-  login: () => ({ name: '/login/', view: () => <LoginScreen /> }),
+  login: ({ replacing }) => ({ name: '/login/', view: () => <LoginScreen replacing={replacing} /> }),
   phoneVerification: (page) => ({ view: () => <PhoneVerificationScreen {...page} /> }),
   phoneAccountSignIn: (page) => ({ view: () => <PhoneAccountSignIn {...page} /> }),
+  accountMerge: () => ({ view: () => <AccountMergeScreen /> }),
   profile: () => ({
     name: '/my-account/edit-account/',
     view: () => <ProfileScreen />,

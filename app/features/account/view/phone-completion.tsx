@@ -1,5 +1,5 @@
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
-import { showAccountMerge } from '../../account-merge/view/show-account-merge.tsx';
+import { showAccountMerge } from '../../account-merge/view/show-account-merge.ts';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { showPhoneAccountSignIn } from '../../sign-in/view/show-phone-account-sign-in.ts';
 import { needsPhone } from './needs-phone.ts';

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import type { Page } from '../../../app-state/page.ts';
-import { showAccountMerge } from '../../account-merge/view/show-account-merge.tsx';
+import { showAccountMerge } from '../../account-merge/view/show-account-merge.ts';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { requireSignedIn } from '../../sign-in/view/require-signed-in.ts';
 

@@ -156,7 +156,7 @@ export class LoginCode {
       this._autoVerifying = false;
       login.notifyListeners();
     }
-    if (auth.hasAccount) login.authChanged();
+    if (login.signedIn) login.authChanged();
   }
 
   /** Back to the phone. */
@@ -178,7 +178,7 @@ export class LoginCode {
     const { auth, phoneAccount, googlePending } = this._login;
     const isFilledIn = this._autofillMode === 'retriever' || this._autofillMode === 'consent';
     const isPlain = !phoneAccount && !googlePending && !auth.registrationGrant;
-    return isFilledIn && isPlain && !auth.hasAccount && auth.privateContextAllowed;
+    return isFilledIn && isPlain && !this._login.signedIn && auth.privateContextAllowed;
   }
 
   private get _statusText(): string {

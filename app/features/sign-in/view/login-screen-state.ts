@@ -29,6 +29,8 @@ export interface LoginScreenOptions {
   readonly clock?: Clock;
   /** Signs in to the account of one certain phone, beside the account that is open. */
   readonly phoneAccount?: boolean | undefined;
+  /** Somebody may be signed in already: another account is to take that one's place. */
+  readonly replacing?: boolean | undefined;
   readonly initialPhone?: string | undefined;
   /** What is left to do once the shopper is signed in; the page stays when it answers false. */
   readonly onAuthenticated?: (() => Promise<boolean>) | undefined;
@@ -48,6 +50,8 @@ export class LoginScreenState extends ChangeNotifier {
   private readonly _page: LoginPage;
   private readonly _clock: Clock;
   private readonly _onAuthenticated: (() => Promise<boolean>) | undefined;
+  /** The session whose place another one shall take. */
+  private readonly _formerSession: string | undefined;
   private readonly _authChanged = () => this.authChanged();
   private readonly _ends: (() => void)[] = [];
   private _phone: string;
@@ -69,6 +73,7 @@ export class LoginScreenState extends ChangeNotifier {
     this._page = page;
     this._clock = clock;
     this._onAuthenticated = options.onAuthenticated;
+    this._formerSession = options.replacing ? auth.sessionIdentity : undefined;
     const phone = initialPhone ?? auth.challenge?.phone ?? (phoneAccount ? '' : auth.loginPhoneDraft);
     this._phone = persianPhoneDisplay(phone, { groupLandline: false });
     this._googleActive = this.googlePending;
@@ -113,9 +118,15 @@ export class LoginScreenState extends ChangeNotifier {
     return this._finishing;
   }
 
+  /** Signed in with the account for which the page was opened. */
+  get signedIn(): boolean {
+    const { hasAccount, sessionIdentity } = this.auth;
+    return hasAccount && (this._formerSession === undefined || sessionIdentity !== this._formerSession);
+  }
+
   get step(): LoginStep {
     const { auth } = this;
-    if (this.phoneAccount && auth.hasAccount) return 'completion';
+    if (this.phoneAccount && this.signedIn) return 'completion';
     if (!this.phoneAccount && auth.registrationGrant) return 'registration';
     return auth.challenge ? 'otp' : 'phone';
   }
@@ -183,7 +194,7 @@ export class LoginScreenState extends ChangeNotifier {
 
   /** It has the page for itself until it is closed. */
   get messagingLogin(): NativeMessagingLogin | undefined {
-    return this.auth.hasAccount ? undefined : this._messagingLogin;
+    return this.signedIn ? undefined : this._messagingLogin;
   }
 
   startMessagingLogin(messenger: NativeMessenger): void {
@@ -247,7 +258,7 @@ export class LoginScreenState extends ChangeNotifier {
       this._linkConsent = false;
     }
     this._syncRegistrationDraft();
-    if (this.auth.hasAccount && !this._finishing) {
+    if (this.signedIn && !this._finishing) {
       this._finishing = true;
       this._ends.push(afterFrame(() => void this.complete()));
     }
@@ -257,7 +268,7 @@ export class LoginScreenState extends ChangeNotifier {
   /** Closes the page when the shopper is signed in and nothing else is wanted. */
   async complete(): Promise<void> {
     const { auth, _page: page } = this;
-    if (this._completing || !page.isCurrent || !auth.hasAccount) {
+    if (this._completing || !page.isCurrent || !this.signedIn) {
       this._finishing = false;
       return;
     }
@@ -289,11 +300,11 @@ export class LoginScreenState extends ChangeNotifier {
   /** The page has been closed, by whomever. */
   left(): void {
     // What can't be forgotten now is refused at the next start.
-    if (!this.auth.hasAccount) this.auth.cancelGoogleContinuation().catch(() => undefined);
+    if (!this.signedIn) this.auth.cancelGoogleContinuation().catch(() => undefined);
   }
 
   private _goOnWhenSignedIn(): void {
-    if (this.auth.hasAccount) this.authChanged();
+    if (this.signedIn) this.authChanged();
   }
 
   private _syncRegistrationDraft(): void {

@@ -21,6 +21,8 @@ export interface LoginScreenProps {
   readonly auth?: AuthController;
   /** Signs in to the account of one certain phone, beside the account that is open. */
   readonly phoneAccount?: boolean;
+  /** Somebody may be signed in already: the page is there for another account, which takes that one's place. */
+  readonly replacing?: boolean | undefined;
   readonly initialPhone?: string;
   /** What is left to do once the shopper is signed in; the page stays when it answers false. */
   readonly onAuthenticated?: () => Promise<boolean>;
@@ -59,7 +61,7 @@ function useLoginScreenState(props: LoginScreenProps, fields: LoginFields): Logi
   const hub = useAppState();
   const context = useViewContext();
   const { route } = useRoute();
-  const { auth = hub.auth, phoneAccount, initialPhone, onAuthenticated } = props;
+  const { auth = hub.auth, phoneAccount, replacing, initialPhone, onAuthenticated } = props;
   const authenticated = useRef(onAuthenticated);
   useLayoutEffect(() => {
     authenticated.current = onAuthenticated;
@@ -84,10 +86,11 @@ function useLoginScreenState(props: LoginScreenProps, fields: LoginFields): Logi
       page,
       sms: new SmsAutofill(hub.platform.channels),
       phoneAccount,
+      replacing,
       initialPhone,
       onAuthenticated: async () => (await authenticated.current?.()) ?? true,
     });
-  }, [hub, auth, phoneAccount, initialPhone, context, route, fields]);
+  }, [hub, auth, phoneAccount, replacing, initialPhone, context, route, fields]);
   useEffect(() => {
     state.start();
     return () => state.dispose();
