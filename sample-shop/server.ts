@@ -11,6 +11,7 @@ import { paymentHost } from './payment-hosts.ts';
 import { referenceHost } from './reference-host.ts';
 import { accountRoutes } from './routes/account.ts';
 import { accountEventRoutes } from './routes/account-events.ts';
+import { accountMergeRoutes } from './routes/account-merge.ts';
 import { addressRoutes } from './routes/addresses.ts';
 import { adminCurrencyRoutes } from './routes/admin-currency.ts';
 import { adminPhotoRoutes } from './routes/admin-photos.ts';
@@ -77,6 +78,7 @@ const features: readonly ((shop: Shop) => void)[] = [
   messengerSignInRoutes,
   phoneLinkRoutes,
   accountRoutes,
+  accountMergeRoutes,
   orderRoutes,
   orderNoticeRoutes,
   notificationRoutes,

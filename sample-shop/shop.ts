@@ -18,6 +18,7 @@ import { GoogleAccounts } from './state/google-accounts.ts';
 import { Inbox } from './state/inbox.ts';
 import { MessengerBots } from './state/messenger-bots.ts';
 import { Orders } from './state/orders.ts';
+import { OwnershipProofs } from './state/ownership-proofs.ts';
 import { PhoneCodes } from './state/phone-codes.ts';
 import { PushInstallations } from './state/push-installations.ts';
 import { Releases } from './state/releases.ts';
@@ -58,6 +59,7 @@ export class Shop {
   readonly catalog: Catalog;
   readonly listing: Listing;
   readonly accounts: Accounts;
+  readonly proofs: OwnershipProofs;
   readonly carts: Carts;
   readonly inbox: Inbox;
   readonly pushInstallations: PushInstallations;
@@ -92,6 +94,7 @@ export class Shop {
     this.catalog = new Catalog(seed, products, this.database, this.events);
     this.listing = new Listing(this.catalog);
     this.accounts = new Accounts(this.database, clock);
+    this.proofs = new OwnershipProofs(clock);
     this.carts = new Carts(this.database, this.answered, this.catalog, this.events);
     this.inbox = new Inbox(this.database, clock);
     this.pushInstallations = new PushInstallations(this.database, this.events);

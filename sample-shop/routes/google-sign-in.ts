@@ -14,14 +14,11 @@ interface Challenge {
 }
 
 const challengeLife = 300_000;
-/** How long the shop believes that whoever is signed in is the account's owner. */
-const proofLife = 600_000;
 
-/** Signing in with a Google account, and proving it anew. Gives until when the proof of a session holds. */
-export function googleSignInRoutes(shop: Shop): (sessionId: string) => number | undefined {
-  const { clock, accounts, google, router, switches } = shop;
+/** Signing in with a Google account, and proving it anew. */
+export function googleSignInRoutes(shop: Shop): void {
+  const { clock, accounts, google, proofs, router, switches } = shop;
   const challenges = new Map<string, Challenge>();
-  const provenUntil = new Map<string, number>();
   switches.declare({ fresh_google_required: 'The shop wants Google to be confirmed anew' });
   shop.offer(() => ({
     capabilities: { google_auth: true },
@@ -59,7 +56,7 @@ export function googleSignInRoutes(shop: Shop): (sessionId: string) => number | 
     const accountId = accounts.byGoogle(email);
     if (accountId !== undefined) {
       const answer = accounts.signIn(accountId, body.device_name);
-      provenUntil.set(String(answer.session_id), clock.now() + proofLife);
+      proofs.add(String(answer.session_id), 'google', email);
       return jsonAnswer(answer);
     }
     const { token, expiresAt } = google.await(email);
@@ -88,9 +85,7 @@ export function googleSignInRoutes(shop: Shop): (sessionId: string) => number | 
     if (accounts.byGoogle(email) !== accountId) {
       throw new BadRequest(403, 'other_google_account', 'این Google به حساب شما متصل نیست.');
     }
-    provenUntil.set(sessionId, clock.now() + proofLife);
+    proofs.add(sessionId, 'google', email);
     return jsonAnswer({ reauthenticated: true, profile: accounts.profile(accountId) });
   });
-
-  return (sessionId) => provenUntil.get(sessionId);
 }

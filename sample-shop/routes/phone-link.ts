@@ -7,11 +7,11 @@ import { googleSignInRoutes } from './google-sign-in.ts';
 
 /** Linking a phone to an account that was opened without one. Its owner must have been proved a short while ago. */
 export function phoneLinkRoutes(shop: Shop): void {
-  const { clock, accounts, phoneCodes, router } = shop;
-  const provenUntil = googleSignInRoutes(shop);
+  const { accounts, phoneCodes, proofs, router } = shop;
+  googleSignInRoutes(shop);
   shop.offer(() => ({ capabilities: { native_phone_verification: true } }));
 
-  const isProven = (sessionId: string) => (provenUntil(sessionId) ?? 0) > clock.now();
+  const isProven = (sessionId: string) => proofs.held(sessionId, 'google') !== undefined;
   /** What can be done about a phone that belongs to another account. */
   const resolution = (phone: string): JsonObject => {
     const owner = accounts.byPhone(phone);
@@ -30,7 +30,7 @@ export function phoneLinkRoutes(shop: Shop): void {
     const { phone_verified: verified, google_linked: google } = objectMap(
       accounts.profile(accountId).identity,
     );
-    const until = provenUntil(sessionId);
+    const until = proofs.last(sessionId, 'google')?.until;
     const review = accounts.reviewed(accountId);
     return jsonAnswer({
       reauthentication_required: verified !== true && !isProven(sessionId),
@@ -58,8 +58,9 @@ export function phoneLinkRoutes(shop: Shop): void {
   });
 
   router.api('POST', '/account/phone/verify', async (request) => {
-    const { accountId } = accounts.require(request);
+    const { accountId, sessionId } = accounts.require(request);
     const { id, phone } = phoneCodes.check(await request.json());
+    proofs.add(sessionId, 'phone', phone);
     const owner = accounts.byPhone(phone);
     if (owner === undefined || owner === accountId) {
       return jsonAnswer({ status: 'linked', profile: accounts.linkPhone(accountId, phone) });

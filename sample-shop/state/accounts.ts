@@ -138,6 +138,20 @@ export class Accounts {
     return this._add({ id: newest + 1, phone, firstName: displayName, lastName: '', email: '' });
   }
 
+  /**
+   * Makes one account of two: the ways to sign in and what the target's profile lacks go over to it. The source
+   * can't be opened any more.
+   */
+  absorb(source: number, target: number): void {
+    const profile = this.profile(target);
+    this.updateProfile(target, filledProfile(profile, this.profile(source)));
+    this._database.run('UPDATE google_links SET account = ? WHERE account = ?', target, source);
+    this._identify(target, { google_linked: true });
+    this._database.run('DELETE FROM account_sessions WHERE account = ?', source);
+    this.review(source, undefined);
+    this.setState(source, { status: 'merged' });
+  }
+
   /** Signs in a device; its answer is the one that every road of signing in ends with. */
   signIn(accountId: number, deviceName: unknown): JsonObject {
     const token = randomBytes(32).toString('base64url');
@@ -283,7 +297,30 @@ function newProfile({
   };
 }
 
-function digest(token: string): string {
+const addressKeys = ['country', 'state', 'city', 'address_1', 'address_2', 'postcode'];
+
+/** What a profile takes over of another one: only what it lacks, and an address as a whole. */
+function filledProfile(profile: JsonObject, other: JsonObject): JsonObject {
+  const points = objectMap(profile.address_locations);
+  const changes: JsonObject = {};
+  for (const section of ['billing', 'shipping']) {
+    const [own, more] = [objectMap(profile[section]), objectMap(other[section])];
+    const hasAddress = addressKeys.some((key) => own[key]);
+    const lacking = Object.keys(more).filter(
+      (key) => !own[key] && !(hasAddress && addressKeys.includes(key)),
+    );
+    changes[section] = { ...own, ...Object.fromEntries(lacking.map((key) => [key, more[key] ?? ''])) };
+    if (!hasAddress) points[section] = objectMap(other.address_locations)[section] ?? null;
+  }
+  const names = ['display_name', 'first_name', 'last_name', 'email'].filter((key) => !profile[key]);
+  return {
+    ...changes,
+    ...Object.fromEntries(names.map((key) => [key, other[key] ?? ''])),
+    address_locations: points,
+  };
+}
+
+export function digest(token: string): string {
   return createHash('sha256').update(token).digest('hex');
 }
 

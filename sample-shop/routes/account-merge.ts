@@ -1,0 +1,44 @@
+import type { JsonObject } from '../../app/base/json.ts';
+import { type Answer, jsonAnswer } from '../http/answer.ts';
+import { BadRequest, type ShopRequest } from '../http/shop-request.ts';
+import type { Shop } from '../shop.ts';
+import { AccountMerges } from '../state/account-merges.ts';
+
+const uuid = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
+
+/** Two accounts of one person become one: the one with the phone remains. */
+export function accountMergeRoutes(shop: Shop): void {
+  const { accounts, router, switches } = shop;
+  const merges = new AccountMerges(shop);
+  shop.offer(() => ({ capabilities: { account_merge: true } }));
+  switches.declare({
+    merge_conflict: 'The next merge of accounts has something to be reviewed first',
+    merge_needs_login: 'The next merge of accounts hands over no session: the shopper signs in by phone',
+    merge_processing: 'The shop is still at work on a merge of accounts when it is asked',
+  });
+
+  const answer = (id: string, outcome: JsonObject | undefined): Answer => {
+    if (!outcome) throw new BadRequest(401, 'session_expired');
+    if (outcome.operation_status === 'rejected') return jsonAnswer(outcome, 409);
+    if (switches.take('merge_processing'))
+      return jsonAnswer({ operation_id: id, operation_status: 'processing' });
+    return jsonAnswer(outcome);
+  };
+  const operationOf = (value: unknown): string => {
+    if (typeof value !== 'string' || !uuid.test(value)) throw new BadRequest(400, 'invalid_operation');
+    return value.toLowerCase();
+  };
+
+  router.api('GET', '/account/merge/plan', (request) => jsonAnswer(merges.plan(accounts.require(request))));
+
+  router.api('POST', '/account/merge', async (request) => {
+    const body = await request.json();
+    const id = operationOf(body.operation_id);
+    return answer(id, merges.merge(id, accounts.find(request), request.bearer, body));
+  });
+
+  router.api('GET', '/account/merge/operations/:id', (request: ShopRequest) => {
+    const id = operationOf(request.params.id);
+    return answer(id, merges.outcome(id, accounts.find(request), request.bearer));
+  });
+}
