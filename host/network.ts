@@ -88,13 +88,14 @@ export class Network {
 
   /** Opens the way for a request: straight or through the proxy, with TLS except behind the name table. */
   async connect({ host, port, plain }: { host: string; port: number; plain?: boolean }): Promise<Duplex> {
+    if (plain) return dial(host, port); // within the phone, where nothing of the network matters
     const local = this._names.get(host);
-    const known = local !== undefined || plain;
+    const known = local !== undefined;
     const unreachable = new ConnectionError(`${host} cannot be reached`);
     if (!this._online || !(known || this._outside)) throw unreachable;
     if (local === 'untrusted') throw new UntrustedServer(`${host} has no valid certificate`);
     const [address, number] = local === undefined ? [host, port] : ['127.0.0.1', local];
-    let socket = await (this._proxy && !plain ? tunnel(this._proxy, address, number) : dial(address, number));
+    let socket = await (this._proxy ? tunnel(this._proxy, address, number) : dial(address, number));
     if (!known) {
       const secure = connectTls({ socket, servername: host, ALPNProtocols: ['http/1.1'] });
       await established(secure, 'secureConnect').catch((error: Error) => {

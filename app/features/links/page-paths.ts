@@ -21,6 +21,11 @@ export function productUrl(product: Product): Uri | undefined {
   return path === undefined ? undefined : Uri.https(buildSettings.webAppHost, path);
 }
 
+/** The address under which the shop's web application has any product, whatever its name. */
+export function productIdUrl(id: string): Uri {
+  return Uri.https(buildSettings.webAppHost, `/product/id/${id}/`);
+}
+
 function ownPage(product: Product): Uri | undefined {
   const link = product.type === 'variation' ? undefined : StoreLink.parse(product.link);
   return link?.kind === 'product' ? link.uri : undefined;
