@@ -1,3 +1,5 @@
+import { readFile } from 'node:fs/promises';
+import { resolve } from 'node:path';
 import type { DeviceReport } from '../app/platform/contract.ts';
 import type { ApplicationState } from '../app/platform/platform.ts';
 import { receiveFile } from './channels/catalog-exchange.ts';
@@ -47,9 +49,12 @@ const commands: Readonly<Record<string, Command>> = {
     },
   },
   scan: {
-    usage: 'scan CODE: hold a code before the scanner that is opened next',
-    run: ({ phone }, code = '') => {
-      phone.codesInSight.push(code);
+    usage: [
+      'scan CODE|PICTURE: hold a code before the scanner that is opened next, or the picture in a file',
+      'scan cancelled|permission|timeout|invalid|unavailable: the scanner will see nothing',
+    ].join('\n'),
+    run: async ({ phone }, code = '') => {
+      phone.codesInSight.push(/^[^:]+\.(png|jpe?g)$/i.test(code) ? await readFile(resolve(code)) : code);
       return undefined;
     },
   },

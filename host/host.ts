@@ -41,8 +41,8 @@ export interface PhoneSettings {
   readonly marketAnswers: Partial<
     Record<'myket' | 'bazaar', 'current' | 'available' | 'downloaded' | 'unavailable' | 'silence'>
   >;
-  /** What the scanner will see, one code for each time it is opened. */
-  readonly codesInSight: string[];
+  /** What the scanner will see, one code, picture or reason to see nothing for each time it is opened. */
+  readonly codesInSight: (string | Uint8Array)[];
   /** Files of this machine that the shopper will choose, one for each question; then a window asks. */
   readonly filesAtHand: string[];
   /** Whether pictures may be saved. */

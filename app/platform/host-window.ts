@@ -1,7 +1,8 @@
 import { objectList, objectMap, textForm } from '../base/json.ts';
+import type { HostCamera } from './host-camera.ts';
 import { HostError, type HostValue, NoHandlerError } from './platform.ts';
 
-const look = `
+const lookOfDialogs = `
   dialog { inline-size: min(420px, calc(100vw - 32px)); max-block-size: 80vh; box-sizing: border-box; overflow: auto;
     margin-block-end: 16px; padding: 16px; border: 0; border-radius: 24px; background: #fff; color: #1f1f1f;
     font: 16px/1.6 system-ui, sans-serif; }
@@ -13,6 +14,7 @@ const look = `
 `;
 
 let close: () => void = () => undefined;
+let camera: HostCamera | undefined;
 
 /**
  * What a phone's own system would show over the application: a question of the stand-in host, whose answer is the
@@ -21,36 +23,62 @@ let close: () => void = () => undefined;
 export async function answerHostWindow(method: string, argument: HostValue): Promise<HostValue> {
   if (method === 'choose') return choose(argument);
   if (method === 'pickFile') return pickFile(argument);
+  if (method === 'look') return look();
   if (method !== 'close') throw new NoHandlerError('zelvora/host_window', method);
   close();
+  camera = undefined;
   return null;
 }
 
 function choose(question: HostValue): Promise<string | null> {
-  close();
   const { title, options } = objectMap(question);
+  return new Promise((resolve) => {
+    const { dialog, end } = openDialog(textForm(title), () => resolve(null));
+    const answer = (value: string) => {
+      resolve(value);
+      end();
+    };
+    dialog.append(...objectList(options).map((option) => button(option, answer)));
+  });
+}
+
+/** What the camera sees at this moment; nothing once its window is closed, until the host has heard of it. */
+async function look(): Promise<Uint8Array | null> {
+  if (!camera) {
+    const { HostCamera } = await import('./host-camera.ts');
+    const opened = new HostCamera();
+    const { dialog } = openDialog('دوربین را رو به کد بگیرید', () => opened.close());
+    dialog.append(opened.element);
+    camera = opened;
+  }
+  return camera.next();
+}
+
+/** A dialog with a title. `onEnd` hears once that it is gone, for whatever reason. */
+function openDialog(title: string, onEnd: () => void) {
+  close();
   // Its own tree, so that neither look nor focus of the application reaches it.
   const place = document.createElement('div');
   const tree = place.attachShadow({ mode: 'open' });
   const dialog = document.createElement('dialog');
   const style = document.createElement('style');
-  style.textContent = look;
+  style.textContent = lookOfDialogs;
   tree.append(style, dialog);
   document.body.append(place);
-  return new Promise((resolve) => {
-    const end = (value: string | null) => {
-      place.remove();
-      resolve(value);
-    };
-    close = () => end(null);
-    const heading = document.createElement('p');
-    heading.textContent = textForm(title);
-    dialog.append(heading, ...objectList(options).map((option) => button(option, end)));
-    dialog.addEventListener('cancel', close);
-    // Keys typed here are none of the application's business.
-    dialog.addEventListener('keydown', (event) => event.stopPropagation());
-    dialog.showModal();
-  });
+  const end = () => {
+    place.remove();
+    close = () => undefined;
+    onEnd();
+  };
+  close = end;
+  const heading = document.createElement('p');
+  heading.textContent = title;
+  dialog.append(heading);
+  dialog.addEventListener('cancel', end);
+  // Keys typed here are none of the application's business.
+  dialog.addEventListener('keydown', (event) => event.stopPropagation());
+  dialog.showModal();
+  return { dialog, end };
 }
 
 function pickFile(question: HostValue): Promise<HostValue> {

@@ -119,7 +119,7 @@ function Actions({ screen, context }: { screen: CartScreenState; context: Produc
         <IconButton
           icon="qr_code_2"
           label="انتقال فهرست سبد با QR"
-          onClick={() => sendCartLineExchange(context, hub)}
+          onClick={() => void sendCartLineExchange(context, hub)}
         />
       )}
       <span className={styles.count}>{count} کالا</span>

@@ -16,6 +16,7 @@ import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.
 import { PaymentNavigation } from '../../checkout/payment-navigation.ts';
 import { BankTransferDetails } from '../../checkout/view/bank-transfer-details.tsx';
 import { sendOrderLineExchange } from '../../line-exchange/view/product-line-exchange.tsx';
+import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import styles from './order-details-screen.module.css';
 import { OrderAmount, OrderInvoiceNumber, OrderStatusChip, orderTitle } from './order-facts.tsx';
 
@@ -92,14 +93,14 @@ function ItemsExchange({
   sessionId: string | undefined;
 }) {
   const hub = useAppState();
-  const context = useViewContext();
+  const context = useProductContext();
   const present = useListenable(hub.auth, ({ sessionIdentity }) => sessionIdentity);
   if (sessionId === undefined || present !== sessionId || items.length === 0) return null;
   return (
     <Button
       variant="outlined"
       icon="qr_code_2"
-      onClick={() => sendOrderLineExchange(context, hub, items, sessionId)}
+      onClick={() => void sendOrderLineExchange(context, hub, items, sessionId)}
     >
       انتقال فهرست اقلام با QR
     </Button>

@@ -32,7 +32,7 @@ export function SelectionBar({ tab, products }: { tab: StoreTab; products: reado
   };
   const transfer = () => {
     if (shown.length === 0 || shown.length !== ids.size || hub.clientSupport.blocksStore) return;
-    sendProductLineExchange(context, hub, shown);
+    void sendProductLineExchange(context, hub, shown);
   };
   const addToCart = () => {
     void addProductsToCart(context, hub, buyable);

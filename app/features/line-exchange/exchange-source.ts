@@ -1,0 +1,66 @@
+import type { JsonObject, JsonValue } from '../../base/json.ts';
+import type { CartLine } from '../../data/cart-line.ts';
+import type { Product } from '../../domain/product.ts';
+import { type ExchangeKind, type ExchangeLine, greatestProductId, isExchangeSku } from './exchange-batch.ts';
+
+/** What a phone has to offer to another one. */
+export interface ExchangeSource {
+  readonly kind: ExchangeKind;
+  readonly lines: readonly ExchangeLine[];
+  /** How many rows can't be sent. */
+  readonly unavailable: number;
+}
+
+/** A candidate is nothing where a row can't be sent. Of rows for the same product none can: which one would count? */
+export function exchangeSource(
+  kind: ExchangeKind,
+  candidates: readonly (ExchangeLine | undefined)[],
+): ExchangeSource {
+  const sendable = candidates.filter((line) => line !== undefined);
+  const isAlone = (line: ExchangeLine) =>
+    sendable.every((other) => other === line || other.productId !== line.productId);
+  const lines = sendable.filter(isAlone);
+  return { kind, lines, unavailable: candidates.length - lines.length };
+}
+
+/** Nothing for a product whose model must be chosen first. */
+export function productLine(product: Product, quantity: number): ExchangeLine | undefined {
+  return product.type === 'variable' ? undefined : exchangeLine(product.id, product.sku, quantity);
+}
+
+interface KnownProducts {
+  readonly knownProducts: ReadonlyMap<number, Product>;
+  readonly cartLines: ReadonlyMap<number, CartLine>;
+}
+
+/** The line of an order's item as the shop tells it; what is known of the product fills in its code. */
+export function orderLine(
+  { knownProducts, cartLines }: KnownProducts,
+  item: JsonObject,
+): ExchangeLine | undefined {
+  const model = item.variation_id === undefined ? 0 : integer(item.variation_id);
+  if (model === undefined || model < 0) return undefined;
+  const id = model === 0 ? integer(item.product_id) : model;
+  if (id === undefined) return undefined;
+  const product = knownProducts.get(id) ?? cartLines.get(id)?.product;
+  if (product && (product.id !== id || product.type === 'variable')) return undefined;
+  const { sku } = item;
+  const isGiven = sku !== undefined && sku !== null && sku !== '';
+  return exchangeLine(id, isGiven ? sku : (product?.sku ?? ''), integer(item.quantity));
+}
+
+function exchangeLine(
+  productId: number,
+  sku: JsonValue,
+  quantity: number | undefined,
+): ExchangeLine | undefined {
+  const isProduct = productId >= 1 && productId <= greatestProductId;
+  const isAmount = quantity !== undefined && quantity >= 1 && quantity <= 9999;
+  if (!isProduct || !isAmount || typeof sku !== 'string' || !isExchangeSku(sku)) return undefined;
+  return { productId, sku, quantity };
+}
+
+function integer(value: JsonValue | undefined): number | undefined {
+  if (typeof value === 'string') return /^[0-9]{1,10}$/.test(value) ? Number(value) : undefined;
+  return typeof value === 'number' && Number.isSafeInteger(value) ? value : undefined;
+}

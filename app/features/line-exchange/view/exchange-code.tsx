@@ -1,0 +1,32 @@
+import { correction, generate, mode } from 'lean-qr';
+import { useEffect, useMemo, useRef } from 'react';
+import { encodeUtf8 } from '../../../base/utf8.ts';
+import { watchSize } from '../../../toolkit/watch-size.ts';
+import styles from './exchange-code.module.css';
+import { paintExchangeCode } from './paint-exchange-code.ts';
+
+/** A code for the other phone's camera, as large as there is room. */
+export function ExchangeCode({ code, label }: { code: string; label: string }) {
+  const place = useRef<HTMLDivElement>(null);
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const symbol = useMemo(
+    () =>
+      generate(mode.bytes(encodeUtf8(code)), {
+        minCorrectionLevel: correction.M,
+        maxCorrectionLevel: correction.M,
+      }),
+    [code],
+  );
+  useEffect(() => {
+    if (!place.current) return;
+    return watchSize(place.current, ({ width, height }) => {
+      if (canvas.current)
+        paintExchangeCode(canvas.current, symbol, Math.min(width, height), devicePixelRatio);
+    });
+  }, [symbol]);
+  return (
+    <div ref={place} role="img" aria-label={label} className={styles.code}>
+      <canvas ref={canvas} />
+    </div>
+  );
+}

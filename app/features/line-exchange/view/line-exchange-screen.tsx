@@ -1,0 +1,216 @@
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
+import type { Clock } from '../../../base/clock.ts';
+import { SecureProductPhoto } from '../../../design/photos/protection/secure-product-photo.tsx';
+import { ZvCodeFont } from '../../../design/text/code-font.ts';
+import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
+import { Button } from '../../../toolkit/controls/button.tsx';
+import { Card } from '../../../toolkit/controls/card.tsx';
+import type { IconName } from '../../../toolkit/controls/icon-names.ts';
+import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
+import { CheckboxTile, ListTile } from '../../../toolkit/controls/list-tile.tsx';
+import { useDevice } from '../../../toolkit/device.tsx';
+import { useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
+import {
+  preparePeerCamera,
+  scanPeerEnvelope,
+  scanPeerPairing,
+} from '../../qr-codes/view/product-qr-scanner.tsx';
+import type { ExchangeLine } from '../exchange-batch.ts';
+import { ExchangeCode } from './exchange-code.tsx';
+import { type ExchangeStage, type ExchangeView, ExchangeViewState } from './exchange-view-state.ts';
+import styles from './line-exchange-screen.module.css';
+
+/** Passes a list to a phone that lies beside this one, or takes one from it. */
+export function LineExchangeScreen({ exchange }: { exchange: ExchangeView }) {
+  const state = useExchange(exchange);
+  const hasLeft = useListenable(state, ({ left }) => left);
+  const title = exchange.source ? 'ارسال حضوری' : 'دریافت حضوری';
+  const placeholder = (
+    <div className={styles.page}>
+      <AppBar title={title} />
+      <p className={styles.unprotected}>
+        نمایش فهرست به محافظت از صفحه نیاز دارد. اگر این پیام باقی ماند، به صفحهٔ قبل برگردید.
+      </p>
+    </div>
+  );
+  if (hasLeft) return placeholder;
+  return (
+    <SecureProductPhoto enabled placeholder={placeholder} className={styles.secured}>
+      <Exchange state={state} title={title} />
+    </SecureProductPhoto>
+  );
+}
+
+function useExchange(exchange: ExchangeView): ExchangeViewState {
+  const { channels } = useAppState().platform;
+  const context = useProductContext();
+  const device = useDevice();
+  const { route } = useRoute();
+  const state = useMemo(() => {
+    const camera = {
+      prepare: () => preparePeerCamera(context, channels),
+      scanPairing: () => scanPeerPairing(context, channels),
+      scanEnvelope: () => scanPeerEnvelope(context, channels),
+    };
+    return new ExchangeViewState(exchange, { camera, device, route });
+  }, [exchange, channels, context, device, route]);
+  useEffect(() => {
+    state.start();
+    return () => state.dispose();
+  }, [state]);
+  return state;
+}
+
+function Exchange({ state, title }: { state: ExchangeViewState; title: string }) {
+  const { stage, qr, deadline, busy, batch, lines, view } = useListenable(state);
+  const page = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each stage is read from its beginning
+  useLayoutEffect(() => page.current?.scrollTo(0, 0), [stage]);
+  const isOrder = (batch ?? view.source)?.kind === 'order';
+  const heading = stage === 'choose' && isOrder ? 'انتخاب اقلام سفارش' : titles[stage];
+  return (
+    <div ref={page} className={styles.page}>
+      <AppBar title={title} />
+      <div className={styles.content}>
+        <div aria-live="polite">
+          <h2 className={styles.title}>{heading}</h2>
+          <p className={styles.text}>{stage === 'failed' ? state.failure : explanations[stage]}</p>
+        </div>
+        {qr !== undefined && <ExchangeCode code={qr} label={heading} />}
+        {deadline !== undefined && stage !== 'failed' && (
+          <Countdown clock={state.clock} deadline={deadline} />
+        )}
+        {stage === 'choose' && <ChoiceNotes state={state} />}
+        {(stage === 'preview' || stage === 'receipt') && (
+          <h3 className={styles.kind}>{isOrder ? 'اقلام سفارش' : 'فهرست کالاها'}</h3>
+        )}
+        {busy && <LinearProgress label="در حال انجام" />}
+        {lines.map((line) => (
+          <Line key={line.productId} line={line} state={state} />
+        ))}
+        {stage === 'choose' && state.tooLarge && (
+          <p className={styles.warning}>این فهرست در یک کد جا نمی‌شود. چند ردیف را از انتخاب خارج کنید.</p>
+        )}
+        <MainButton state={state} />
+        <Button variant="outlined" wide onClick={() => state.leave()}>
+          {stage === 'preview' ? 'رد فهرست' : 'بستن'}
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+const titles: Readonly<Record<ExchangeStage, string>> = {
+  choose: 'انتخاب کالاها',
+  review: 'بررسی پیش از ارسال',
+  pairing: 'کد دریافت',
+  reply: 'کد پاسخ',
+  preview: 'بررسی فهرست دریافتی',
+  receipt: 'فهرست پذیرفته شد',
+  failed: 'تبادل کامل نشد',
+};
+
+const explanations: Readonly<Record<Exclude<ExchangeStage, 'failed'>, string>> = {
+  choose: 'تا ۲۰ ردیف انتخاب کنید. فقط شناسه، کد کالا و تعداد با دستگاه روبه‌رو به اشتراک گذاشته می‌شود.',
+  review: 'کالاها و تعداد را بررسی کنید. پس از تأیید، کد پاسخ را فقط به گیرنده نشان دهید.',
+  pairing: 'این کد خصوصی را فقط به فرستنده نشان دهید. سپس کد پاسخ روی دستگاه او را اسکن کنید.',
+  reply: 'گیرنده باید این کد را با همان دستگاه اسکن کند. این صفحه دریافت فهرست را تأیید نمی‌کند.',
+  preview:
+    'فرستنده این اطلاعات را ارائه کرده است. پذیرش فقط برای مشاهده است و تغییری در سبد خرید یا سفارش نمی‌دهد.',
+  receipt: 'این فهرست موقت است و با بستن صفحه پاک می‌شود.',
+};
+
+function Countdown({ clock, deadline }: { clock: Clock; deadline: number }) {
+  const [now, setNow] = useState(() => clock.now());
+  useEffect(() => {
+    const timer = clock.every(1000, () => setNow(clock.now()));
+    return () => timer.cancel();
+  }, [clock]);
+  const seconds = Math.max(0, Math.trunc((deadline - now) / 1000));
+  return <p className={styles.countdown}>پایان تبادل تا {seconds} ثانیهٔ دیگر</p>;
+}
+
+function ChoiceNotes({ state }: { state: ExchangeViewState }) {
+  const { lines = [], unavailable = 0 } = state.view.source ?? {};
+  return (
+    <>
+      {lines.length === 0 && (
+        <p className={styles.text}>
+          ردیف قابل انتقالی پیدا نشد. برای کالاهای چندمدلی ابتدا مدل را انتخاب کنید.
+        </p>
+      )}
+      {unavailable > 0 && (
+        <p className={styles.text}>
+          ردیف‌های فاقد مدل مشخص، نامعتبر یا تکراری قابل انتخاب نیستند ({unavailable} ردیف).
+        </p>
+      )}
+      {lines.length > 0 && (
+        <p className={styles.text} role="status">
+          {state.selected.size} ردیف از ۲۰ ردیف انتخاب شده است.
+        </p>
+      )}
+    </>
+  );
+}
+
+function Line({ line, state }: { line: ExchangeLine; state: ExchangeViewState }) {
+  ZvCodeFont.registerLicense();
+  const { productId, sku, quantity } = line;
+  const texts = {
+    title:
+      sku === '' ? (
+        'بدون کد کالا'
+      ) : (
+        <bdi dir="ltr" className={styles.code}>
+          {sku}
+        </bdi>
+      ),
+    subtitle: (
+      <span className={styles.facts}>
+        <span>شناسهٔ کالا {productId}</span>
+        <span>تعداد {quantity}</span>
+      </span>
+    ),
+  };
+  return (
+    <Card>
+      {state.stage === 'choose' ? (
+        <CheckboxTile
+          {...texts}
+          checked={state.selected.has(productId)}
+          disabled={!state.mayToggle(line)}
+          onChange={() => state.toggle(line)}
+        />
+      ) : (
+        <ListTile {...texts} />
+      )}
+    </Card>
+  );
+}
+
+function MainButton({ state }: { state: ExchangeViewState }) {
+  const { stage, busy, view, selected, tooLarge, qr } = state;
+  const button = (icon: IconName, label: ReactNode, mayPress: boolean, press: () => unknown) => (
+    <Button wide icon={icon} disabled={busy || !mayPress} onClick={() => void press()}>
+      {label}
+    </Button>
+  );
+  switch (stage) {
+    case 'choose':
+      if (view.source?.lines.length === 0) return null;
+      return button('qr_code_scanner', 'اسکن کد گیرنده', selected.size > 0 && !tooLarge, () =>
+        state.scanPeer(),
+      );
+    case 'review':
+      return button('qr_code_2', 'تأیید و نمایش کد ارسال', true, () => state.approve());
+    case 'pairing':
+      return button('qr_code_scanner', 'اسکن کد پاسخ', qr !== undefined, () => state.scanReply());
+    case 'preview':
+      return button('check', 'پذیرش فهرست', true, () => state.accept());
+    default:
+      return null;
+  }
+}
