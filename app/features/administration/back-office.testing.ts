@@ -1,6 +1,8 @@
 import { DirectClient } from '../../../sample-shop/direct-client.ts';
 import { openShop } from '../../../sample-shop/server.ts';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
+import { type JsonObject, parseObject } from '../../base/json.ts';
+import { encodeUtf8 } from '../../base/utf8.ts';
 import { BoundedHttp } from '../../data/bounded-http.ts';
 import { shopOrigin } from '../../data/shop-address.ts';
 import type { HttpResponse, Platform, SecureStore } from '../../platform/platform.ts';
@@ -70,6 +72,28 @@ export class AdminPhone {
   /** The kept edit of the rates. */
   get journal(): string | undefined {
     return [...this.texts].find(([key]) => key.startsWith('zelvora.admin-currency.'))?.[1];
+  }
+
+  /** From now on the shop seems to answer something else to requests whose name begins so. */
+  rewrite(
+    name: string,
+    change: (body: JsonObject) => JsonObject,
+    headers: Record<string, string> = {},
+  ): void {
+    this.onRequest = async (asked, ask) => {
+      const answer = await ask();
+      if (!asked.startsWith(name)) return answer;
+      const chunks: Uint8Array[] = [];
+      for await (const chunk of answer.body) chunks.push(chunk);
+      const body = encodeUtf8(JSON.stringify(change(parseObject(Buffer.concat(chunks)))));
+      return {
+        ...answer,
+        headers: new Map([...answer.headers, ...Object.entries(headers)]),
+        body: (async function* () {
+          yield body;
+        })(),
+      };
+    };
   }
 
   private _http() {

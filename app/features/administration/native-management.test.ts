@@ -1,7 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { ConnectionError } from '../../base/errors.ts';
-import { type JsonObject, parseJson } from '../../base/json.ts';
-import { encodeUtf8 } from '../../base/utf8.ts';
 import type { StoreRates } from '../../domain/store-rates.ts';
 import type { HttpResponse } from '../../platform/platform.ts';
 import { type AdminPhone, BackOffice } from './back-office.testing.ts';
@@ -22,34 +20,6 @@ function lose(what: 'request' | 'answer', path: string): void {
     phone.onRequest = (_, next) => next();
     if (what === 'answer') await ask();
     throw new ConnectionError('Lost');
-  };
-}
-
-/** Changes what the shop answers to a path. */
-function rewrite(
-  path: string,
-  change: (body: JsonObject) => JsonObject,
-  headers: Record<string, string> = {},
-) {
-  phone.onRequest = async (name, ask) => {
-    const answer = await ask();
-    if (!name.startsWith(path)) return answer;
-    const chunks: Uint8Array[] = [];
-    for await (const chunk of answer.body) chunks.push(chunk);
-    const body = change(parseJson(Buffer.concat(chunks).toString()) as JsonObject);
-    return withAnswer(answer, body, headers);
-  };
-}
-
-function withAnswer(answer: HttpResponse, body: JsonObject, headers: Record<string, string>): HttpResponse {
-  const all = new Map([...answer.headers, ...Object.entries(headers)]);
-  return {
-    ...answer,
-    headers: all,
-    headerList: [...all],
-    body: (async function* () {
-      yield encodeUtf8(JSON.stringify(body));
-    })(),
   };
 }
 
@@ -96,7 +66,7 @@ describe('a title', () => {
 
   test('counts as written only by an answer to this very request', async () => {
     const base = await read();
-    rewrite(`PUT ${path}`, (body) => ({ ...body, request_id: 'another' }));
+    phone.rewrite(`PUT ${path}`, (body) => ({ ...body, request_id: 'another' }));
     await phone.management.editAdminTitle(base, 'تازه');
     expect(phone.requests.at(-1)).toBe(`GET ${path}`);
   });
@@ -106,7 +76,7 @@ describe('a title', () => {
     [{ age: '3' }, 502],
     [{ 'cache-control': 'Private, NO-STORE', age: '0' }, undefined],
   ])('read with %o', async (headers, status) => {
-    rewrite('GET', (body) => body, headers);
+    phone.rewrite('GET', (body) => body, headers);
     const outcome = await read().then(
       () => undefined,
       (error) => error.status,
@@ -248,7 +218,7 @@ describe('a rate', () => {
     [{ state: 'confirmed', committed_state_revision: `sha256:${'0'.repeat(64)}` }, 'unknown'],
   ])('of which the shop says %o', async (answer, outcome) => {
     await edit(await read());
-    rewrite('GET /admin/currency/requests/', (body) => ({ ...body, ...answer }));
+    phone.rewrite('GET /admin/currency/requests/', (body) => ({ ...body, ...answer }));
     expect(await check()).toMatchObject({ outcome });
     expect(phone.journal === undefined).toBe(outcome === 'failed' || outcome === 'conflict');
   });
