@@ -1,5 +1,5 @@
 import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
-import { showAccountMerge } from '../../features/account-merge/view/show-account-merge.tsx';
+import { showAccountMerge } from '../../features/account-merge/view/show-account-merge.ts';
 import styles from './merge-notice.module.css';
 import { useStore } from './store-context.tsx';
 import { StoreNotice } from './store-notice.tsx';
