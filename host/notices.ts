@@ -54,14 +54,22 @@ export function phoneNotice(
 /** The phone's home screen with the application's widgets. */
 export function widgetsNotice({ products, rates, orders, favorites, cart }: JsonObject): string {
   const { usd, usdDate, cny, cnyDate } = objectMap(rates);
-  const lists: readonly (readonly [string, readonly string[]])[] = [
-    ['کالای روز', objectList(products).map(({ name, price }) => [name, price].filter(Boolean).join(' · '))],
-    ['نرخ ارز', rates ? [`دلار ${usd} · ${usdDate}`, `یوان ${cny} · ${cnyDate}`] : []],
-    ['سفارش‌ها', texts(orders)],
-    ['علاقه‌مندی‌ها', texts(favorites)],
-    ['سبد خرید', texts(cart)],
+  const widgets: readonly (readonly [string, readonly (readonly JsonValue[])[]])[] = [
+    ['کالای روز', objectList(products).map(({ name = '', price = '' }) => [name, price])],
+    [
+      'نرخ ارز',
+      rates
+        ? [
+            ['دلار', usd ?? '', usdDate ?? ''],
+            ['یوان', cny ?? '', cnyDate ?? ''],
+          ]
+        : [],
+    ],
+    ['سفارش‌ها', lines(orders)],
+    ['علاقه‌مندی‌ها', lines(favorites)],
+    ['سبد خرید', lines(cart)],
   ];
-  const shown = lists.filter(([, rows]) => rows.length > 0);
+  const shown = widgets.filter(([, rows]) => rows.length > 0);
   return notice(
     `<h1>ویجت‌های صفحهٔ اصلی</h1>
     ${shown.map(([title, rows]) => widget(title, rows)).join('\n') || '<p>چیزی برای نمایش نیست.</p>'}`,
@@ -69,12 +77,13 @@ export function widgetsNotice({ products, rates, orders, favorites, cart }: Json
   );
 }
 
-function widget(title: string, rows: readonly string[]): string {
-  return `<section><h2>${title}</h2>${rows.map((row) => `<p><bdi>${escaped(row)}</bdi></p>`).join('')}</section>`;
+function widget(title: string, rows: readonly (readonly JsonValue[])[]): string {
+  const texts = rows.map((row) => row.map((part) => `<span>${escaped(textForm(part))}</span>`).join(''));
+  return `<section><h2>${title}</h2>${texts.map((text) => `<div>${text}</div>`).join('')}</section>`;
 }
 
-function texts(value: JsonValue | undefined): readonly string[] {
-  return Array.isArray(value) ? value.map((row) => textForm(row)) : [];
+function lines(value: JsonValue | undefined): readonly (readonly JsonValue[])[] {
+  return Array.isArray(value) ? value.map((line) => [line]) : [];
 }
 
 function escaped(text: string): string {
@@ -105,8 +114,14 @@ function notice(content: string, head = ''): string {
         font: 16px/1.8 YekanBakh, sans-serif; text-align: center;
       }
       h1 { margin: 0; font-size: 20px }
-      h2 { margin: 0; font-size: 16px }
-      section { width: min(360px, 100%) }
+      section {
+        box-sizing: border-box; width: min(420px, 100%); padding: 12px 16px; border-radius: 16px;
+        background: color-mix(in srgb, var(--button) 10%, transparent); font-size: 14px; text-align: start;
+      }
+      h2 { margin: 0 0 4px; font-size: 16px }
+      section div { display: flex; gap: 12px; justify-content: space-between }
+      section span { unicode-bidi: isolate }
+      section span + span { flex: none }
       p { max-width: 420px; margin: 0 }
       code { direction: ltr; unicode-bidi: isolate }
       button { font: inherit; cursor: pointer; border: 0 }

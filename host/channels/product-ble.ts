@@ -45,14 +45,16 @@ export function productBle({ channels, phone }: Host): void {
     }),
     scan: order((session, air) => {
       let told: string | undefined;
+      let aloneMs = 0;
       const look = () => {
         const { codes } = air;
         if (codes.join() !== told) session.tell('scanning', { codes });
         told = codes.join();
-        session.after(lookEveryMs, look);
+        aloneMs = codes.length === 0 ? aloneMs + lookEveryMs : 0;
+        if (aloneMs > lonelyMs) session.finish('empty');
+        else session.after(lookEveryMs, look);
       };
       look();
-      session.after(lonelyMs, () => told === '' && session.finish('empty'));
       session.after(scanningMs, () => session.finish('expired'));
       return true;
     }),

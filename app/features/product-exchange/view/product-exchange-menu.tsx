@@ -6,6 +6,8 @@ import { askPhone } from '../../../platform/ask-phone.ts';
 import { productActions } from '../../product-actions/view/product-actions.tsx';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { showProductBleSender } from '../../product-link/view/product-ble.tsx';
+import { productQrLink } from '../../qr-codes/product-qr-link.ts';
+import { showGalleryProductQr } from '../../qr-codes/view/show-gallery-product-qr.tsx';
 
 const longestId = 999_999_999_999_999;
 
@@ -27,6 +29,16 @@ export function ProductExchangeMenu({ product }: { product: Product }) {
     <ZvObjectMenuButton
       tooltip="گزینه‌های محصول"
       actions={[
+        ...(isPublic
+          ? [
+              {
+                label: 'نمایش کد QR کالا',
+                icon: 'qr_code_2',
+                onSelected: () =>
+                  void showGalleryProductQr(context, product, productQrLink(product), hub.feedback),
+              } as const,
+            ]
+          : []),
         ...productActions(context, hub, product),
         ...(isPublic
           ? [

@@ -98,7 +98,7 @@ function Exchange({ state, onClose }: { state: ExchangeDialogState; onClose: (li
         ))}
         {link?.productId !== undefined && (
           <p className={styles.address} dir="ltr">
-            {productLinkAddress(link.productId)}
+            {breakable(productLinkAddress(link.productId))}
           </p>
         )}
       </div>
@@ -118,6 +118,18 @@ function OwnCode({ code }: { code: string }) {
         </p>
       )}
     </div>
+  );
+}
+
+/** A long address may be broken before its path. */
+function breakable(address: string) {
+  const path = address.indexOf('/', 'https://'.length);
+  return (
+    <>
+      {address.slice(0, path)}
+      <wbr />
+      {address.slice(path)}
+    </>
   );
 }
 

@@ -1,0 +1,71 @@
+import { join } from 'node:path';
+import type { Browser, Page } from 'playwright-core';
+import { type Application, startApplication } from '../host/application.ts';
+import { answerCommand } from '../host/commands.ts';
+
+export interface PhoneOptions {
+  /** Where each phone keeps its data, in a folder of its own name. */
+  readonly data: string;
+  /** Runs the sources instead of the build that is there. */
+  readonly source: boolean;
+  /** Where pictures of what the phones show are left. */
+  readonly screens?: string | undefined;
+}
+
+/** A started application in the hand of somebody who sees its screen, beside others. */
+export class PhoneInHand {
+  readonly name: string;
+  readonly page: Page;
+  readonly application: Application;
+  private readonly _screens: string | undefined;
+  private _shots = 0;
+
+  constructor(name: string, application: Application, page: Page, screens?: string) {
+    this.name = name;
+    this.application = application;
+    this.page = page;
+    this._screens = screens;
+  }
+
+  /** Starts the application and goes past its welcome. */
+  static async start(name: string, browser: Browser, options: PhoneOptions): Promise<PhoneInHand> {
+    const folder = join(options.data, name);
+    const application = await startApplication({ port: 0, folder, built: !options.source });
+    const context = await browser.newContext({
+      viewport: { width: 360, height: 780 },
+      deviceScaleFactor: 2,
+      hasTouch: true,
+      isMobile: true,
+      locale: 'fa-IR',
+    });
+    const page = await context.newPage();
+    await page.goto(application.address());
+    await page.getByRole('button', { name: 'رد کردن' }).tap();
+    await page.getByRole('navigation').waitFor();
+    return new PhoneInHand(name, application, page, options.screens);
+  }
+
+  async press(name: string | RegExp): Promise<void> {
+    await this.page.getByRole('button', { name }).filter({ visible: true }).first().tap();
+  }
+
+  /** Follows a link from outside. */
+  async open(address: string): Promise<void> {
+    await answerCommand(this.application.host, ['link', address]);
+  }
+
+  /** Waits for the page or dialog with this heading. */
+  async sees(heading: string): Promise<void> {
+    await this.page.getByRole('heading', { name: heading, exact: true }).filter({ visible: true }).waitFor();
+    await this.shoot();
+  }
+
+  async shoot(name = String(++this._shots).padStart(2, '0')): Promise<void> {
+    await this.page.waitForTimeout(500);
+    if (this._screens) await this.page.screenshot({ path: join(this._screens, `${this.name}-${name}.png`) });
+  }
+
+  close(): Promise<void> {
+    return this.application.close();
+  }
+}
