@@ -49,6 +49,8 @@ export type Page =
   | { readonly kind: 'businessInfo'; readonly section: 'about' | 'contact' }
   | { readonly kind: 'settings' }
   | { readonly kind: 'network' }
+  /** The connection with another application on this phone. */
+  | { readonly kind: 'pairing' }
   | {
       readonly kind: 'login';
       /** For signing in to another account: the present one stays open until that is done. */

@@ -69,6 +69,9 @@ const LoginScreen = lazyScreen(
 const MessageCenterScreen = lazyScreen(
   async () => (await import('../features/messages/view/message-center-screen.tsx')).MessageCenterScreen,
 );
+const PairingScreen = lazyScreen(
+  async () => (await import('../features/pairing/view/pairing-screen.tsx')).PairingScreen,
+);
 const NetworkScreen = lazyScreen(
   async () => (await import('../features/network/view/network-screen.tsx')).NetworkScreen,
 );
@@ -151,6 +154,7 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   }),
   settings: () => ({ name: '/settings/', view: () => <SettingsScreen /> }),
   network: () => ({ view: () => <NetworkScreen /> }),
+  pairing: () => ({ view: () => <PairingScreen /> }),
   login: ({ replacing }) => ({ name: '/login/', view: () => <LoginScreen replacing={replacing} /> }),
   phoneVerification: (page) => ({ view: () => <PhoneVerificationScreen {...page} /> }),
   phoneAccountSignIn: (page) => ({ view: () => <PhoneAccountSignIn {...page} /> }),

@@ -12,6 +12,7 @@ import { ZvCatalogExchange } from '../../catalog-exchange/view/catalog-exchange.
 import { HomeWidgetSettings } from '../../home-widgets/view/home-widget-settings.tsx';
 import { LineExchangeReceiveTile } from '../../line-exchange/view/line-exchange-receive-tile.tsx';
 import { OfflineCatalogStatus } from '../../offline-catalog/view/offline-catalog-status.tsx';
+import { PublicSessionTile } from '../../pairing/view/public-session-tile.tsx';
 import { ProductEventSettings } from '../../product-exchange/view/product-event-settings.tsx';
 import { ProductBleReceiveTile } from '../../product-link/view/product-ble.tsx';
 import { ReleasePushTile } from '../../push/view/release-push-tile.tsx';
@@ -118,6 +119,9 @@ function DeviceFeatures() {
       </Card>
       <Card className={styles.card}>
         <ProductBleReceiveTile />
+      </Card>
+      <Card className={styles.card}>
+        <PublicSessionTile />
       </Card>
       <OfflineCatalogStatus />
       <LineExchangeReceiveTile />
