@@ -43,6 +43,10 @@ export class ReceivedFiles {
     return bytes;
   }
 
+  get hasMore(): boolean {
+    return this._waiting.length > 0;
+  }
+
   private get _waiting(): { readonly path: string; readonly at: number }[] {
     mkdirSync(this._folder, { recursive: true, mode: 0o700 });
     return readdirSync(this._folder, { withFileTypes: true })

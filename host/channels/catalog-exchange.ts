@@ -11,7 +11,13 @@ const channel = 'zelvora/catalog_exchange';
 /** Brings the application the catalogs that other devices send, and offers them its own package. */
 export function catalogExchange({ channels, device, folder, phone, updates }: Host): void {
   channels.answer(channel, {
-    takeCatalog: () => receivedFiles(folder.path).take(),
+    takeCatalog: () => {
+      const received = receivedFiles(folder.path);
+      const bytes = received.take();
+      // One call brings one file: the application asks again for the next.
+      if (received.hasMore) void announce(channels);
+      return bytes;
+    },
     shareApp: () => {
       const { distribution } = objectMap(distributionContext(phone.installerMarket));
       const { installedPath, installed } = updates;
@@ -29,6 +35,10 @@ export function catalogExchange({ channels, device, folder, phone, updates }: Ho
 /** A file comes from another device. An application that is closed finds it when it is opened. */
 export async function receiveFile({ channels, folder }: Host, path: string): Promise<void> {
   receivedFiles(folder.path).receive(path);
+  await announce(channels);
+}
+
+async function announce(channels: Host['channels']): Promise<void> {
   try {
     await channels.invoke(channel, 'incoming');
   } catch (error) {
