@@ -6,8 +6,10 @@
  * orders again and again; at the end every order must exist once and be known to her. Two more write to the support
  * from one phone; at the end every message must have arrived once, from whoever has written it. And two order boards,
  * with files that come in pieces; at the end every board must have been ordered once, with its whole file. Another
- * phone tells two shoppers of their orders: no notice may be shown twice, or to the other one. And one fetches a new
+ * phone tells two shoppers of their orders: no notice may be shown twice, or to the other one. One fetches a new
  * version of the application: only the very package may be handed over, and nothing that had come is asked for again.
+ * And one shopper makes one account of two; at the end they are one or as they were, with carts and drafts, and both
+ * can be changed.
  *
  *   npm run test:faults                                              everything: many simulated histories, many real kills
  *   npm run test:faults -- --histories 5000 --kills 50 --walks 500 --orders 100   less of it
@@ -18,6 +20,7 @@
  *   npm run test:faults -- --request 4711                            the same for boards
  *   npm run test:faults -- --push 4711                               the same for notices of orders
  *   npm run test:faults -- --update 4711                             the same for a new version
+ *   npm run test:faults -- --merge 4711                              the same for two accounts
  */
 import { once } from 'node:events';
 import { availableParallelism } from 'node:os';
@@ -37,6 +40,7 @@ const { values } = parseArgs({
     requests: { type: 'string', default: '10000' },
     pushes: { type: 'string', default: '20000' },
     updates: { type: 'string', default: '10000' },
+    merges: { type: 'string', default: '100000' },
     from: { type: 'string', default: '1' },
     seed: { type: 'string' },
     walk: { type: 'string' },
@@ -45,6 +49,7 @@ const { values } = parseArgs({
     request: { type: 'string' },
     push: { type: 'string' },
     update: { type: 'string' },
+    merge: { type: 'string' },
     outcomes: { type: 'string' },
   },
 });
@@ -53,7 +58,7 @@ const faults: SeedFault[] = [];
 const mostFaults = 100;
 const number = new Intl.NumberFormat('en');
 
-const replay = (['seed', 'walk', 'order', 'message', 'request', 'push', 'update'] as const).find(
+const replay = (['seed', 'walk', 'order', 'message', 'request', 'push', 'update', 'merge'] as const).find(
   (name) => values[name] !== undefined,
 );
 if (replay === undefined) {
@@ -67,6 +72,7 @@ if (replay === undefined) {
   const told = await spread('push', 50, ({ edits }) => edits < Number(values.pushes));
   const asked = await spread('request', 50, ({ edits }) => edits < Number(values.requests));
   const updated = await spread('update', 50, ({ histories }) => histories < Number(values.updates));
+  const merged = await spread('merge', 100, ({ histories }) => histories < Number(values.merges));
   const count = (kind: FaultKind) => faults.filter((fault) => fault.kind === kind).length;
   for (const { seed, outcomes, replay, kind, text } of faults
     .toSorted((a, b) => a.seed - b.seed)
@@ -84,6 +90,7 @@ if (replay === undefined) {
       `${number.format(told.edits)} notices of orders with ${number.format(told.kills)} kills, ` +
       `${number.format(asked.edits)} boards with ${number.format(asked.kills)} kills, ` +
       `${number.format(updated.edits)} new versions with ${number.format(updated.kills)} kills, ` +
+      `${number.format(merged.histories)} histories of two accounts with ${number.format(merged.edits)} merges and ${number.format(merged.kills)} kills, ` +
       `${Math.round((performance.now() - began) / 1000)} s`,
   );
   console.log(
@@ -101,6 +108,7 @@ if (replay === undefined) {
     request: () => runner.request(seed, console.log),
     push: () => runner.push(seed, console.log),
     update: () => runner.update(seed, console.log),
+    merge: () => runner.merge(seed, console.log),
   };
   const { fault } = await runs[replay]();
   if (fault) faults.push({ ...fault, seed, outcomes, replay });

@@ -55,13 +55,22 @@ export abstract class PhoneHistory {
     this._start();
     for (let left = 30 + this.chance.below(50); left > 0; left--) {
       if (!this.phone.life.isOver) this._act();
-      await this.world.pass(this.chance.pick(pauses));
+      await this.world.pass(this.pause());
     }
     const fault = (await this._peace()) ?? this.book.compare();
     this.phone.life.end();
     if (fault) this.tell(`${fault.kind}: ${fault.text}`);
     const { outcomes } = this.phone;
     return { kills: outcomes.length, edits: this.book.count, outcomes: [outcomes], fault };
+  }
+
+  /** How long the shopper waits before she does something else. */
+  protected pause(): number {
+    return this.chance.pick(pauses);
+  }
+
+  protected signIn(account: number): Promise<void> {
+    return this.shopper.signIn(account);
   }
 
   private _start(): void {
@@ -73,7 +82,7 @@ export abstract class PhoneHistory {
     const { chance, shopper } = this;
     const isIn = shopper.auth.hasAccount;
     const acts: readonly Act[] = [
-      [isIn ? 0 : 30, 'signs in', () => shopper.signIn(chance.pick(this.accounts))],
+      [isIn ? 0 : 30, 'signs in', () => this.signIn(chance.pick(this.accounts))],
       [isIn ? 1 : 0, 'signs out', () => this._signOut()],
       [2, 'will be killed', () => this.phone.doom()],
       ...this.acts(),
@@ -98,7 +107,7 @@ export abstract class PhoneHistory {
     for (const account of this.accounts) {
       void this._signOut();
       await world.pass(60_000);
-      void this.shopper.signIn(account);
+      void this.signIn(account);
       await world.pass(60_000);
       if (!(await this.settle(account))) return { kind: 'stuck', text: this.standing };
     }

@@ -1,5 +1,6 @@
 import { Chance } from './chance.ts';
 import { History, type HistoryEnd } from './history.ts';
+import { MergeHistory } from './merge-history.ts';
 import { MessageHistory } from './message-history.ts';
 import { OrderHistory } from './order-history.ts';
 import { PushHistory } from './push-history.ts';
@@ -57,6 +58,12 @@ export class Runner {
       host: this._simulatedHost(seed, undefined),
       tell,
     }).run();
+  }
+
+  /** A shopper who makes one account of two; the same seed always gives the same history. */
+  merge(seed: number, tell?: ReplayOptions['tell']): Promise<HistoryEnd> {
+    const host = this._simulatedHost(seed, undefined);
+    return new MergeHistory({ seed, gate: this.gate, host, tell }).run();
   }
 
   /** Two shoppers who order boards from one phone; the same seed always gives the same history. */

@@ -6,7 +6,7 @@ import { Runner } from './runner.ts';
 export interface Task {
   /**
    * One cart on two phones, a walk along the roads of signing in, a shopper who orders again and again, two who write
-   * to the support, two who order boards, two whom one phone tells of their orders, or a phone that fetches a new
+   * to the support, two who order boards, two whom one phone tells of their orders, one who makes one account of two, or a phone that fetches a new
    * version of the application. The real ones have hosts that are really killed.
    */
   readonly kind:
@@ -18,6 +18,7 @@ export interface Task {
     | 'message'
     | 'request'
     | 'push'
+    | 'merge'
     | 'update';
   readonly from: number;
   readonly count: number;
@@ -35,7 +36,7 @@ export interface SeedFault extends FoundFault {
   /** Only where the kills were real: what else a replay must know. */
   readonly outcomes: readonly string[] | undefined;
   /** The option that runs it again. */
-  readonly replay: 'seed' | 'walk' | 'order' | 'message' | 'request' | 'push' | 'update';
+  readonly replay: 'seed' | 'walk' | 'order' | 'message' | 'request' | 'push' | 'merge' | 'update';
 }
 
 // What goes wrong here goes wrong on purpose.
@@ -50,6 +51,7 @@ const runs: Readonly<Record<Task['kind'], (seed: number) => Promise<HistoryEnd>>
   message: (seed) => runner.message(seed),
   request: (seed) => runner.request(seed),
   push: (seed) => runner.push(seed),
+  merge: (seed) => runner.merge(seed),
   update: (seed) => runner.update(seed),
 };
 const replays: Readonly<Record<Task['kind'], SeedFault['replay']>> = {
@@ -61,6 +63,7 @@ const replays: Readonly<Record<Task['kind'], SeedFault['replay']>> = {
   message: 'message',
   request: 'request',
   push: 'push',
+  merge: 'merge',
   update: 'update',
 };
 let broken: unknown;
