@@ -9,6 +9,7 @@ import { expect, test, vi } from 'vitest';
 import { WebSocket as Socket } from 'ws';
 import { ConnectionError } from '../app/base/errors.ts';
 import type { PageDocument } from '../app/platform/page-platform.ts';
+import { NoHandlerError } from '../app/platform/platform.ts';
 import { createPortPlatform } from '../app/platform/port-platform.ts';
 import { SocketWire, takenOver } from '../app/platform/socket-wire.ts';
 import { answerCommand } from './commands.ts';
@@ -228,6 +229,16 @@ test('a newer page ends the older one, which can no longer write; one in the bac
     ['count', 2],
     ['side', 2],
   ]);
+});
+
+test('a worker reaches the files of its page, and nothing else', async () => {
+  const { port, page } = await startServer();
+  const shopper = openPage(port, page);
+  const worker = openPage(port, page, page.socket?.filesPath).platform;
+  const file = join(page.directories.support, 'note');
+  await worker.files.write(file, Buffer.from('text'));
+  expect(await shopper.platform.files.length(file)).toBe(4);
+  await expect(worker.secureStore.readAll()).rejects.toThrow(NoHandlerError);
 });
 
 test('a killed host has lost nothing that it acknowledged', async () => {

@@ -16,6 +16,8 @@ import { WebFrames } from './web-frames.ts';
 const portPath = '/host-port';
 /** For a page that works beside the one that the shopper sees. */
 const sidePortPath = '/host-port?background';
+/** For a worker, which gets the files and nothing else. */
+const filesPortPath = '/host-port?files';
 const movedPath = '/host-moved';
 const commandPath = '/host-command';
 const textPath = '/host-text/';
@@ -91,7 +93,13 @@ export class HostServer {
     const document: PageDocument = {
       ...this._host.pageStart(longestText),
       textPath,
-      socket: { path: portPath, sidePath: sidePortPath, movedPath, token: this.door.token },
+      socket: {
+        path: portPath,
+        sidePath: sidePortPath,
+        filesPath: filesPortPath,
+        movedPath,
+        token: this.door.token,
+      },
     };
     // Nothing in it may end the script element.
     return JSON.stringify(document).replaceAll('<', '\\u003c');
@@ -163,7 +171,8 @@ export class HostServer {
   private _upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
     socket.on('error', () => socket.destroy());
     const isShopper = request.url === portPath;
-    const isPort = isShopper || request.url === sidePortPath;
+    const isWorker = request.url === filesPortPath;
+    const isPort = isShopper || isWorker || request.url === sidePortPath;
     // The development server hears the same event and has a socket of its own.
     const isElsewhere = !isPort && this.server.listenerCount('upgrade') > 1;
     if (isElsewhere && this.door.admitsBrowser(request)) return;
@@ -172,9 +181,14 @@ export class HostServer {
       return;
     }
     this._sockets.handleUpgrade(request, socket, head, (client) => {
+      const wire = new SocketWire(client as unknown as WebSocket);
+      if (isWorker) {
+        this._host.connectWorker(wire);
+        return;
+      }
       // Two pages would each store the cart as they know it.
       if (isShopper) this._leaveShopper();
-      const page = this._host.connect(new SocketWire(client as unknown as WebSocket), {
+      const page = this._host.connect(wire, {
         longBodies: this._longBodies,
         frames: this._frames,
       });

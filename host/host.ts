@@ -98,6 +98,7 @@ export class Host {
   readonly updates: PhoneUpdates;
   readonly widgets = new HomeWidgets();
   private readonly _pages = new Set<Page>();
+  private readonly _workers = new Set<Port<unknown>>();
 
   constructor(options: HostOptions) {
     this.folder = new DataFolder(options.folder);
@@ -156,7 +157,16 @@ export class Host {
     return page;
   }
 
+  /** Lends the files to a worker of a page. */
+  connectWorker(wire: Wire): void {
+    const port = new Port(wire, {});
+    port.serve({ files: createFilesService(this.folder) }, { files: hostCallNames.files });
+    this._workers.add(port);
+    void port.closed.then(() => this._workers.delete(port));
+  }
+
   async close(): Promise<void> {
+    for (const worker of this._workers) worker.close();
     const pages = [...this._pages];
     for (const page of pages) page.close();
     await Promise.all(pages.map((page) => page.closed));

@@ -17,6 +17,8 @@ export interface PageDocument extends PageStart {
     readonly path: string;
     /** The same for a page that works beside the one that the shopper sees. */
     readonly sidePath: string;
+    /** The same for a worker, which gets the files and nothing else. */
+    readonly filesPath: string;
     readonly token: string;
     /** Where a window goes when a newer one has taken over. */
     readonly movedPath: string;
@@ -38,6 +40,11 @@ export function createPagePlatform({ background = false } = {}): Platform {
   const { platform, port, preferences } = start.socket
     ? createPortPlatform(openSocket(start.socket, background), start, {
         readText,
+        filesDoor: {
+          address: socketAddress(start.socket.filesPath),
+          token: start.socket.token,
+          directories: start.directories,
+        },
         createChannels: (host) => new BrowserChannels(host, start.answers),
         createDevice: (host, report) => new BrowserDevice(host, report),
         loadWebView: async () => (await import('./browser-web-view.ts')).BrowserWebView,
@@ -62,14 +69,17 @@ function openSocket(
   { path, sidePath, token, movedPath }: NonNullable<PageDocument['socket']>,
   background: boolean,
 ): SocketWire {
-  const address = new URL(background ? sidePath : path, location.href.replace(/^http/, 'ws'));
-  const socket = new WebSocket(address, ['zelvora-host', token]);
+  const socket = new WebSocket(socketAddress(background ? sidePath : path), ['zelvora-host', token]);
   socket.addEventListener('close', (event) => {
     if (event.code !== takenOver) return;
     event.stopImmediatePropagation(); // a host that is gone would be the wrong news
     location.replace(movedPath);
   });
   return new SocketWire(socket);
+}
+
+function socketAddress(path: string): string {
+  return new URL(path, location.href.replace(/^http/, 'ws')).href;
 }
 
 /**

@@ -197,6 +197,13 @@ export interface FileEntry {
   readonly modifiedAt: number;
 }
 
+/** Lets a worker reach the files by itself (`worker-files.ts`); it may be sent to one as it is. */
+export interface FilesDoor {
+  readonly address: string;
+  readonly token: string;
+  readonly directories: Files['directories'];
+}
+
 /**
  * The application's own directories. Paths are absolute; any other path is refused by the host. Missing
  * folders are made when something is written. Failures are a `HostError`: "not_found", "no_space",
@@ -204,6 +211,8 @@ export interface FileEntry {
  */
 export interface Files {
   readonly directories: { readonly support: string; readonly cache: string; readonly temporary: string };
+  /** Nothing where only the page can reach them. */
+  readonly door?: FilesDoor | undefined;
   /** Length in bytes, or nothing when there is no such file. */
   length(path: string): Promise<number | undefined>;
   read(path: string, offset?: number, count?: number): Promise<Uint8Array>;

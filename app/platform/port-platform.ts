@@ -6,7 +6,7 @@ import {
   type PageStart,
   pageCallNames,
 } from './contract.ts';
-import type { Platform } from './platform.ts';
+import type { FilesDoor, Platform } from './platform.ts';
 import { Port } from './port.ts';
 import { PortChannels } from './port-channels.ts';
 import { PortDatabases } from './port-databases.ts';
@@ -23,6 +23,7 @@ export interface PortPlatformOptions {
   readonly createDevice?: (host: HostCalls['device'], report: DeviceReport) => PortDevice;
   /** How pages of others are drawn; without it, the phone draws them. */
   readonly loadWebView?: () => Promise<WebViewClass>;
+  readonly filesDoor?: FilesDoor;
   /** Needed where the start leaves long texts out. */
   readonly readText?: TextReader;
 }
@@ -61,7 +62,7 @@ export function createPortPlatform(
     http,
     sockets,
     loopback,
-    files: new PortFiles(host.files, start.directories),
+    files: new PortFiles(host.files, start.directories, options.filesDoor),
     preferences,
     secureStore: new PortSecureStore(host.secureStore),
     databases: new PortDatabases(host.databases),

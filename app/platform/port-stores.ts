@@ -1,5 +1,5 @@
 import type { HostCalls, PageStart, PreferenceValue } from './contract.ts';
-import type { Files, Preferences, SecureStore } from './platform.ts';
+import type { Files, FilesDoor, Preferences, SecureStore } from './platform.ts';
 
 type PreferenceWriter = Pick<HostCalls['preferences'], 'set' | 'remove'>;
 
@@ -133,12 +133,14 @@ export class PortSecureStore implements SecureStore {
 
 export class PortFiles implements Files {
   readonly directories: Files['directories'];
+  readonly door: FilesDoor | undefined;
   private readonly _host: HostCalls['files'];
   private _jobs = 0;
 
-  constructor(host: HostCalls['files'], directories: Files['directories']) {
+  constructor(host: HostCalls['files'], directories: Files['directories'], door?: FilesDoor) {
     this._host = host;
     this.directories = directories;
+    this.door = door;
   }
 
   async length(path: string): Promise<number | undefined> {

@@ -12,8 +12,8 @@ interface TraceEvent {
   readonly tdur?: number;
 }
 
-/** A frame that takes the page's main thread longer than the screen shows one makes those behind it late. */
-export function lateFrames(trace: Buffer): number {
+/** A frame that keeps the page's main thread longer than `limit` ms makes those behind it late. */
+export function lateFrames(trace: Buffer, limit = frameMs): number {
   const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: readonly TraceEvent[] };
   const begins = traceEvents
     .filter(({ name, ph }) => name === 'ProxyMain::BeginMainFrame' && ph === 'X')
@@ -32,5 +32,5 @@ export function lateFrames(trace: Buffer): number {
     while ((begins[frame + 1]?.ts ?? Number.POSITIVE_INFINITY) <= ended) frame++;
     work[frame] = (work[frame] ?? 0) + tdur / 1000;
   }
-  return work.reduce((late, ms) => late + Math.max(0, Math.ceil(ms / frameMs) - 1), 0);
+  return work.reduce((late, ms) => late + Math.max(0, Math.ceil(ms / limit) - 1), 0);
 }

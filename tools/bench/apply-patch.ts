@@ -1,7 +1,7 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium } from 'playwright-core';
+import { type Browser, chromium } from 'playwright-core';
 import { build } from 'vite';
 import { buildSettings } from '../../app/base/build-settings.ts';
 import type { ApplyJob } from '../../app/features/updates/delta-job.ts';
@@ -15,6 +15,8 @@ import type { Benchmark, Figure } from './benchmark.ts';
 
 const bytes = 60_000_000;
 const rounds = 3;
+/** In milliseconds: what a shopper who looks around meanwhile does not notice. */
+const longestFrame = 25;
 
 type Work = (job: ApplyJob) => Promise<number>;
 
@@ -62,6 +64,8 @@ async function run(): Promise<readonly Figure[]> {
   started.defer(() => browser.close());
   const tab = await browser.newPage();
   await tab.goto(server.address());
+  const memory = await pageMemory(browser);
+  const session = await tab.context().newCDPSession(tab);
   const measure = (name: 'copy' | 'apply') =>
     tab.evaluate(([name, job]) => (window as unknown as Record<string, Work>)[name]?.(job) ?? 0, [
       name,
@@ -69,12 +73,22 @@ async function run(): Promise<readonly Figure[]> {
     ] as const);
   const ratios: number[] = [];
   const late: number[] = [];
+  const grown: number[] = [];
   for (let round = 0; round < rounds; round++) {
     const copied = await measure('copy');
+    await session.send('HeapProfiler.collectGarbage'); // what the copy left behind is not the patch's
     await browser.startTracing(tab, { categories: ['toplevel', 'benchmark'] });
+    const before = memory();
+    let most = before;
+    const watch = setInterval(() => {
+      most = Math.max(most, memory());
+    }, 50);
     const applied = await measure('apply');
-    late.push(lateFrames(await browser.stopTracing()));
-    if (process.env.BENCH_DETAILS) console.log({ copied, applied, late: late.at(-1) });
+    clearInterval(watch);
+    late.push(lateFrames(await browser.stopTracing(), longestFrame));
+    grown.push(most - before);
+    if (process.env.BENCH_DETAILS)
+      console.log({ copied, applied, late: late.at(-1), megabytes: grown.at(-1) });
     ratios.push(applied / copied);
   }
   const median = (values: readonly number[]) =>
@@ -82,7 +96,17 @@ async function run(): Promise<readonly Figure[]> {
   return [
     { name: 'apply-patch', value: median(ratios), goal: 2 },
     { name: 'apply-patch late frames', value: median(late), goal: 0 },
+    { name: 'apply-patch megabytes', value: Math.max(...grown), goal: 64 },
   ];
+}
+
+/** Gives the megabytes that the pages of this browser hold at any moment, their workers included. */
+async function pageMemory(browser: Browser): Promise<() => number> {
+  const session = await browser.newBrowserCDPSession();
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+  const pages = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => `/proc/${id}/status`);
+  const kilobytes = (path: string) => Number(/RssAnon:\s*(\d+)/.exec(readFileSync(path, 'utf8'))?.[1]);
+  return () => pages.reduce((sum, path) => sum + kilobytes(path), 0) / 1000;
 }
 
 export default { name: 'apply-patch', run } satisfies Benchmark;

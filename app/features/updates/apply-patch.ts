@@ -18,9 +18,9 @@ export async function applyPatch(
   job: ApplyJob,
   files: DeltaFiles,
   progress: (bytes: number) => void,
-  check: () => void,
+  stopped: AbortSignal,
 ): Promise<void> {
-  check();
+  stopped.throwIfAborted();
   const { basePath, patchPath, outputPath, targetBytes, patchBytes } = job;
   const areSound =
     [basePath, patchPath, outputPath].every((path) => path.startsWith('/')) &&
@@ -31,9 +31,9 @@ export async function applyPatch(
     patchBytes < targetBytes;
   if (!areSound) throw new FormatError('Invalid patch bounds');
   const digest = async (path: string) => {
-    check();
-    const sha256 = await files.sha256(path);
-    check();
+    stopped.throwIfAborted();
+    const sha256 = await files.sha256(path, stopped);
+    stopped.throwIfAborted();
     return sha256;
   };
   const baseBytes = (await files.length(basePath)) ?? 0;
@@ -45,12 +45,12 @@ export async function applyPatch(
   )
     throw new FormatError('Patch input mismatch');
 
-  const patch = new PatchReader(files, patchPath, targetBytes + overhead, check);
+  const patch = new PatchReader(files, patchPath, targetBytes + overhead, stopped);
   const output = new Output(files, basePath, outputPath);
   try {
     await readHeader(patch, job, baseBytes);
     await files.write(outputPath, new Uint8Array());
-    await rebuild(patch, output, { baseBytes, targetBytes }, progress, check);
+    await rebuild(patch, output, { baseBytes, targetBytes }, progress, stopped);
     await files.flush(outputPath);
     if ((await digest(outputPath)) !== job.targetSha256) throw new FormatError('Reconstructed APK mismatch');
   } catch (error) {
@@ -90,12 +90,12 @@ async function rebuild(
   output: Output,
   { baseBytes, targetBytes }: { baseBytes: number; targetBytes: number },
   progress: (bytes: number) => void,
-  check: () => void,
+  stopped: AbortSignal,
 ): Promise<void> {
   let sum = 0;
   let reported = -progressStep;
   for (let records = 1; ; records++) {
-    check();
+    stopped.throwIfAborted();
     const [operation] = await patch.read(1);
     if (operation === 255) {
       if (sum !== targetBytes || !(await patch.isDone()))

@@ -32,7 +32,7 @@ export interface DeltaFiles {
   append(path: string, bytes: Uint8Array): Promise<void>;
   flush(path: string): Promise<void>;
   delete(path: string): Promise<void>;
-  sha256(path: string): Promise<string>;
+  sha256(path: string, stopped?: AbortSignal): Promise<string>;
 }
 
 /** From the worker; the first one says that it can be stopped. */

@@ -4,13 +4,14 @@ import { ConnectionError, FormatError, StateError } from '../../base/errors.ts';
 import type { JsonObject } from '../../base/json.ts';
 import type { Files } from '../../platform/platform.ts';
 import type { DeltaFiles, DeltaJob, WorkerMessage, WorkerOrder } from './delta-job.ts';
+import type { ThreadStart } from './delta-thread.ts';
 
 const jobLimit = 300_000;
 /** A worker that was told to stop and says nothing for so long is ended. */
 const stopLimit = 5000;
 
 /** Starts a thread with one job; gives the way to end it, whatever it is doing. */
-export type ThreadStarter = (job: DeltaJob, port: MessagePort, failed: () => void) => () => void;
+export type ThreadStarter = (start: ThreadStart, failed: () => void) => () => void;
 
 /** Works on packages beside the page, which would stand still meanwhile. One job at a time. */
 export class DeltaWorker {
@@ -53,7 +54,7 @@ export class DeltaWorker {
         calls.add(call);
       } else this._end('result' in data ? data.result : undefined);
     };
-    const stop = this._start(job, workerPort, () => this._end(undefined));
+    const stop = this._start({ job, port: workerPort, door: this._files.door }, () => this._end(undefined));
     try {
       return await result.promise;
     } finally {
@@ -103,7 +104,8 @@ export class DeltaWorker {
 }
 
 /** In a worker on the page; where there are none (Node), right here. */
-const startThread: ThreadStarter = (job, port, failed) => {
+const startThread: ThreadStarter = (start, failed) => {
+  const { job, port } = start;
   if (typeof Worker === 'undefined') {
     import('./run-delta-job.ts').then(({ runDeltaJob }) => runDeltaJob(job, port)).catch(failed);
     return () => port.close();
@@ -113,6 +115,6 @@ const startThread: ThreadStarter = (job, port, failed) => {
     name: 'zelvora-update',
   });
   worker.onerror = failed;
-  worker.postMessage({ job, port }, [port]);
+  worker.postMessage(start, [port]);
   return () => worker.terminate();
 };

@@ -13,8 +13,8 @@ export class PatchReader {
   private _at = 0;
   private _total = 0;
 
-  constructor(files: DeltaFiles, path: string, limit: number, check: () => void) {
-    const chunks = compressedChunks(files, path, check);
+  constructor(files: DeltaFiles, path: string, limit: number, stopped: AbortSignal) {
+    const chunks = compressedChunks(files, path, stopped);
     const compressed = new ReadableStream<Uint8Array<ArrayBuffer>>({
       async pull(controller) {
         const { done, value } = await chunks.next();
@@ -77,10 +77,10 @@ function view(bytes: Uint8Array): DataView {
 async function* compressedChunks(
   files: DeltaFiles,
   path: string,
-  check: () => void,
+  stopped: AbortSignal,
 ): AsyncGenerator<Uint8Array<ArrayBuffer>> {
   for (let offset = 0; ; ) {
-    check();
+    stopped.throwIfAborted();
     const bytes = new Uint8Array(await files.read(path, offset, readBytes));
     const [first, second, method, flags = 0xff] = bytes;
     const isGzip = first === 0x1f && second === 0x8b && method === 8 && (flags & 0xe0) === 0;

@@ -1,4 +1,4 @@
-import { ConnectionError, FormatError } from '../../base/errors.ts';
+import { FormatError } from '../../base/errors.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { applyPatch, isSize } from './apply-patch.ts';
 import type { DeltaFiles, DeltaJob, WorkerMessage, WorkerOrder } from './delta-job.ts';
@@ -8,18 +8,18 @@ interface Call {
   reject(error: Error): void;
 }
 
-/** The worker's side: does one job on files that it reaches through the port, until it is told to stop. */
-export async function runDeltaJob(job: DeltaJob, port: MessagePort): Promise<void> {
+/**
+ * The worker's side: does one job until it is told to stop. Without files of its own it asks for them through the
+ * port.
+ */
+export async function runDeltaJob(job: DeltaJob, port: MessagePort, ownFiles?: DeltaFiles): Promise<void> {
   const calls = new Map<number, Call>();
   let lastCall = 0;
-  let isCancelled = false;
+  const stop = new AbortController();
   const send = (message: WorkerMessage) => port.postMessage(message);
-  const check = () => {
-    if (isCancelled) throw new ConnectionError('Cancelled', { aborted: true });
-  };
   port.onmessage = ({ data }: MessageEvent<WorkerOrder>) => {
     if (data === null) {
-      isCancelled = true;
+      stop.abort();
       return;
     }
     const call = calls.get(data.answer);
@@ -34,19 +34,19 @@ export async function runDeltaJob(job: DeltaJob, port: MessagePort): Promise<voi
         calls.set(++lastCall, { resolve, reject });
         send({ call: lastCall, name, arguments: values });
       }) as Promise<never>;
-  const files: DeltaFiles = {
+  const files: DeltaFiles = ownFiles ?? {
     length: ask('length'),
     read: ask('read'),
     write: ask('write'),
     append: ask('append'),
     flush: ask('flush'),
     delete: ask('delete'),
-    sha256: ask('sha256'),
+    sha256: (path) => ask('sha256')(path),
   };
   send({ control: true });
   try {
-    const result = await work(job, files, (progress) => send({ progress }), check);
-    check();
+    const result = await work(job, files, (progress) => send({ progress }), stop.signal);
+    stop.signal.throwIfAborted();
     send({ result });
   } catch {
     send({ error: 'invalid_patch' }); // whatever it was, the patch can't be used
@@ -57,14 +57,14 @@ async function work(
   job: DeltaJob,
   files: DeltaFiles,
   progress: (bytes: number) => void,
-  check: () => void,
+  stopped: AbortSignal,
 ): Promise<JsonObject> {
   if (job.operation === 'apply') {
-    await applyPatch(job, files, progress, check);
+    await applyPatch(job, files, progress, stopped);
     return {};
   }
   const bytes = (await files.length(job.path)) ?? 0;
   if (!isSize(bytes)) throw new FormatError();
-  check();
-  return { bytes, sha256: await files.sha256(job.path) };
+  stopped.throwIfAborted();
+  return { bytes, sha256: await files.sha256(job.path, stopped) };
 }

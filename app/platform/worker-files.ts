@@ -1,0 +1,13 @@
+import { type HostCalls, hostCallNames } from './contract.ts';
+import type { Files, FilesDoor } from './platform.ts';
+import { Port } from './port.ts';
+import { PortFiles } from './port-stores.ts';
+import { SocketWire } from './socket-wire.ts';
+
+/** The phone's files in a worker: nothing that it reads or writes passes the page's thread. */
+export function openWorkerFiles({ address, token, directories }: FilesDoor): Files {
+  const wire = new SocketWire(new WebSocket(address, ['zelvora-host', token]));
+  const port = new Port<Pick<HostCalls, 'files'>>(wire, { files: hostCallNames.files });
+  port.serve({}, {});
+  return new PortFiles(port.remote.files, directories);
+}
