@@ -122,10 +122,7 @@ function PhotoRow({ state, draft, photo, at, count, drag }: PhotoRowProps) {
               icon="drag_handle"
               label="برای جابه‌جایی بکشید"
               className={styles.handle}
-              onPointerDown={(event) => {
-                const row = event.currentTarget.closest('li');
-                if (row) drag.start(event.nativeEvent, row);
-              }}
+              onPointerDown={(event) => drag.start(event.nativeEvent, event.currentTarget)}
             />
           )}
           <IconButton

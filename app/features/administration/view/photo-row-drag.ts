@@ -20,9 +20,10 @@ export class PhotoRowDrag {
   }
 
   /** A pointer has taken hold of a row's handle. */
-  start({ pointerId, clientY, button }: PointerEvent, row: HTMLElement): void {
-    const list = row.parentElement;
-    if (this._stop || button !== 0 || !list) return;
+  start({ pointerId, clientY, button }: PointerEvent, handle: HTMLElement): void {
+    const row = handle.closest('li');
+    const list = row?.parentElement;
+    if (this._stop || button !== 0 || !row || !list) return;
     const rows = [...list.children].filter((child) => child instanceof HTMLElement);
     const from = rows.indexOf(row);
     const places = rows.map(({ offsetTop, offsetHeight }) => ({ top: offsetTop, height: offsetHeight }));
@@ -38,8 +39,15 @@ export class PhotoRowDrag {
       const way = pointer - clientY + scroller.scrollTop - scrolledBefore;
       const held = places[from];
       if (!held) return;
-      const middle = held.top + held.height / 2 + way;
-      to = places.filter(({ top, height }, at) => at !== from && top + height / 2 < middle).length;
+      // Another row makes room as soon as half of it is covered.
+      const isCovered = (at: number) => {
+        const { top, height } = places[at] ?? held;
+        const middle = top + height / 2;
+        return at > from ? held.top + held.height + way > middle : held.top + way < middle;
+      };
+      to = from;
+      while (to >= from && to + 1 < places.length && isCovered(to + 1)) to++;
+      while (to <= from && to > 0 && isCovered(to - 1)) to--;
       for (const [at, other] of rows.entries()) {
         const isPassed = at > from ? at <= to : at >= to;
         const aside = isPassed ? Math.sign(from - at) * room : 0;
@@ -57,6 +65,10 @@ export class PhotoRowDrag {
       frame = requestAnimationFrame(scroll);
     };
 
+    // Whoever drags the row knows already what the handle is for.
+    const { tooltip } = handle.dataset;
+    delete handle.dataset.tooltip;
+
     const listening = new AbortController();
     const { signal } = listening;
     const stop = () => {
@@ -64,6 +76,7 @@ export class PhotoRowDrag {
       cancelAnimationFrame(frame);
       delete list.dataset.dragging;
       delete row.dataset.held;
+      if (tooltip) handle.dataset.tooltip = tooltip;
       for (const other of rows) other.style.translate = '';
       this._stop = undefined;
     };
