@@ -146,10 +146,14 @@ export class PendingAccountMerge implements AccountMerge {
   /** Writes the journal, and makes sure that it can be read again. */
   persist(): Promise<void> {
     const text = writeMergeJournal(this);
-    const { storage } = this._session.merges;
+    const { merges } = this._session;
     return this._session.store(async () => {
-      await storage.write(text);
-      if ((await storage.read()) !== text) throw new StateError('Secure merge journal readback failed');
+      await merges.storage.write(text);
+      if ((await merges.storage.read()) !== text) {
+        throw new StateError('Secure merge journal readback failed');
+      }
+      // Whatever kept the start from settling the journal is over.
+      merges.signedOutMergeMarker = false;
     });
   }
 
