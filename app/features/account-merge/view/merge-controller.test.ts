@@ -38,3 +38,68 @@ test('two accounts become one, with everything that was in both', async () => {
   expect(scene.auth).toMatchObject({ accountId: sara, signedIn: true, mergeNeedsRecovery: false });
   await scene.auth.saveProfile({ first_name: 'سارا' });
 });
+
+test('an answer that is lost is found again after a restart', async () => {
+  const merge = await scene.review();
+  scene.shop.faults.plan('POST /app-api/account/merge', { kind: 'drop-answer' });
+  await merge.confirm();
+  expect(merge.model).toMatchObject({ phase: 'uncertain', canRetry: true, needsSignIn: false });
+  await scene.restart();
+  expect(scene.auth.mergeNeedsRecovery).toBe(true);
+  const next = scene.open();
+  await next.initialize();
+  expect(next.model).toMatchObject({ phase: 'completed', message: undefined });
+  expect(scene.auth).toMatchObject({ accountId: sara, mergeNeedsRecovery: false });
+});
+
+test('a request that never arrived leaves no trace, and the shopper begins anew', async () => {
+  const merge = await scene.review();
+  scene.shop.faults.plan('POST /app-api/account/merge', { kind: 'break' });
+  await merge.confirm();
+  await merge.recover();
+  expect(merge.model).toMatchObject({ phase: 'uncertain', canRevise: true, canRetry: false });
+  expect(scene.auth).toMatchObject({ accountId: nima, mergeNeedsRecovery: false });
+  await merge.reviseRejected();
+  expect(merge.model.phase).toBe('review');
+  await merge.confirm();
+  expect(merge.phase).toBe('completed');
+});
+
+test('where the shop gives no session, signing in by phone ends the merge', async () => {
+  scene.shop.switches.set('merge_needs_login', 1);
+  const merge = await scene.review();
+  await merge.confirm();
+  expect(merge.model).toMatchObject({
+    phase: 'uncertain',
+    needsSignIn: true,
+    message: 'حساب‌ها یکپارچه شده‌اند. برای ادامه وارد حساب شماره همراه شوید.',
+  });
+  await scene.signInByPhone();
+  await merge.recover();
+  expect(merge.model.phase).toBe('completed');
+});
+
+test('a purchase that was begun stands in the way until the shopper puts it away', async () => {
+  await scene.secureStore.write(`zelvora.checkout.${nima}`, '{"billing":{"city":"رشت"}}');
+  const merge = await scene.review();
+  expect(merge.model).toMatchObject({ phase: 'blocked', canDiscardCheckout: true });
+  expect(merge.message).toContain('پیش‌نویس تکمیل خرید دارید.');
+  await merge.discardCheckout();
+  expect(merge.model).toMatchObject({ phase: 'review', canDiscardCheckout: false, message: undefined });
+  expect(await scene.secureStore.read(`zelvora.checkout.${nima}`)).toBe('{}');
+});
+
+test('a plan that has changed since is refused, not carried out', async () => {
+  const merge = await scene.review();
+  const { carts } = scene.shop;
+  const [{ id = 0 } = {}] = scene.shop.catalog.list;
+  carts.change(carts.ofAccount(sara), 'x', [{ id, quantity: 1, baseQuantity: 0 }]);
+  scene.shop.accounts.setState(sara, { status: 'suspended' });
+  await merge.confirm();
+  expect(merge.model).toMatchObject({ phase: 'uncertain', canRevise: true });
+  await merge.reviseRejected();
+  expect(merge.model).toMatchObject({
+    phase: 'blocked',
+    blockers: [expect.stringContaining('فعلاً بسته است')],
+  });
+});
