@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { buildSettings } from '../../base/build-settings.ts';
 import { Product } from '../../domain/product.ts';
+import { photograph } from './photograph.testing.ts';
 import { ProductQrArtwork } from './product-qr-artwork.ts';
 import { productQrLink } from './product-qr-link.ts';
 import { readQr } from './read-qr.testing.ts';
@@ -51,4 +52,22 @@ test('the mark lies on whole modules in the middle, and only in codes that can s
   expect(place('a'.repeat(58), 300)).toBeDefined();
   expect(place('a'.repeat(59), 300)).toBeUndefined();
   expect(place('1', 20)?.[2]).toBeCloseTo((3 * 20) / 29);
+});
+
+test.each([
+  [`${host}/p/00412`, false],
+  [`${host}/w/${'8'.repeat(15)}`, true],
+])('a small print of %s is read from a photo that was taken askew', async (link, dark) => {
+  // Two and a half pixels of the photo for each module.
+  const photo = photograph(draw(link, 410, { dark }), {
+    width: 320,
+    height: 240,
+    corners: [
+      [92, 60],
+      [207, 42],
+      [222, 170],
+      [80, 158],
+    ],
+  });
+  expect(await readQr(photo)).toEqual([link]);
 });

@@ -90,7 +90,7 @@ export class ExchangeViewState extends ChangeNotifier {
     return this._selected;
   }
 
-  /** The page is on its way out and shows nothing any more. */
+  /** The page is on its way out. */
   get left(): boolean {
     return this._left;
   }
@@ -296,7 +296,7 @@ export class ExchangeViewState extends ChangeNotifier {
     this.notifyListeners();
   }
 
-  /** False when it had ended before. The page goes as it is: nobody should see it change on its way out. */
+  /** False when it had ended before. Gives no notice: nobody should see the page change on its way out. */
   private _end(): boolean {
     if (this._left) return false;
     this._left = true;

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { memo, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import type { Clock } from '../../../base/clock.ts';
 import { SecureProductPhoto } from '../../../design/photos/protection/secure-product-photo.tsx';
@@ -26,21 +26,22 @@ import styles from './line-exchange-screen.module.css';
 /** Passes a list to a phone that lies beside this one, or takes one from it. */
 export function LineExchangeScreen({ exchange }: { exchange: ExchangeView }) {
   const state = useExchange(exchange);
-  const hasLeft = useListenable(state, ({ left }) => left);
   const title = exchange.source ? 'ارسال حضوری' : 'دریافت حضوری';
-  const placeholder = (
+  return (
+    <SecureProductPhoto enabled placeholder={<Unprotected title={title} />} className={styles.secured}>
+      <Exchange state={state} title={title} />
+    </SecureProductPhoto>
+  );
+}
+
+function Unprotected({ title }: { title: string }) {
+  return (
     <div className={styles.page}>
       <AppBar title={title} />
       <p className={styles.unprotected}>
         نمایش فهرست به محافظت از صفحه نیاز دارد. اگر این پیام باقی ماند، به صفحهٔ قبل برگردید.
       </p>
     </div>
-  );
-  if (hasLeft) return placeholder;
-  return (
-    <SecureProductPhoto enabled placeholder={placeholder} className={styles.secured}>
-      <Exchange state={state} title={title} />
-    </SecureProductPhoto>
   );
 }
 
@@ -64,7 +65,8 @@ function useExchange(exchange: ExchangeView): ExchangeViewState {
   return state;
 }
 
-function Exchange({ state, title }: { state: ExchangeViewState; title: string }) {
+/** Drawn anew only when the exchange says so: what it has forgotten on its way out stays until the page has gone. */
+const Exchange = memo(function Exchange({ state, title }: { state: ExchangeViewState; title: string }) {
   const { stage, qr, deadline, busy, batch, lines, view } = useListenable(state);
   const page = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each stage is read from its beginning
@@ -101,7 +103,7 @@ function Exchange({ state, title }: { state: ExchangeViewState; title: string })
       </div>
     </div>
   );
-}
+});
 
 const titles: Readonly<Record<ExchangeStage, string>> = {
   choose: 'انتخاب کالاها',
