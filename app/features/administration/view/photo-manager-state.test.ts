@@ -1,72 +1,34 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { ConnectionError } from '../../../base/errors.ts';
-import type { ToastPresenter } from '../../../design/toasts/toast-presenter.ts';
-import type { ViewContext } from '../../../design/view-context.ts';
-import { Product } from '../../../domain/product.ts';
 import { type AdminPhone, BackOffice } from '../back-office.testing.ts';
-import { PhotoOwner } from '../photo-owner.ts';
-import { type PhotoManagerInputs, PhotoManagerState } from './photo-manager-state.ts';
+import { PhotoDesk } from './photo-desk.testing.ts';
+import type { PhotoManagerInputs } from './photo-manager-state.ts';
 
 let office: BackOffice;
 let phone: AdminPhone;
-let toasts: string[];
-let reloaded: number[];
-/** The photos of the product as the shop names them: on white, on the measuring grid, and close. */
-let pictures: string[];
 beforeEach(async () => {
   office = new BackOffice();
   phone = await office.open();
-  toasts = [];
-  reloaded = [];
 });
 
-async function open(more: Partial<PhotoManagerInputs> = {}, who = phone) {
-  const dialog = {
-    mounted: true as boolean,
-    isCurrent: true,
-    toasts: { add: ({ text }: { text: string }) => toasts.push(text) } as unknown as ToastPresenter,
-    device: undefined,
-  } satisfies ViewContext;
-  const { sku = '' } = office.shop.catalog.product(office.product) ?? {};
-  const inputs: PhotoManagerInputs = {
-    controller: who.auth,
-    owner: PhotoOwner.from(new Product({ id: office.product, sku })) as PhotoOwner,
-    productName: office.title,
-    sessionIdentity: who.auth.sessionIdentity ?? '',
-    pictureKey: '',
-    selectCurrent: false,
-    onSaved: async (id) => void reloaded.push(id),
-    ...more,
-  };
-  const state = new PhotoManagerState(inputs, dialog);
-  await state.run();
-  pictures = [...(state.draft?.base.photos.keys() ?? [])];
-  return Object.assign(state, { dialog });
-}
-
-async function save(state: PhotoManagerState): Promise<void> {
-  state.confirm(true);
-  await state.run({ save: true });
-}
-
-const choose = (state: PhotoManagerState, at: number) =>
-  state.change(() => state.draft?.choose(state.role, pictures[at]));
+const open = (more?: Partial<PhotoManagerInputs>, who = phone) => PhotoDesk.open(office, who, more);
 
 describe('a photo', () => {
   test('on which the dialog was opened becomes the default, after a last question', async () => {
-    const { draft } = await open();
-    const pictureKey = draft?.base.photos.get(pictures[1] ?? '')?.viewerPhotoKey ?? '';
-    const state = await open({ pictureKey, selectCurrent: true });
-    expect(state.draft?.choices.gallery.default).toBe(pictures[1]);
+    const first = await open();
+    const [, picture = ''] = first.pictures;
+    const pictureKey = first.state.draft?.base.photos.get(picture)?.viewerPhotoKey ?? '';
+    const { state, save, toasts, reloaded } = await open({ pictureKey, selectCurrent: true });
+    expect(state.draft?.choices.gallery.default).toBe(picture);
     await state.run({ save: true });
     expect(state.changed).toBe(true);
-    await save(state);
+    await save();
     expect([state.changed, toasts, reloaded]).toEqual([false, ['انتخاب تصاویر ثبت شد.'], [office.product]]);
-    expect(state.draft?.base.roles.gallery.default).toBe(pictures[1]);
+    expect(state.draft?.base.roles.gallery.default).toBe(picture);
   });
 
   test('that the shop does not offer is told of, and nothing changes', async () => {
-    const state = await open({ pictureKey: 'upload/2024/05/other.jpg', selectCurrent: true });
+    const { state } = await open({ pictureKey: 'upload/2024/05/other.jpg', selectCurrent: true });
     expect(state.message).toBe('این تصویر برای پیش‌فرض انتخاب‌شده قابل استفاده نیست. تصویر دیگری انتخاب کنید.');
     expect(state.changed).toBe(false);
   });
@@ -75,9 +37,9 @@ describe('a photo', () => {
     ['nobody', undefined],
     ['a gallery that fails', () => Promise.reject(new Error('No network'))],
   ])('is saved also when %s shows the product anew', async (_, onSaved) => {
-    const state = await open({ onSaved });
-    choose(state, 0);
-    await save(state);
+    const { state, choose, save, toasts } = await open({ onSaved });
+    choose(0);
+    await save();
     expect([state.message, toasts]).toEqual([
       'تغییر ثبت شد. نمایش تصویر تازه به دریافت دوبارهٔ کالا نیاز دارد.',
       [],
@@ -87,38 +49,40 @@ describe('a photo', () => {
 
 test('what another administrator has changed is looked at before anything takes its place', async () => {
   const [mine, theirs] = [await open(), await open({}, await office.open())];
-  choose(mine, 0);
-  theirs.tab('card');
-  theirs.change(() => theirs.draft?.move('card', 0, 1));
-  await save(theirs);
+  mine.choose(0);
+  theirs.state.tab('card');
+  theirs.state.change(() => theirs.state.draft?.move('card', 0, 1));
+  await theirs.save();
 
-  await save(mine);
-  expect(mine.message).toBe('اطلاعات سایت تغییر کرده است. تغییرهای شما حفظ شد. نسخهٔ تازه را بررسی کنید.');
-  expect([mine.changed, mine.needsRead, mine.canSave]).toEqual([true, true, false]);
-  await mine.run();
-  expect([mine.fresh !== undefined, mine.editing, mine.canSave]).toEqual([true, false, false]);
-  mine.review();
-  await save(mine);
-  const { roles } = mine.draft?.base ?? {};
+  await mine.save();
+  const { state, pictures } = mine;
+  expect(state.message).toBe('اطلاعات سایت تغییر کرده است. تغییرهای شما حفظ شد. نسخهٔ تازه را بررسی کنید.');
+  expect([state.changed, state.needsRead, state.canSave]).toEqual([true, true, false]);
+  await state.run();
+  expect([state.fresh !== undefined, state.editing, state.canSave]).toEqual([true, false, false]);
+  state.review();
+  await mine.save();
+  const { roles } = state.draft?.base ?? {};
   expect(roles?.gallery.default).toBe(pictures[0]);
   expect(roles?.card.order).toEqual([pictures[2], pictures[0]]);
 });
 
 test('a draft outlives the dialog, and ends when it is thrown away', async () => {
-  choose(await open(), 2);
-  const again = await open();
+  const { choose, pictures } = await open();
+  choose(2);
+  const { state: again } = await open();
   expect([again.changed, again.draft?.choices.gallery.default]).toEqual([true, pictures[2]]);
   office.shop.catalog.change(office.product, { photoRevision: 2 });
-  const later = await open();
+  const { state: later } = await open();
   expect(later.fresh).toBeDefined();
   later.discard();
   expect([later.fresh, later.changed, later.editing]).toEqual([undefined, false, true]);
-  expect((await open()).changed).toBe(false);
+  expect((await open()).state.changed).toBe(false);
 });
 
 test('a save whose outcome is unknown leads to a look at what the shop has', async () => {
-  const state = await open();
-  choose(state, 0);
+  const { state, choose, save, pictures } = await open();
+  choose(0);
   let isLost = false;
   phone.onRequest = async (name, ask) => {
     if (!isLost && name.startsWith('PUT')) {
@@ -128,7 +92,7 @@ test('a save whose outcome is unknown leads to a look at what the shop has', asy
     if (isLost) throw new ConnectionError('Lost');
     return ask();
   };
-  await save(state);
+  await save();
   expect(state.message).toBe('نتیجهٔ ثبت مشخص نشد. ابتدا وضعیت سایت را دوباره بخوانید.');
   await state.run();
   expect(state.message).toBe('دریافت اطلاعات ممکن نشد. دوباره تلاش کنید.');
@@ -141,14 +105,14 @@ test('a save whose outcome is unknown leads to a look at what the shop has', asy
 
 describe('the priority', () => {
   async function openPriority() {
-    const state = await open();
-    state.tab(undefined);
-    await expect.poll(() => state.busy).toBe(false);
-    return state;
+    const desk = await open();
+    desk.state.tab(undefined);
+    await expect.poll(() => desk.state.busy).toBe(false);
+    return desk;
   }
 
   test('is read when it is first shown, and the choice outlives another reading', async () => {
-    const state = await openPriority();
+    const { state, save, toasts } = await openPriority();
     state.change(() => {
       state.chosenPriority = 'high';
     });
@@ -157,7 +121,7 @@ describe('the priority', () => {
       'high',
       'اولویت تازه دریافت شد. انتخاب خود را پیش از ثبت بررسی کنید.',
     ]);
-    await save(state);
+    await save();
     expect([state.priority?.priority, toasts]).toEqual(['high', ['اولویت عکاسی ثبت شد.']]);
     phone.requests.length = 0;
     state.tab('gallery');
@@ -165,12 +129,12 @@ describe('the priority', () => {
   });
 
   test('waits for a proof of identity when the shop wants one', async () => {
-    const state = await openPriority();
+    const { state, save } = await openPriority();
     state.change(() => {
       state.chosenPriority = 'urgent';
     });
     office.shop.switches.set('photo-write-wants-proof', 1);
-    await save(state);
+    await save();
     expect([state.reauth, state.googleConfigured, state.chosenPriority]).toEqual([true, false, 'urgent']);
     phone.auth.googleServerClientId = 'shop.apps.googleusercontent.com';
     phone.auth.reauthenticateGoogle = async () => false;
@@ -184,30 +148,31 @@ describe('the priority', () => {
       'هویت تأیید شد. پیش از ثبت مجدد، اطلاعات تازه را بررسی کنید.',
     ]);
     await state.run();
-    await save(state);
+    await save();
     expect(state.priority?.priority).toBe('urgent');
   });
 });
 
-test.each<[what: string, leave: (state: Awaited<ReturnType<typeof open>>) => unknown]>([
+test.each<[what: string, leave: (desk: PhotoDesk) => unknown]>([
   ['the sign-in', () => phone.auth.logout()],
   [
     'the dialog',
-    ({ dialog }) => {
-      dialog.mounted = false;
+    (desk) => {
+      desk.mounted = false;
     },
   ],
 ])('an answer that comes after %s has ended is dropped', async (_, leave) => {
-  const state = await open();
-  choose(state, 0);
+  const desk = await open();
+  desk.choose(0);
   const answer = Promise.withResolvers<void>();
   phone.onRequest = async (_name, ask) => {
     await answer.promise;
     return ask();
   };
-  const saving = save(state);
-  await leave(state);
+  const saving = desk.save();
+  await leave(desk);
   answer.resolve();
   await saving;
+  const { state, toasts, reloaded } = desk;
   expect([state.message, toasts, reloaded, state.busy]).toEqual([undefined, [], [], false]);
 });
