@@ -76,7 +76,11 @@ export class MergeHistory extends PhoneHistory {
       [merge ? 3 : 0, 'leaves the page', () => this.leave()],
       [mayWrite ? 15 : 0, 'writes a draft', () => this._write()],
       // A page that lies below stores what was typed when it ends.
-      [auth.hasAccount && auth.mergeNeedsRecovery ? 3 : 0, 'leaves a draft behind', () => this._write('late')],
+      [
+        auth.hasAccount && auth.mergeNeedsRecovery ? 3 : 0,
+        'leaves a draft behind',
+        () => this._write('late'),
+      ],
       [1, 'puts the phone away', () => void (this._isAway = true)],
       [1, 'will get no session', () => switches.set('merge_needs_login', 1)],
       [1, 'finds the shop at work', () => switches.set('merge_processing', 1)],
@@ -127,7 +131,9 @@ export class MergeHistory extends PhoneHistory {
     const { accountId } = this.shopper.auth;
     const name = chance.pick(draftNames);
     const words = !late && chance.happens(0.4) ? '' : `${accountId}:${++this._drafts}${late}`;
-    const text = draftText(name, accountId, words, !late && words !== '' && chance.happens(0.1));
+    // Under the merge page no other page sends anything.
+    const isSent = !this._merge && words !== '' && chance.happens(0.1);
+    const text = draftText(name, accountId, words, isSent);
     await this.phone.secureStore.write(draftKey(name, accountId), text);
   }
 

@@ -305,6 +305,8 @@ export class MergeController extends ChangeNotifier {
       return;
     }
     this.phase = 'completed';
+    // A page below may have stored a draft just while the accounts were joined. It stays where it is if this fails.
+    if (this.pendingMerge) await this._preserve(this.pendingMerge)().catch(() => undefined);
     try {
       await this._onCompleted();
     } catch {
