@@ -3,18 +3,8 @@
  * screen. A third phone sees every code as well, keeps it, and must get nothing of it. It takes the build that is
  * there; with `--source` the sources, and with `--screens FOLDER` it leaves pictures of what the phones show.
  */
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { parseArgs } from 'node:util';
-import { chromium } from 'playwright-core';
 import { buildSettings } from '../app/base/build-settings.ts';
-import { findChromium } from './chromium.ts';
-import { PhoneInHand } from './phone-in-hand.ts';
-
-const { values } = parseArgs({
-  options: { source: { type: 'boolean', default: false }, screens: { type: 'string' } },
-});
+import { expectSame, type PhoneInHand, playWithPhones } from './phone-in-hand.ts';
 
 /** What a camera sees of this phone. */
 function screenOf({ page }: PhoneInHand): Promise<Uint8Array> {
@@ -50,23 +40,10 @@ async function fillCart({ page }: PhoneInHand): Promise<void> {
   await page.getByRole('navigation').getByText('سبد خرید', { exact: true }).tap();
 }
 
-function expectSame(what: string, seen: readonly string[], meant: readonly string[]): void {
-  if (meant.length === 0 || seen.join() !== meant.join()) {
-    throw new Error(`${what}: ${seen.join()} instead of ${meant.join()}`);
-  }
-  console.log(`✓ ${what}`);
-}
-
-if (values.screens) mkdirSync(values.screens, { recursive: true });
-const data = mkdtempSync(join(tmpdir(), 'zelvora-pass-cart-'));
-const browser = await chromium.launch({ executablePath: findChromium() });
-const phones: PhoneInHand[] = [];
-let hasFailed = false;
-try {
-  for (const name of ['sender', 'receiver', 'listener']) {
-    phones.push(await PhoneInHand.start(name, browser, { data, ...values }));
-  }
-  const [sender, receiver, listener] = phones as [PhoneInHand, PhoneInHand, PhoneInHand];
+await playWithPhones(async (start) => {
+  const sender = await start('sender');
+  const receiver = await start('receiver');
+  const listener = await start('listener');
 
   await fillCart(sender);
   await sender.press('انتقال فهرست سبد با QR');
@@ -85,26 +62,17 @@ try {
   await receive(listener);
   await scan(listener, 'اسکن کد پاسخ', reply);
   await listener.sees('تبادل کامل نشد');
-  expectSame('who listens gets nothing', [String((await listOf(listener)).length)], ['0']);
+  expectSame('who listens gets nothing', String((await listOf(listener)).length), '0');
 
   await scan(receiver, 'اسکن کد پاسخ', reply);
   await receiver.sees('بررسی فهرست دریافتی');
   await receiver.press('پذیرش فهرست');
   await receiver.sees('فهرست پذیرفته شد');
-  expectSame('the cart has passed', await listOf(receiver), sent);
+  expectSame('the cart has passed', (await listOf(receiver)).join(), sent.join());
 
   await receiver.press('بستن');
   await receive(receiver);
   await scan(receiver, 'اسکن کد پاسخ', reply);
   await receiver.sees('تبادل کامل نشد');
-  expectSame('an old code opens nothing', [String((await listOf(receiver)).length)], ['0']);
-} catch (error) {
-  hasFailed = true;
-  console.log(`✗ ${error instanceof Error ? error.message : error}`);
-  for (const phone of phones) await phone.shoot('failed');
-} finally {
-  await browser.close();
-  for (const phone of phones) await phone.close();
-  rmSync(data, { recursive: true, force: true });
-}
-process.exit(hasFailed ? 1 : 0);
+  expectSame('an old code opens nothing', String((await listOf(receiver)).length), '0');
+});

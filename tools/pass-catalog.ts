@@ -4,19 +4,11 @@
  * `--source` the sources, and with `--screens FOLDER` it leaves pictures of what the phones show.
  */
 import { createHash } from 'node:crypto';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { parseArgs } from 'node:util';
-import { chromium } from 'playwright-core';
 import { buildSettings } from '../app/base/build-settings.ts';
 import { answerCommand } from '../host/commands.ts';
-import { findChromium } from './chromium.ts';
-import { PhoneInHand } from './phone-in-hand.ts';
-
-const { values } = parseArgs({
-  options: { source: { type: 'boolean', default: false }, screens: { type: 'string' } },
-});
+import { expectSame, type PhoneInHand, playWithPhones } from './phone-in-hand.ts';
 
 /** What the phone has stored of the shop. */
 function storeOf({ application }: PhoneInHand): string {
@@ -28,21 +20,9 @@ function storeOf({ application }: PhoneInHand): string {
   return hash.digest('hex');
 }
 
-function expectSame(what: string, seen: string, meant: string): void {
-  if (seen !== meant) throw new Error(`${what}: ${seen} instead of ${meant}`);
-  console.log(`✓ ${what}`);
-}
-
-if (values.screens) mkdirSync(values.screens, { recursive: true });
-const data = mkdtempSync(join(tmpdir(), 'zelvora-pass-catalog-'));
-const browser = await chromium.launch({ executablePath: findChromium() });
-const phones: PhoneInHand[] = [];
-let hasFailed = false;
-try {
-  for (const name of ['sender', 'receiver']) {
-    phones.push(await PhoneInHand.start(name, browser, { data, ...values }));
-  }
-  const [sender, receiver] = phones as [PhoneInHand, PhoneInHand];
+await playWithPhones(async (start, data) => {
+  const sender = await start('sender');
+  const receiver = await start('receiver');
 
   await sender.open(`https://${buildSettings.webAppHost}/settings/`);
   const outcome = sender.page.getByText('فایل به برنامهٔ انتخاب‌شده تحویل داده شد.');
@@ -92,13 +72,4 @@ try {
     console.log(`✓ ${kind}: refused`);
   }
   expectSame('nothing of the shop has changed', storeOf(receiver), store);
-} catch (error) {
-  hasFailed = true;
-  console.log(`✗ ${error instanceof Error ? error.message : error}`);
-  for (const phone of phones) await phone.shoot('failed');
-} finally {
-  await browser.close();
-  for (const phone of phones) await phone.close();
-  rmSync(data, { recursive: true, force: true });
-}
-process.exit(hasFailed ? 1 : 0);
+});

@@ -3,31 +3,10 @@
  * nothing but what the sender shows to everybody near, no longer than it does. It takes the build that is there; with
  * `--source` the sources, and with `--screens FOLDER` it leaves pictures of what the phones show.
  */
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { parseArgs } from 'node:util';
-import { chromium } from 'playwright-core';
 import { buildSettings } from '../app/base/build-settings.ts';
-import { findChromium } from './chromium.ts';
-import { PhoneInHand } from './phone-in-hand.ts';
-
-const { values } = parseArgs({
-  options: { source: { type: 'boolean', default: false }, screens: { type: 'string' } },
-});
-if (values.screens) mkdirSync(values.screens, { recursive: true });
-
-const data = mkdtempSync(join(tmpdir(), 'zelvora-pass-product-'));
-const air = join(data, 'air');
-const browser = await chromium.launch({ executablePath: findChromium() });
-const phones: PhoneInHand[] = [];
-
-async function start(name: string): Promise<PhoneInHand> {
-  const phone = await PhoneInHand.start(name, browser, { data, ...values });
-  phone.application.host.phone.air = air;
-  phones.push(phone);
-  return phone;
-}
+import { expectSame, type PhoneInHand, playWithPhones } from './phone-in-hand.ts';
 
 async function listen(phone: PhoneInHand): Promise<void> {
   await phone.open(`https://${buildSettings.webAppHost}/settings/`);
@@ -35,13 +14,13 @@ async function listen(phone: PhoneInHand): Promise<void> {
   await phone.press('شروع جست‌وجو');
 }
 
-function expectSame(what: string, seen: string | null, meant: string | null): void {
-  if (!meant || seen !== meant) throw new Error(`${what}: ${seen} instead of ${meant}`);
-  console.log(`✓ ${what}`);
-}
-
-let hasFailed = false;
-try {
+await playWithPhones(async (startPhone, data) => {
+  const air = join(data, 'air');
+  const start = async (name: string) => {
+    const phone = await startPhone(name);
+    phone.application.host.phone.air = air;
+    return phone;
+  };
   const sender = await start('sender');
   const receiver = await start('receiver');
   const listener = await start('listener');
@@ -92,13 +71,4 @@ try {
   await listener.page.getByText('فرستنده‌ای پیدا نشد. بلوتوث هر دو دستگاه را بررسی کنید.').waitFor();
   await listener.shoot();
   expectSame('who comes late finds nobody', String(readdirSync(air).length), '0');
-} catch (error) {
-  hasFailed = true;
-  console.log(`✗ ${error instanceof Error ? error.message : error}`);
-  for (const phone of phones) await phone.shoot('failed');
-} finally {
-  await browser.close();
-  for (const phone of phones) await phone.close();
-  rmSync(data, { recursive: true, force: true });
-}
-process.exit(hasFailed ? 1 : 0);
+});

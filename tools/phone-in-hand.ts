@@ -1,7 +1,11 @@
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Browser, Page } from 'playwright-core';
+import { parseArgs } from 'node:util';
+import { type Browser, chromium, type Page } from 'playwright-core';
 import { type Application, startApplication } from '../host/application.ts';
 import { answerCommand } from '../host/commands.ts';
+import { findChromium } from './chromium.ts';
 
 export interface PhoneOptions {
   /** Where each phone keeps its data, in a folder of its own name. */
@@ -68,4 +72,43 @@ export class PhoneInHand {
   close(): Promise<void> {
     return this.application.close();
   }
+}
+
+/**
+ * Plays a scene between several phones, which keep their data in `data`. The program ends with it, with a failure when
+ * the scene had one; the options come from its command line.
+ */
+export async function playWithPhones(
+  scene: (start: (name: string) => Promise<PhoneInHand>, data: string) => Promise<void>,
+): Promise<never> {
+  const { values } = parseArgs({
+    options: { source: { type: 'boolean', default: false }, screens: { type: 'string' } },
+  });
+  if (values.screens) mkdirSync(values.screens, { recursive: true });
+  const data = mkdtempSync(join(tmpdir(), 'zelvora-phones-'));
+  const browser = await chromium.launch({ executablePath: findChromium() });
+  const phones: PhoneInHand[] = [];
+  const start = async (name: string) => {
+    const phone = await PhoneInHand.start(name, browser, { data, ...values });
+    phones.push(phone);
+    return phone;
+  };
+  let hasFailed = false;
+  try {
+    await scene(start, data);
+  } catch (error) {
+    hasFailed = true;
+    console.log(`✗ ${error instanceof Error ? error.message : error}`);
+    for (const phone of phones) await phone.shoot('failed');
+  } finally {
+    await browser.close();
+    for (const phone of phones) await phone.close();
+    rmSync(data, { recursive: true, force: true });
+  }
+  process.exit(hasFailed ? 1 : 0);
+}
+
+export function expectSame(what: string, seen: string | null, meant: string | null): void {
+  if (!meant || seen !== meant) throw new Error(`${what}: ${seen} instead of ${meant}`);
+  console.log(`✓ ${what}`);
 }
