@@ -80,6 +80,12 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
     .tap({ position: { x: 60, y: 60 } });
   await settle(2500);
   await shoot('product');
+  await seen('button', 'گزینه‌های محصول').tap();
+  await page.getByRole('menuitem', { name: 'نمایش کد QR کالا' }).tap();
+  await settle(1800);
+  await shoot('product-code');
+  await host.device.back();
+  await settle(500);
   await host.device.back();
   await settle();
   await boardTexts(page, shoot);
@@ -103,6 +109,13 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
     await settle();
     await shoot(picture);
   }
+  await tab('سبد خرید');
+  await seen('button', 'انتقال فهرست سبد با QR').tap();
+  await settle();
+  await shoot('cart-to-another-phone');
+  await host.device.back();
+  await settle(500);
+  await tab('حساب من');
   await signIn(page, shoot);
   await shoot('signed-in');
   await account(page, host, shoot);
@@ -112,6 +125,11 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
   await page.getByRole('button', { name: 'تنظیمات', exact: true }).filter({ visible: true }).tap();
   await settle();
   await shoot('settings');
+  await seen('button', 'دریافت فهرست از دستگاه دیگر').tap();
+  await settle();
+  await shoot('list-from-another-phone');
+  await host.device.back();
+  await settle(500);
   await seen('button', /^به‌روزرسانی برنامه/).tap();
   await settle();
   await shoot('update');
