@@ -116,7 +116,7 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
   await host.device.back();
   await settle(500);
   await tab('حساب من');
-  await signIn(page, shoot);
+  await signIn(page, '09120000001', 'سارا احمدی', shoot);
   await shoot('signed-in');
   await account(page, host, shoot);
   await addresses(page, host, shoot);
@@ -164,16 +164,17 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
   await shoot('moved-to-another-window');
   await back.tap();
   await page.getByRole('navigation').waitFor();
+  await administration(page, host, shoot);
 }
 
 /** From the account tab. The code comes in a message that the phone reads by itself. */
-async function signIn(page: Page, shoot: Shoot): Promise<void> {
+async function signIn(page: Page, phone: string, name: string, shoot?: Shoot): Promise<void> {
   await page.getByRole('button', { name: 'ورود به حساب کاربری' }).tap();
-  await page.getByLabel('شماره همراه').fill('09120000001');
+  await page.getByLabel('شماره همراه').fill(phone);
   await page.waitForTimeout(500);
-  await shoot('sign-in');
+  await shoot?.('sign-in');
   await page.getByRole('button', { name: 'دریافت کد ورود' }).tap();
-  await page.getByText('سلام، سارا احمدی').waitFor();
+  await page.getByText(`سلام، ${name}`).waitFor();
   await page.waitForTimeout(5000); // until the message has gone
 }
 
@@ -266,6 +267,61 @@ async function order(page: Page, shoot: Shoot): Promise<void> {
   await page.frameLocator('iframe').getByRole('button', { name: 'پرداخت', exact: true }).tap();
   await page.getByText('در حال آماده‌سازی', { exact: true }).waitFor();
   await press('سفارش‌های من', 'orders-after-payment');
+}
+
+/** One of the shop's own people takes over the phone, and corrects a rate and a title where they stand. */
+async function administration(page: Page, host: Host, shoot: Shoot): Promise<void> {
+  const press = async (name: string | RegExp) => {
+    await page.getByRole('button', { name }).filter({ visible: true }).first().tap();
+    await page.waitForTimeout(800);
+  };
+  const hold = async (hint: string) => {
+    const value = page.locator(`[aria-description="${hint}"]`).filter({ visible: true }).first();
+    await value.click({ button: 'right' });
+    await page.getByRole('textbox').filter({ visible: true }).first().waitFor();
+    await page.waitForTimeout(500);
+  };
+  await page.getByRole('navigation').getByText('حساب من', { exact: true }).tap();
+  await press(/^نشست‌ها/);
+  await press('خروج این دستگاه');
+  await press(/^خروج$/);
+  await signIn(page, '09120000003', 'مینا کریمی');
+  await answerCommand(host, ['link', `https://${buildSettings.webAppHost}/#store-rates`]);
+  await hold('ویرایش نرخ ارز');
+  await shoot('rate-editor');
+  await page.getByLabel('نرخ هر واحد به تومان').fill('۱۳۲۰۰۰');
+  await press('بازبینی');
+  await shoot('rate-for-the-last-word');
+  await press('ثبت تغییر');
+  await shoot('rate-under-way');
+  await page.getByText('تغییر در فروشگاه تأیید شد.').waitFor();
+  await host.device.back();
+  await page.getByRole('navigation').getByText('جستجو', { exact: true }).tap();
+  await openProduct(page, 'UNO-R3-SMD');
+  await hold('ویرایش عنوان کالا');
+  await shoot('title-editor');
+  await press('بستن');
+  await managePhotos(page, shoot);
+}
+
+/** From a product's page, as one of the shop's own people, to how its photos are chosen and arranged. */
+async function managePhotos(page: Page, shoot: Shoot): Promise<void> {
+  const press = async (name: string | RegExp) => {
+    await page.getByRole('button', { name }).filter({ visible: true }).first().tap();
+    await page.waitForTimeout(1200);
+  };
+  await press(/^تصویر 1 از/);
+  await press('گزینه‌های تصویر');
+  await page.getByRole('menuitem', { name: 'انتخاب به‌عنوان پیش‌فرض' }).tap();
+  await page.waitForTimeout(1500);
+  await shoot('photo-manager');
+  await press('ثبت تغییرها');
+  await shoot('photos-for-the-last-word');
+  await press('بازگشت');
+  await press('اولویت عکاسی');
+  await shoot('photo-priority');
+  await press('بستن');
+  await press('بستن تصاویر');
 }
 
 /** What is to be read about a board: its sample program and its pins. */
