@@ -111,12 +111,12 @@ test('only the plain link to a product is taken from another phone', async () =>
   expect(asked.filter(([method]) => method === 'stop')).toEqual([]);
 });
 
-test.each([
+test.each<[string, ChannelMethod]>([
   ['refuses', () => false],
   ['fails', () => Promise.reject(new HostError('radio'))],
-] as const)('a phone that %s ends the attempt, and the next one is new', async (_, answer) => {
+])('a phone that %s ends the attempt, and the next one is new', async (_, answer) => {
   let works = false;
-  const { asked, open, say } = phone(() => (works ? true : answer()));
+  const { asked, open, say } = phone((argument, page) => works || answer(argument, page));
   const dialog = open(board(5));
   await dialog.start();
   expect([dialog.state, dialog.running]).toEqual(['failed', false]);

@@ -1,4 +1,5 @@
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvObjectMenuButton } from '../../../design/objects/object-menu-button.tsx';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { Product } from '../../../domain/product.ts';
@@ -20,40 +21,30 @@ export function ProductExchangeMenu({ product }: { product: Product }) {
   const share = async () => {
     if (!context.mounted) return;
     const { channels } = hub.platform;
-    if ((await askPhone(channels, 'zelvora/platform', 'sharePublicProduct', { productId: id })) === true)
-      return;
+    const answer = await askPhone(channels, 'zelvora/platform', 'sharePublicProduct', { productId: id });
+    if (answer === true) return;
     ZvToast.show(context, 'اشتراک‌گذاری دادهٔ کالا در دسترس نیست.', { kind: 'warning' });
   };
-  const isPublic = product.isPublicCatalogItem && id <= longestId;
+  const exchange = (...actions: ZvObjectAction[]) =>
+    product.isPublicCatalogItem && id <= longestId ? actions : [];
   return (
     <ZvObjectMenuButton
       tooltip="گزینه‌های محصول"
       actions={[
-        ...(isPublic
-          ? [
-              {
-                label: 'نمایش کد QR کالا',
-                icon: 'qr_code_2',
-                onSelected: () =>
-                  void showGalleryProductQr(context, product, productQrLink(product), hub.feedback),
-              } as const,
-            ]
-          : []),
+        ...exchange({
+          label: 'نمایش کد QR کالا',
+          icon: 'qr_code_2',
+          onSelected: () => void showGalleryProductQr(context, product, productQrLink(product), hub.feedback),
+        }),
         ...productActions(context, hub, product),
-        ...(isPublic
-          ? [
-              {
-                label: 'ارسال با بلوتوث',
-                icon: 'bluetooth',
-                onSelected: () => void showProductBleSender(context, product),
-              } as const,
-              {
-                label: 'اشتراک‌گذاری دادهٔ کالا',
-                icon: 'data_object',
-                onSelected: () => void share(),
-              } as const,
-            ]
-          : []),
+        ...exchange(
+          {
+            label: 'ارسال با بلوتوث',
+            icon: 'bluetooth',
+            onSelected: () => void showProductBleSender(context, product),
+          },
+          { label: 'اشتراک‌گذاری دادهٔ کالا', icon: 'data_object', onSelected: () => void share() },
+        ),
       ]}
       onOpened={() => hub.feedback()}
     />
