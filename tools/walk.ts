@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { buildSettings } from '../app/base/build-settings.ts';
@@ -130,6 +130,7 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
   await shoot('list-from-another-phone');
   await host.device.back();
   await settle(500);
+  await catalogFile(page, host, shoot);
   await seen('button', /^به‌روزرسانی برنامه/).tap();
   await settle();
   await shoot('update');
@@ -230,6 +231,28 @@ async function account(page: Page, host: Host, shoot: Shoot): Promise<void> {
   await page.getByRole('navigation').getByText('حساب من', { exact: true }).tap();
 }
 
+/** In the settings: the offline catalog leaves as a file, and comes back as if another phone had sent it. */
+async function catalogFile(page: Page, host: Host, shoot: Shoot): Promise<void> {
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).tap();
+  const shared = page.getByText('فایل به برنامهٔ انتخاب‌شده تحویل داده شد.');
+  await press('ارسال فهرست آفلاین');
+  await shared.or(page.getByRole('button', { name: 'دریافت', exact: true })).waitFor();
+  if (!(await shared.isVisible())) await press('دریافت');
+  await shared.waitFor();
+  await shoot('catalog-handed-over');
+  const folder = join(host.folder.path, 'Shared');
+  const file = readdirSync(folder).findLast((name) => name.endsWith('.catalog')) ?? '';
+  await answerCommand(host, ['receive', join(folder, file)]);
+  await page.getByRole('button', { name: 'مشاهدهٔ فهرست' }).waitFor();
+  await page.waitForTimeout(500);
+  await shoot('catalog-received');
+  await press('مشاهدهٔ فهرست');
+  await page.waitForTimeout(1000);
+  await shoot('catalog-of-another-phone');
+  await host.device.back();
+  await page.waitForTimeout(500);
+}
+
 /** From the account tab of somebody who is signed in, and back. */
 async function addresses(page: Page, host: Host, shoot: Shoot): Promise<void> {
   const press = async (name: string | RegExp, ms = 1200) => {
@@ -306,8 +329,9 @@ async function administration(page: Page, host: Host, shoot: Shoot): Promise<voi
 
 /** From a product's page, as one of the shop's own people, to how its photos are chosen and arranged. */
 async function managePhotos(page: Page, shoot: Shoot): Promise<void> {
+  // What lies on top stands last.
   const press = async (name: string | RegExp) => {
-    await page.getByRole('button', { name }).filter({ visible: true }).first().tap();
+    await page.getByRole('button', { name }).filter({ visible: true }).last().tap();
     await page.waitForTimeout(1200);
   };
   await press(/^تصویر 1 از/);
