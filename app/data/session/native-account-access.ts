@@ -81,6 +81,11 @@ export class NativeAccountAccess {
     return this._grant;
   }
 
+  /** The account's data have changed: what was read under the grant must be read again, the right itself stays. */
+  renewGrant(): void {
+    if (this._grant) this._grant = { ...this._grant };
+  }
+
   allows(name: string): boolean {
     return (
       this._grant !== undefined &&

@@ -105,6 +105,13 @@ describe('a title', () => {
     await first;
   });
 
+  test('read before the account has changed must be read again, by who still has the right', async () => {
+    const base = await read();
+    phone.auth.accountInvalidated('order.updated');
+    await expect(phone.management.editAdminTitle(base, 'تازه')).rejects.toMatchObject({ status: 409 });
+    await phone.management.editAdminTitle(await read(), 'تازه');
+  });
+
   test('is closed to who loses the right while the shop answers', async () => {
     const base = await read();
     phone.onRequest = async (_, ask) => {

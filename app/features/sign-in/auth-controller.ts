@@ -238,7 +238,10 @@ export class AuthController extends ChangeNotifier implements Account {
   /** Something of the account has changed elsewhere. */
   accountInvalidated(kind: string): void {
     if (!this.hasAccount) return;
-    if (kind !== 'profile.updated') this.accountRevision++;
+    if (kind !== 'profile.updated') {
+      this.accountRevision++;
+      this._duties.access.renewGrant();
+    }
     // The profile is read again on the next occasion when this reading fails.
     if (kind !== 'order.updated') this.refreshProfile().catch(() => undefined);
     this._notify();
