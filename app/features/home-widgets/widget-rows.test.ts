@@ -82,7 +82,10 @@ test('each order is told once, by its newest event', () => {
     { status: '' },
   ];
   expect(orders('text', null, ...unfit.map((more) => event(5, '7', more)))).toEqual([]);
-  for (const page of [{ items: [] }, { items: {}, unread_count: 0 }, { items: [], unread_count: '0' }]) {
-    expect(() => WidgetRows.orders(page)).toThrow('Unexpected inbox page');
-  }
+  const pages: JsonObject[] = [
+    { items: [] },
+    { items: {}, unread_count: 0 },
+    { items: [], unread_count: '0' },
+  ];
+  for (const page of pages) expect(() => WidgetRows.orders(page)).toThrow('Unexpected inbox page');
 });
