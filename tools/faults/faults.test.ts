@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { objectMap } from '../../app/base/json.ts';
 import { requestUuid } from '../../app/base/random.ts';
+import { MergeDrafts } from '../../app/features/account-merge/merge-drafts.ts';
 import { CheckoutController } from '../../app/features/checkout/checkout-controller.ts';
 import { MessageThreadController } from '../../app/features/messages/message-thread-controller.ts';
 import { PushController } from '../../app/features/push/push-controller.ts';
@@ -165,4 +166,22 @@ test('a package that is handed over unchecked is found out', async () => {
   const digests = vi.spyOn(Disk.prototype, 'digest').mockResolvedValue(sha256);
   expect(await findUpdateFault(200)).toMatchObject({ kind: 'apart' });
   digests.mockRestore();
+}, 180_000);
+
+async function findMergeFault(count: number): Promise<(FoundFault & { seed: number }) | undefined> {
+  for (let seed = 1; seed <= count; seed++) {
+    const { fault } = await runner.merge(seed);
+    if (fault) return { ...fault, seed };
+  }
+  return undefined;
+}
+
+test('two accounts become one or stay as they were, and can be changed afterwards', async () => {
+  expect(await findMergeFault(150)).toBeUndefined();
+}, 180_000);
+
+test('a merge that leaves drafts behind is found out', async () => {
+  const carried = vi.spyOn(MergeDrafts.prototype, 'carryOver').mockResolvedValue(undefined);
+  expect(await findMergeFault(200)).toMatchObject({ kind: 'lost' });
+  carried.mockRestore();
 }, 180_000);

@@ -131,8 +131,8 @@ export class MergeHistory extends PhoneHistory {
     const { accountId } = this.shopper.auth;
     const name = chance.pick(draftNames);
     const words = !late && chance.happens(0.4) ? '' : `${accountId}:${++this._drafts}${late}`;
-    // Under the merge page no other page sends anything.
-    const isSent = !this._merge && words !== '' && chance.happens(0.1);
+    // What lies under the merge page, or belongs to accounts that may not change, sends nothing.
+    const isSent = !late && !this._merge && words !== '' && chance.happens(0.1);
     const text = draftText(name, accountId, words, isSent);
     await this.phone.secureStore.write(draftKey(name, accountId), text);
   }
