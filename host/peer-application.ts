@@ -16,6 +16,8 @@ export class PeerApplication {
   readonly events: JsonObject[] = [];
   /** Ends when both have shown that they know the key, and fails when the connection ends before that. */
   readonly ready: Promise<void>;
+  /** What a listener on the line would have heard of the key. */
+  lastProof = '';
   private readonly _settleReady: { resolve: () => void; reject: (error: Error) => void };
   private readonly _answers = new Map<number, (status: string) => void>();
   private _server: WebSocketServer | undefined;
@@ -85,7 +87,9 @@ export class PeerApplication {
     } else if (event === 'challenge') {
       const own = randomBytes(24).toString('base64url');
       this._nonces = [String(nonce), own];
-      this.send({ nonce: own, proof: this._proof(pairingWords.peer) });
+      const answer = { nonce: own, proof: this._proof(pairingWords.peer) };
+      this.lastProof = JSON.stringify(answer);
+      this.send(answer);
     } else if (event === 'ready') {
       if (proof === this._proof(pairingWords.application)) this._settleReady.resolve();
       else this.close(); // whoever that is does not know the key

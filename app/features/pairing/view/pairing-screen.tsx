@@ -12,6 +12,7 @@ import { ListTile, SwitchTile } from '../../../toolkit/controls/list-tile.tsx';
 import { SegmentedButton } from '../../../toolkit/controls/segmented-button.tsx';
 import { TextField } from '../../../toolkit/controls/text-field.tsx';
 import { allowCharacters, latinDigitsInput } from '../../../toolkit/controls/text-formatter.ts';
+import { dropFocus } from '../../../toolkit/drop-focus.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import styles from './pairing-screen.module.css';
 import { PairingState, pairingSettings, sendableProducts } from './pairing-state.ts';
@@ -55,7 +56,10 @@ interface Part {
 
 function Beginning({ state }: Part) {
   const { hosting, allowSettings, key, port, status } = useListenable(state);
-  const start = () => void state.start();
+  const start = () => {
+    void state.start();
+    if (state.active) dropFocus();
+  };
   return (
     <>
       <SegmentedButton

@@ -6,7 +6,6 @@ import { type Deferred, deferred } from '../../../base/deferred.ts';
 import { parseInteger } from '../../../base/json.ts';
 import type { ViewContext } from '../../../design/view-context.ts';
 import type { Product } from '../../../domain/product.ts';
-import { dropFocus } from '../../../toolkit/drop-focus.ts';
 import { productIdUrl } from '../../links/page-paths.ts';
 import { PwaRoute } from '../../links/pwa-route.ts';
 import type { Offer, SettingKey } from '../peer-frame.ts';
@@ -149,7 +148,6 @@ export class PairingState extends ChangeNotifier {
       return;
     }
     this._key = '';
-    dropFocus();
     try {
       await this._session.start(key, this._hosting ? undefined : port, this._allowSettings);
     } catch {
