@@ -1,7 +1,8 @@
 import type { Listenable } from '../../../base/change-notifier.ts';
 import type { PortableCatalog } from '../../../domain/portable-catalog.ts';
+import { askPhone } from '../../../platform/ask-phone.ts';
 import { onResume } from '../../../platform/on-resume.ts';
-import { HostError, NoHandlerError, type Platform } from '../../../platform/platform.ts';
+import type { Platform } from '../../../platform/platform.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { type CatalogExchangeRights, mayExchangeCatalog } from '../may-exchange-catalog.ts';
 
@@ -92,9 +93,6 @@ export class CatalogInboxState {
     this._taking = true;
     try {
       await this._handOver();
-    } catch (error) {
-      // A phone that can't hand anything over has nothing to say to the shopper.
-      if (!(error instanceof HostError) && !(error instanceof NoHandlerError)) throw error;
     } finally {
       this._taking = false;
     }
@@ -103,7 +101,7 @@ export class CatalogInboxState {
 
   private async _handOver(): Promise<void> {
     const { hub, read, ask, show } = this._around;
-    const bytes = await hub.platform.channels.invoke(channel, 'takeCatalog');
+    const bytes = await askPhone(hub.platform.channels, channel, 'takeCatalog');
     if (!(bytes instanceof Uint8Array) || !this._usable) return;
     const catalog = await read(bytes);
     if (!this._usable) return;
