@@ -30,7 +30,7 @@ export function PhotoManager({ inputs, onClose }: { inputs: PhotoManagerInputs; 
           <ModalTitle>{onPriority ? 'اولویت عکاسی' : 'مدیریت تصاویر'}</ModalTitle>
           <IconButton icon="close" label="بستن" disabled={busy} onClick={onClose} />
         </div>
-        <div className={styles.progress}>{busy && <LinearProgress label="در حال دریافت" />}</div>
+        <div className={styles.progress}>{busy && <LinearProgress label="در حال هماهنگی با فروشگاه" />}</div>
         {allowed ? (
           <>
             <Header state={state} />
