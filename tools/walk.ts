@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core';
 import { buildSettings } from '../app/base/build-settings.ts';
 import { answerCommand } from '../host/commands.ts';
 import type { Host } from '../host/host.ts';
+import { PeerApplication } from '../host/peer-application.ts';
 
 /** Gives the picture of the present screen a name. */
 export type Shoot = (name: string) => Promise<void>;
@@ -130,7 +131,17 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
   await shoot('list-from-another-phone');
   await host.device.back();
   await settle(500);
+  await seen('button', /^دریافت کالا با بلوتوث/).tap();
+  await seen('button', 'شروع جست‌وجو').tap();
+  await settle();
+  await shoot('product-from-a-phone-nearby');
+  await host.device.back();
+  await settle(500);
+  await page.getByRole('switch', { name: 'وضعیت و فهرست سفارش‌ها' }).tap();
+  await settle();
+  await shoot('widgets-of-the-home-screen');
   await catalogFile(page, host, shoot);
+  await pairing(page, host, shoot);
   await seen('button', /^به‌روزرسانی برنامه/).tap();
   await settle();
   await shoot('update');
@@ -251,6 +262,30 @@ async function catalogFile(page: Page, host: Host, shoot: Shoot): Promise<void> 
   await shoot('catalog-of-another-phone');
   await host.device.back();
   await page.waitForTimeout(500);
+}
+
+/** From the settings: another application on the phone pairs with this one. */
+async function pairing(page: Page, host: Host, shoot: Shoot): Promise<void> {
+  const button = (name: string | RegExp) => page.getByRole('button', { name }).filter({ visible: true });
+  const peer = new PeerApplication();
+  await button(/^اتصال به برنامه‌های دیگر/).tap();
+  await page.getByLabel('کلید موقت برنامهٔ مقابل').fill(peer.key);
+  await page.getByRole('switch', { name: 'اجازهٔ پیشنهاد تنظیمات' }).tap();
+  await page.waitForTimeout(1200);
+  await shoot('pairing');
+  await button('شروع نشست').tap();
+  const status = await page.getByText(/^در انتظار اتصال روی درگاه/).textContent();
+  await peer.join(Number(/[0-9]+/.exec(status ?? '')?.[0]));
+  await peer.ready;
+  await peer.ask({ op: 'product', product_id: '1001' });
+  void peer.ask({ op: 'set', key: 'haptics', value: false });
+  await button('رد درخواست').waitFor();
+  await page.waitForTimeout(500);
+  await shoot('another-application');
+  await button('رد درخواست').tap();
+  await host.device.back();
+  await page.waitForTimeout(500);
+  peer.close();
 }
 
 /** From the account tab of somebody who is signed in, and back. */

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { Fragment, type ReactNode, useEffect, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import { useViewContext } from '../../../design/use-view-context.tsx';
@@ -59,7 +59,7 @@ export function ProductEventSettings() {
         title={title}
         subtitle={
           <span className={styles.target} dir="ltr">
-            {target}
+            {breakable(target)}
           </span>
         }
         trailing={
@@ -70,6 +70,17 @@ export function ProductEventSettings() {
       />
     </div>
   );
+}
+
+/** The name of a package may be broken behind its dots. */
+function breakable(name: string): ReactNode {
+  return name.split(/(?<=\.)/).map((part, place) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: a part is known by its place alone
+    <Fragment key={place}>
+      {place > 0 && <wbr />}
+      {part}
+    </Fragment>
+  ));
 }
 
 function PackageQuestion({ onAnswer }: { onAnswer: (name?: string) => void }) {
@@ -122,7 +133,7 @@ function ReceiverQuestion({ name, onAnswer }: { name: string; onAnswer: (yes: bo
       }
     >
       <p className={styles.receiver} dir="ltr">
-        {name}
+        {breakable(name)}
       </p>
       این برنامه از این پس با هر بار باز کردن صفحهٔ کالا یا انتخاب مدل، شناسه و پیوند عمومی آن را دریافت می‌کند
       و می‌تواند سابقهٔ بازدید شما را ذخیره کند. اطلاعات حساب و سفارش ارسال نمی‌شود. هر زمان بخواهید می‌توانید
