@@ -1,9 +1,12 @@
+import { randomBytes } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
+import type { JsonObject } from '../app/base/json.ts';
 import type { DeviceReport } from '../app/platform/contract.ts';
 import type { ApplicationState } from '../app/platform/platform.ts';
 import { receiveFile } from './channels/catalog-exchange.ts';
 import type { Host } from './host.ts';
+import { PeerApplication } from './peer-application.ts';
 import { answerPush } from './push-commands.ts';
 import { readValue } from './read-value.ts';
 import { answerUpdate } from './update-commands.ts';
@@ -162,6 +165,29 @@ const commands: Readonly<Record<string, Command>> = {
       else if (switches[name]) await device.change({ [switches[name]]: value === 'on' });
       else throw new Error(`There is no setting ${name}`);
       return undefined;
+    },
+  },
+  automation: {
+    usage: 'automation on|off: let a program drive the application, which listens on the printed port',
+    run: async ({ channels }, value) => {
+      if (value === 'off') return channels.invoke('zelvora/automation', 'disable').then();
+      const token = randomBytes(32).toString('hex');
+      const port = await channels.invoke('zelvora/automation', 'enable', { token });
+      return `ws://127.0.0.1:${port}/rpc\nAuthorization: Bearer ${token}`;
+    },
+  },
+  pair: {
+    usage: 'pair [JSON…]: be another application that waits to be paired with, and then asks these things',
+    run: async (_, ...requests) => {
+      const asked = requests.map((request) => JSON.parse(request) as JsonObject);
+      const peer = new PeerApplication();
+      const port = await peer.listen();
+      peer.ready
+        .then(async () => {
+          for (const request of asked) await peer.ask(request);
+        })
+        .catch(() => undefined); // whoever came did not know the key
+      return `Port ${port}\nKey ${peer.key}`;
     },
   },
   'lose-answer': {

@@ -7,6 +7,8 @@ import { pairingWords } from '../app/features/pairing/pairing-proof.ts';
 
 const address = '127.0.0.1';
 const path = '/zelvora/product';
+/** The key is forgotten when nobody has come by then. */
+const patienceMs = 300_000;
 
 /** Another application on the same phone, which pairs with ours as `docs/pairing.md` says. */
 export class PeerApplication {
@@ -40,11 +42,15 @@ export class PeerApplication {
     await once(socket, 'open');
   }
 
-  /** Lets our application come; gives the port that the person types. */
+  /** Lets our application come once; gives the port that the person types. */
   async listen(): Promise<number> {
     const server = new WebSocketServer({ host: address, port: 0, path });
     this._server = server;
-    server.on('connection', (socket) => this._talk(socket));
+    server.on('connection', (socket) => {
+      this._talk(socket);
+      server.close();
+    });
+    setTimeout(() => server.close(), patienceMs).unref();
     await once(server, 'listening');
     return (server.address() as AddressInfo).port;
   }

@@ -3,6 +3,7 @@ import { request } from 'node:http';
 import { connect } from 'node:net';
 import { expect, test } from 'vitest';
 import { WebSocket } from 'ws';
+import { answerCommand } from '../../../host/commands.ts';
 import { PeerApplication } from '../../../host/peer-application.ts';
 import { atEnd, start } from '../../../host/test-scene.testing.ts';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
@@ -88,6 +89,15 @@ test.each(['host', 'client'])('as a %s it pairs and passes products both ways', 
     'closed',
   ]);
   expect(await other.ask({ op: 'ping' })).toBe('closed');
+});
+
+test('the developer can be the other application', async () => {
+  const offers: unknown[] = [];
+  const { session, host } = scene(async (kind, value) => offers.push([kind, value]) > 0);
+  const answer = await answerCommand(host, ['pair', '{"op":"ping"}', '{"op":"product","product_id":"42"}']);
+  const [, port, otherKey = ''] = /^Port ([0-9]+)\nKey (.*)$/.exec(answer) ?? [];
+  await session.start(otherKey, Number(port), false);
+  await expect.poll(() => offers).toEqual([['product', '42']]);
 });
 
 test('a wrong key or port starts nothing, and where nobody answers the session ends', async () => {
