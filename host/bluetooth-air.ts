@@ -30,9 +30,10 @@ export class BluetoothAir {
     return () => rmSync(file, { force: true });
   }
 
-  /** The codes of all who send at this moment. */
+  /** The codes of all who send at this moment; who comes last stands last, so that none moves away under a finger. */
   get codes(): readonly string[] {
-    return [...new Set(this._beacons().map(({ code }) => code))].sort();
+    const beacons = this._beacons().toSorted((a, b) => a.until - b.until);
+    return [...new Set(beacons.map(({ code }) => code))];
   }
 
   read(code: string): string | undefined {
