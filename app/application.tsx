@@ -70,7 +70,7 @@ async function complete(root: ZelvoraAppState, taps: HeldTaps): Promise<void> {
   completeApplication(root);
   const { gates } = root;
   const release = () => {
-    if (gates.isLocked) return;
+    if (gates.isChecking) return;
     gates.removeListener(release);
     // Only then is the page drawn as it stands now.
     afterFrame(() => taps.release());

@@ -37,6 +37,22 @@ test('whatever else goes wrong, the window is never empty', async () => {
   await expect.element(page.getByText(startFailure)).toBeVisible();
 });
 
+test('a version that is no longer served can be renewed from the page that says so', async () => {
+  const asked: string[] = [];
+  const note = (method: string) => () => {
+    asked.push(method);
+    return null;
+  };
+  const { platform, dispose } = await createBrowserTestPlatform({
+    channels: { 'zelvora/updates': { check: note('check') } },
+  });
+  await platform.preferences.setInt('client_support.direct.required_minimum', 1000);
+  await main(emptyPage(), () => platform);
+  await page.getByRole('button', { name: 'بررسی فایل به‌روزرسانی' }).click();
+  await vi.waitFor(() => expect(asked).toEqual(['check']), { timeout: 10_000 });
+  dispose();
+});
+
 test('a new shopper is welcomed, goes back a page, and enters the store', async () => {
   const { platform, host, dispose } = await createBrowserTestPlatform({ shop: true });
   await main(emptyPage(), () => platform);

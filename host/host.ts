@@ -99,6 +99,7 @@ export class Host {
   readonly widgets = new HomeWidgets();
   private readonly _pages = new Set<Page>();
   private readonly _workers = new Set<Port<unknown>>();
+  private _closing: Promise<void> | undefined;
 
   constructor(options: HostOptions) {
     this.folder = new DataFolder(options.folder);
@@ -165,7 +166,13 @@ export class Host {
     void port.closed.then(() => this._workers.delete(port));
   }
 
-  async close(): Promise<void> {
+  /** May be called again, also while the first call runs. */
+  close(): Promise<void> {
+    this._closing ??= this._close();
+    return this._closing;
+  }
+
+  private async _close(): Promise<void> {
     for (const worker of this._workers) worker.close();
     const pages = [...this._pages];
     for (const page of pages) page.close();

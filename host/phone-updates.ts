@@ -192,9 +192,9 @@ export class PhoneUpdates {
 
   /** Asks the shop for the newest release, and begins to fetch it when that costs the shopper nothing. */
   async check(): Promise<void> {
-    const { manifest, phase } = this._kept;
-    if (manifest === null || ['queued', 'downloading', 'verifying'].includes(phase)) return;
-    if (phase !== 'ready') this._keep({ phase: 'checking', errorCode: null });
+    const { manifest } = this._kept;
+    if (manifest === null) return;
+    if (!this._isBusy) this._keep({ phase: 'checking', errorCode: null });
     try {
       const answer = await this._ask(manifest, { 'Cache-Control': 'no-cache' });
       const value = parseJson(Buffer.concat(await answer.toArray()).toString());
@@ -207,7 +207,7 @@ export class PhoneUpdates {
       });
       this._learn(release);
     } catch (error) {
-      if (phase === 'ready') return;
+      if (this._isBusy) return;
       const errorCode = error instanceof HostError ? error.code : 'manifest_unavailable';
       this._keep({ phase: this._kept.candidate ? 'available' : 'idle', errorCode });
     }
@@ -354,6 +354,11 @@ export class PhoneUpdates {
     return Date.now() - (this._kept.checkedAt ?? 0) > staleMs;
   }
 
+  /** A package is on its way or has come; asking for a newer one leaves it alone. */
+  private get _isBusy(): boolean {
+    return ['queued', 'downloading', 'verifying', 'ready'].includes(this._kept.phase);
+  }
+
   /** Writes down what happens to the release that the service is working on. */
   private _record(event: string, more?: Parameters<UpdateJournal['record']>[3]): void {
     this.journal.record(event, this._candidate, this.installed.code, more);
@@ -375,6 +380,7 @@ export class PhoneUpdates {
     // A checked package stays until it is installed or found bad.
     if (this._kept.phase === 'ready') return;
     const before = this._candidate;
+    if (this._isBusy && before?.sha256 === release?.sha256) return;
     if (!isNewer) {
       this._keep({ phase: 'idle', candidate: null });
       return;

@@ -54,3 +54,16 @@ test('a package that was ready before the visit must be installed; a missing per
   await vi.waitFor(() => expect(controller.mandatoryUpdate).toBe(false), { timeout: 20_000 });
   controller.dispose();
 });
+
+test('a question for the newest release is answered also while its package is on its way', async () => {
+  const { controller, updates, reach } = await open();
+  updates.conditions.bytesPerSecond = 1000;
+  await controller.check();
+  await reach('downloading');
+  const asked = Date.now();
+  await controller.check();
+  await controller.refresh();
+  expect(controller.status.phase).toBe('downloading');
+  expect(controller.status.checkedAt).toBeGreaterThanOrEqual(asked);
+  controller.dispose();
+});

@@ -38,6 +38,11 @@ export class Gates extends ChangeNotifier {
     return this._isLocked;
   }
 
+  /** The store is closed for a moment: nothing lies in the way that has buttons of its own. */
+  get isChecking(): boolean {
+    return this._isLocked && (this.support ?? 'checking') === 'checking' && this.visit !== 'install';
+  }
+
   /** The store is the home, not the welcome. */
   get showsStore(): boolean {
     const { hub, automation } = this._root;
