@@ -1,5 +1,7 @@
 /** Drafts stand in the way of a merge; the message tells the shopper what to finish first. */
-export class MergeDraftFailure extends Error {}
+export class MergeDraftFailure extends Error {
+  override readonly name = 'MergeDraftFailure';
+}
 
 /** A purchase that was begun and never ordered. Nothing else in the application can put it away. */
 export class AbandonedCheckout extends MergeDraftFailure {
