@@ -31,33 +31,34 @@ test.each<[why: string, json: JsonObject, isOwner: boolean]>([
   expect(PhotoOwner.from(new Product(json)) !== undefined).toBe(isOwner);
 });
 
+const owner = ownerOf({ id: 42, sku: '123456' });
+const media = 'https://media.zelvora.example';
+const photo = (mark: string, more: JsonObject = {}): JsonObject => ({
+  id: digest(mark),
+  url: `${media}/2024/05/${mark}.jpg`,
+  source: 'attachment',
+  background: 'white',
+  eligible_roles: ['gallery', 'card'],
+  ...more,
+});
+const free = { default: null, order: [] };
+const answer = (more: JsonObject = {}): JsonObject => ({
+  product_code: '123456',
+  woocommerce_id: 42,
+  type: 'product',
+  parent_id: 0,
+  revision: digest('0'),
+  can_edit: true,
+  candidates: [photo('a'), photo('b', { eligible_roles: ['gallery'] })],
+  unified_defaults: false,
+  roles: { gallery: free, card: free },
+  ...more,
+});
+const many = (count: number) =>
+  Array.from({ length: count }, (_, at) => photo('c', { id: at.toString(16).padStart(64, '0') }));
+
 describe('an answer about photos', () => {
-  const owner = ownerOf({ id: 42, sku: '123456' });
-  const media = 'https://media.zelvora.example';
-  const photo = (mark: string, more: JsonObject = {}): JsonObject => ({
-    id: digest(mark),
-    url: `${media}/2024/05/${mark}.jpg`,
-    source: 'attachment',
-    background: 'white',
-    eligible_roles: ['gallery', 'card'],
-    ...more,
-  });
-  const free = { default: null, order: [] };
-  const answer = (more: JsonObject = {}): JsonObject => ({
-    product_code: '123456',
-    woocommerce_id: 42,
-    type: 'product',
-    parent_id: 0,
-    revision: digest('0'),
-    can_edit: true,
-    candidates: [photo('a'), photo('b', { eligible_roles: ['gallery'] })],
-    unified_defaults: false,
-    roles: { gallery: free, card: free },
-    ...more,
-  });
   const read = (more?: JsonObject) => new AdminPhotos(owner, {} as AdminPhotos['grant'], answer(more));
-  const many = (count: number) =>
-    Array.from({ length: count }, (_, at) => photo('c', { id: at.toString(16).padStart(64, '0') }));
   const managed = (path: string, more: JsonObject = {}) =>
     photo('a', { url: `${media}/${path.replace('#', digest('d'))}`, source: 'directory', ...more });
 
@@ -229,5 +230,18 @@ describe('a write', () => {
       status: 403,
       body: { code: 'reauthentication_required' },
     });
+  });
+
+  test('is as long as the shop takes, or is not sent', async () => {
+    const candidates = many(250);
+    const grant = phone.auth.nativeAdminGrant as AdminPhotos['grant'];
+    const all = new AdminPhotos(ownerOf({ id: 42, sku: '123456' }), grant, answer({ candidates }));
+    const arranged = new PhotoChoice(undefined, [...all.photos.keys()]);
+    await expect(photos.saveAdminPhotos(all, { gallery: arranged, card: arranged })).rejects.toMatchObject({
+      status: 400,
+    });
+    expect([all.spent, phone.requests]).toEqual([false, []]);
+    await expect(photos.saveAdminPhotos(all, { ...all.roles, card: arranged })).rejects.toThrow();
+    expect(phone.requests[0]).toBe('PUT /admin/products/42/photos');
   });
 });
