@@ -176,6 +176,7 @@ export async function walk(page: Page, host: Host, shoot: Shoot): Promise<void> 
   await shoot('moved-to-another-window');
   await back.tap();
   await page.getByRole('navigation').waitFor();
+  await accountMerge(page, host, shoot);
   await administration(page, host, shoot);
 }
 
@@ -188,6 +189,41 @@ async function signIn(page: Page, phone: string, name: string, shoot?: Shoot): P
   await page.getByRole('button', { name: 'دریافت کد ورود' }).tap();
   await page.getByText(`سلام، ${name}`).waitFor();
   await page.waitForTimeout(5000); // until the message has gone
+}
+
+async function signOut(page: Page): Promise<void> {
+  await page.getByRole('navigation').getByText('حساب من', { exact: true }).tap();
+  for (const name of [/^نشست‌ها/, 'خروج این دستگاه', /^خروج$/]) {
+    await page.getByRole('button', { name }).filter({ visible: true }).first().tap();
+    await page.waitForTimeout(800);
+  }
+}
+
+/** The shopper has signed in with Google before, and makes one account of that one and her own. */
+async function accountMerge(page: Page, host: Host, shoot: Shoot): Promise<void> {
+  const press = async (name: string, ms = 2500) => {
+    await page.getByRole('button', { name, exact: true }).filter({ visible: true }).tap();
+    await page.waitForTimeout(ms);
+  };
+  await signOut(page);
+  host.phone.googleChoices.push('nima@mail.example');
+  await press('ورود به حساب کاربری', 500);
+  await press('ادامه با Google', 0);
+  await page.getByText('سلام، نیما صادقی').waitFor();
+  await page.waitForTimeout(5000); // until the message has gone
+  await press('تأیید شماره همراه', 1500);
+  await page.getByRole('textbox', { name: 'شماره همراه' }).filter({ visible: true }).fill('09120000001');
+  await press('دریافت کد تأیید');
+  await press('تأیید و اتصال شماره');
+  await shoot('phone-of-another-account');
+  await press('ادغام حساب‌ها');
+  await shoot('merge-of-accounts');
+  const consent = page.getByRole('checkbox').filter({ visible: true });
+  await consent.tap();
+  await shoot('merge-for-the-last-word');
+  await press('تأیید ادغام');
+  await shoot('accounts-merged');
+  await press('ادامه خرید');
 }
 
 /** What belongs to the account besides its addresses; from its tab, and back. */
@@ -339,10 +375,7 @@ async function administration(page: Page, host: Host, shoot: Shoot): Promise<voi
     await page.getByRole('textbox').filter({ visible: true }).first().waitFor();
     await page.waitForTimeout(500);
   };
-  await page.getByRole('navigation').getByText('حساب من', { exact: true }).tap();
-  await press(/^نشست‌ها/);
-  await press('خروج این دستگاه');
-  await press(/^خروج$/);
+  await signOut(page);
   await signIn(page, '09120000003', 'مینا کریمی');
   await answerCommand(host, ['link', `https://${buildSettings.webAppHost}/#store-rates`]);
   await hold('ویرایش نرخ ارز');
