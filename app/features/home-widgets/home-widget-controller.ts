@@ -62,6 +62,9 @@ export class HomeWidgetController extends ChangeNotifier {
   private _orders: readonly string[] | undefined;
   private _rates: StoreRates | undefined;
   private _currencySource: JsonValue | undefined;
+  /** The offers that `_products` were made of. */
+  private _featured: readonly Product[] | undefined;
+  private _products: readonly HostValue[] = [];
   /** What the phone was told last. */
   private _signature: string | undefined;
 
@@ -233,9 +236,14 @@ export class HomeWidgetController extends ChangeNotifier {
   }
 
   private get _publicData(): Readonly<Record<string, HostValue>> {
-    const products = WidgetRows.products(this.appState.featuredProducts);
+    // The hub gives notice far more often than its offers change.
+    const { featuredProducts } = this.appState;
+    if (featuredProducts !== this._featured) {
+      this._featured = featuredProducts;
+      this._products = WidgetRows.products(featuredProducts).map((product) => ({ ...product }));
+    }
     return {
-      ...(products.length > 0 && { products: products.map((product) => ({ ...product })) }),
+      ...(this._products.length > 0 && { products: this._products }),
       ...(this._rates && { rates: WidgetRows.rates(this._rates) }),
     };
   }
