@@ -24,3 +24,19 @@ test('a question of the host is answered by a tap, or not at all', async () => {
   await answerHostWindow('close', null);
   expect(await newer).toBeNull();
 });
+
+test('a camera that the shopper closes sees nothing more', async () => {
+  for (const leave of [
+    () => page.getByRole('button', { name: 'بستن' }).click(),
+    () => userEvent.keyboard('{Escape}'),
+  ]) {
+    const picture = answerHostWindow('look', null);
+    await expect.element(page.getByRole('button', { name: /یک پنجرهٔ دیگر/ })).toBeVisible();
+    await leave();
+    expect(await picture).toBeNull();
+    // The host may ask once more before it hears of that.
+    expect(await answerHostWindow('look', null)).toBeNull();
+    expect(page.getByRole('button', { name: /یک پنجرهٔ دیگر/ }).query()).toBeNull();
+    await answerHostWindow('close', null);
+  }
+});

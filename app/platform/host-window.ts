@@ -47,8 +47,8 @@ async function look(): Promise<Uint8Array | null> {
   if (!camera) {
     const { HostCamera } = await import('./host-camera.ts');
     const opened = new HostCamera();
-    const { dialog } = openDialog('دوربین را رو به کد بگیرید', () => opened.close());
-    dialog.append(opened.element);
+    const { dialog, end } = openDialog('دوربین را رو به کد بگیرید', () => opened.close());
+    dialog.append(opened.element, button({ label: 'بستن' }, end));
     camera = opened;
   }
   return camera.next();
