@@ -89,7 +89,7 @@ function Exchange({ state, onClose }: { state: ExchangeDialogState; onClose: (li
       <div className={styles.exchange}>
         {product && <ZvProductName text={product.name} maxLines={2} className={styles.product} />}
         <p aria-live="polite">{messageOf(state)}</p>
-        {running && code === undefined && codes.length === 0 && <LinearProgress />}
+        {running && code === undefined && codes.length === 0 && <LinearProgress label={messageOf(state)} />}
         {code !== undefined && <OwnCode key={code} code={code} />}
         {codes.map((other) => (
           <Button key={other} variant="outlined" icon="bluetooth" onClick={() => void state.pick(other)}>
