@@ -5,6 +5,7 @@ import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
 import { ZvToast, type ZvToastHandle } from '../../../design/toasts/toast.ts';
 import { useViewContext } from '../../../design/use-view-context.tsx';
+import type { ViewContext } from '../../../design/view-context.ts';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { useDevice } from '../../../toolkit/device.tsx';
 import { dropFocus } from '../../../toolkit/drop-focus.ts';
@@ -43,6 +44,7 @@ function RequestForm({ formType }: { formType: 'pcb' | 'foreign' }) {
         store: new RequestDraftStore(platform.secureStore),
       }),
   );
+  const context = useViewContext();
   useEffect(() => {
     void form.initialize();
     return () => {
@@ -55,12 +57,12 @@ function RequestForm({ formType }: { formType: 'pcb' | 'foreign' }) {
   return (
     <div className={styles.page}>
       <AppBar title={formType === 'pcb' ? 'درخواست ساخت PCB' : 'تأمین قطعات'} />
-      <Body form={form} />
+      <Body form={form} context={context} />
     </div>
   );
 }
 
-function Body({ form }: { form: RequestController }) {
+function Body({ form, context }: Pick<OpenFormProps, 'form' | 'context'>) {
   const { ready, busy, draft, schema, message } = form;
   if (!ready || !draft || !schema) {
     return (
@@ -80,17 +82,18 @@ function Body({ form }: { form: RequestController }) {
     );
   }
   if (draft.state === 'submitted') return <RequestReceipt form={form} draft={draft} />;
-  return <OpenForm form={form} draft={draft} schema={schema} />;
+  return <OpenForm form={form} context={context} draft={draft} schema={schema} />;
 }
 
-type Ready = {
+type OpenFormProps = {
   readonly form: RequestController;
+  /** Of the page: when a request is accepted, the form has already made room for the receipt. */
+  readonly context: ViewContext;
   readonly draft: NonNullable<RequestController['draft']>;
   readonly schema: NonNullable<RequestController['schema']>;
 };
 
-function OpenForm({ form, draft, schema }: Ready) {
-  const context = useViewContext();
+function OpenForm({ form, context, draft, schema }: OpenFormProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const warning = useRef<ZvToastHandle>(undefined);
   const goTo = useCallback(

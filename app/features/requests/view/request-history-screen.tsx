@@ -55,7 +55,7 @@ function RequestHistory() {
 }
 
 function Content({ history }: { history: RequestHistoryState }) {
-  const { items, loading, fromCache, error, hasMore } = useListenable(history);
+  const { items, restored, loading, fromCache, error, hasMore } = useListenable(history);
   return (
     <div className={styles.content}>
       <p className={styles.line}>درخواست‌های ساخت برد و تأمین قطعات شما</p>
@@ -63,7 +63,7 @@ function Content({ history }: { history: RequestHistoryState }) {
       <div className={styles.progress}>
         {loading && <LinearProgress height={2} label="در حال دریافت درخواست‌ها" />}
       </div>
-      {items.length === 0 && !loading && <NoRequests history={history} />}
+      {items.length === 0 && restored && !loading && <NoRequests history={history} />}
       <LazyList
         items={items}
         keyOf={keyOf}

@@ -7,6 +7,8 @@ import type { AuthRequestGateway } from '../request-gateway.ts';
 /** What the shopper has asked for: what the phone remembers at once, then what the shop says, page by page. */
 export class RequestHistoryState extends ChangeNotifier {
   items: readonly JsonObject[] = [];
+  /** What the phone remembers has been read: until then an empty list says nothing. */
+  restored = false;
   loading = false;
   hasMore = false;
   fromCache = false;
@@ -33,6 +35,7 @@ export class RequestHistoryState extends ChangeNotifier {
     // Without what the phone remembers, the shop's list is as good.
     const cached = await this._store.history(this._owner).catch(() => []);
     if (!this.active) return;
+    this.restored = true;
     if (cached.length > 0) {
       this.items = cached;
       this.fromCache = true;

@@ -96,6 +96,23 @@ test(
 );
 
 test(
+  'whoever has sent a request is told so, beside its code',
+  async () => {
+    const { screen, press } = await openPage({ kind: 'requestForm', form: 'foreign' });
+    await screen.getByLabelText('پارت‌نامبر').fill('LM358');
+    await press('ادامه');
+    await press('ادامه');
+    await screen.getByLabelText(/^نام و نام خانوادگی/).fill('سارا');
+    await screen.getByLabelText(/^شماره همراه/).fill('09120000001');
+    await screen.getByRole('checkbox').click();
+    await press('تأیید و ثبت درخواست');
+    await expect.element(screen.getByText('درخواست ثبت شد.')).toBeVisible();
+    await expect.element(screen.getByText('درخواست شما ثبت شد')).toBeVisible();
+  },
+  busyMachine,
+);
+
+test(
   'a part that was taken away comes back, unless something was written since',
   async () => {
     const { screen, press } = await openPage({ kind: 'requestForm', form: 'foreign' });
