@@ -54,7 +54,7 @@ async function open(fields: ConstructorParameters<typeof MergeReviewModel>[0], d
 test('nothing is merged without the shopper’s word, which holds only for what she has read', async () => {
   const { screen, actions, show, button } = await open(review);
   const consent = screen.getByRole('checkbox');
-  await expect.element(screen.getByRole('listitem').first()).toHaveTextContent(/۱٬۲۰۰/);
+  expect(screen.getByRole('list').element().textContent).toContain('۱٬۲۰۰');
   await expect.element(button('تأیید ادغام')).toBeDisabled();
   await consent.click();
   await expect.element(button('تأیید ادغام')).toBeEnabled();

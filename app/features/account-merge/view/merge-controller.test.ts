@@ -103,3 +103,15 @@ test('a plan that has changed since is refused, not carried out', async () => {
     blockers: [expect.stringContaining('فعلاً بسته است')],
   });
 });
+
+test('whoever administers the shop goes on doing so with the merged account', async () => {
+  const mina = '+989120000003';
+  await scene.provePhone(mina);
+  const merge = scene.open();
+  await merge.initialize();
+  expect(merge.model.privilegedAccess).toBe(true);
+  await merge.confirm();
+  await scene.restart();
+  await scene.auth.refreshProfile();
+  expect(scene.auth.allowsNativeAdmin('admin_currency')).toBe(true);
+});

@@ -221,3 +221,15 @@ describe('a Google account that waits for its phone', () => {
     expect(scene.auth.googleContinuation).toBeUndefined();
   });
 });
+
+test('who signs in to another account keeps the present one until that is done', async () => {
+  await scene.signIn({ access_token: 'present', session_id: 'present' });
+  const login = await scene.open({ replacing: true });
+  expect([login.signedIn, scene.events]).toEqual([false, []]);
+  const state = await askForCode(login);
+  expect([state.step, scene.auth.sessionIdentity]).toEqual(['otp', 'present']);
+  scene.message(code);
+  await scene.clock.advance(100);
+  expect(scene.auth.sessionIdentity).toBe('session-one');
+  expect(scene.events).toContain('finished');
+});
