@@ -140,10 +140,8 @@ function Header({ phase }: { phase: MergePhase }) {
       <span className={styles.sign}>
         <Icon name={isDone ? 'check' : 'merge'} />
       </span>
-      <div>
-        <h2 className={styles.title} role={isDone ? 'status' : undefined}>
-          {titles[phase]}
-        </h2>
+      <div role="status">
+        <h2 className={styles.title}>{titles[phase]}</h2>
         <p className={styles.subtitle}>
           {isDone
             ? 'از این پس یک حساب برای خرید و پیگیری دارید.'
