@@ -63,12 +63,18 @@ export class ProductLinks {
     }
   }
 
-  private _productAt({ host, path }: Uri): Product | undefined {
+  private _productAt(uri: Uri): Product | undefined {
+    const path = readablePath(uri);
     return [...this._hub.knownProducts.values()].find((product) => {
-      const link = product.link.includes(path) ? Uri.parse(product.link) : undefined;
-      return link?.host === host && link.path === path;
+      const link = Uri.parse(product.link);
+      return link?.host === uri.host && readablePath(link) === path;
     });
   }
+}
+
+/** The path without its escapes, which the shop and its editors write in different letters. */
+function readablePath({ path, pathSegments }: Uri): string {
+  return pathSegments?.join('/') ?? path;
 }
 
 /** The same address under the shop's own name. */

@@ -139,6 +139,7 @@ test('a product that the shop no longer has is reported to nobody', async () => 
 
 test.each([
   ['https://zelvora.example/product/KNOWN/', 'product'],
+  ['https://zelvora.example/%70roduct/KNOWN/', 'product'],
   ['https://www.zelvora.example/product/somewhere-else/', 'storeLink'],
   ['https://zelvora.example/product-category/boards/', 'storeLink'],
   ['https://zelvora.example/my-account/', 'این پیوند از بخش مربوط در برنامه قابل دسترسی است.'],
@@ -155,7 +156,7 @@ test.each([
 ])('the link %s leads to %s', async (link, expected) => {
   const { screen, close } = open(simple().slice(0, 1));
   const known = simple()[1]?.link ?? '';
-  await screen.links.openResource(link.includes('KNOWN') ? known : link);
+  await screen.links.openResource(link.replace('KNOWN', known.split('/').at(-2) ?? ''));
   const [page] = opened;
   if (expected?.includes(' ') && !page) await scene.until(() => scene.isTold);
   const file = scene.state.transfers.tasks[0]?.filename;

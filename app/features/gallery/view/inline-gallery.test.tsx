@@ -1,32 +1,43 @@
 import { expect, test } from 'vitest';
 import type { Product } from '../../../domain/product.ts';
+import { ProductPhotoStage } from '../../../domain/product-photo-stage.ts';
+import { WithValue } from '../../../toolkit/controls/test-value.testing.tsx';
 import { rest, TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
-import { openPage, productWith, spreadFingers } from './gallery-scene.testing.tsx';
-import { InlineGallery } from './inline-gallery.tsx';
+import { openPage, photo, productWith, spreadFingers } from './gallery-scene.testing.tsx';
+import { InlineGallery, type InlineGalleryProps } from './inline-gallery.tsx';
 import '../../../design/theme/theme.css';
 
-async function openProductPage(product: Product, layout: { tablet?: boolean; height?: number } = {}) {
+async function openProductPage(product: Product, more: Partial<InlineGalleryProps> = {}) {
   const opened: (readonly [number, boolean])[] = [];
+  let renew: (product: Product) => void = () => undefined;
   const page = await openPage(
-    <div style={{ inlineSize: 360 }}>
-      <InlineGallery
-        product={product}
-        photoOwner={product.id}
-        generation={0}
-        tablet={layout.tablet ?? false}
-        height={layout.height}
-        current
-        productFor={() => undefined}
-        photoStage={() => undefined}
-        reloadPhotos={async () => undefined}
-        reloadProduct={async () => product}
-        openGallery={(_, index, openOptions) => opened.push([index, openOptions])}
-      />
-    </div>,
+    <WithValue start={product}>
+      {(shown, change) => {
+        renew = change;
+        return (
+          <div style={{ inlineSize: 360 }}>
+            <InlineGallery
+              product={shown}
+              photoOwner={product.id}
+              generation={0}
+              tablet={false}
+              height={undefined}
+              current
+              productFor={() => undefined}
+              photoStage={() => undefined}
+              reloadPhotos={async () => undefined}
+              reloadProduct={async () => product}
+              openGallery={(_, index, openOptions) => opened.push([index, openOptions])}
+              {...more}
+            />
+          </div>
+        );
+      }}
+    </WithValue>,
   );
   const { screen } = page;
   const photo = (place: string) => screen.getByRole('button', { name: `تصویر ${place}؛ بزرگ‌نمایی` });
-  return { ...page, opened, photo };
+  return { ...page, opened, photo, renew: (next: Product) => renew(next) };
 }
 
 test('photos are turned by finger and by thumbnail; a touch on one shows it large', async () => {
@@ -84,6 +95,28 @@ test.each([
   const { photo } = await openProductPage(productWith('ab'), layout);
   await expect.element(photo('1 از 2')).toBeVisible();
   expect(Math.round(photo('1 از 2').element().getBoundingClientRect().height)).toBe(height);
+});
+
+test('a photo that the shop has taken away leaves when it is no longer being prepared', async () => {
+  const captured = (mark: string) =>
+    photo(mark, { source_product_id: 7, file_identity: { photo_id: mark.repeat(24) } });
+  const withPhotos = (marks: string) => productWith('', { images: [...marks].map(captured) });
+  const inPreparation = new Set(['b']);
+  const {
+    hub,
+    photo: shown,
+    renew,
+  } = await openProductPage(withPhotos('ab'), {
+    photoStage: ({ captureId }) =>
+      inPreparation.has(captureId[0] ?? '') ? ProductPhotoStage.processing : undefined,
+  });
+  await expect.element(shown('1 از 2')).toBeVisible();
+  renew(withPhotos('a'));
+  await rest(100);
+  await expect.element(shown('1 از 2')).toBeVisible();
+  inPreparation.clear();
+  hub.notifyListeners();
+  await expect.element(shown('1 از 1')).toBeVisible();
 });
 
 test('without photos the page says what is known of them', async () => {

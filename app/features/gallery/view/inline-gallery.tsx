@@ -9,6 +9,7 @@ import { ZvPhotoAvailability } from '../../../design/photos/missing/photo-availa
 import { GalleryPhotoTarget } from '../../../domain/gallery-photo-target.ts';
 import type { Product } from '../../../domain/product.ts';
 import type { ProductImage } from '../../../domain/product-image.ts';
+import type { ProductPhotoStage } from '../../../domain/product-photo-stage.ts';
 import { Pager } from '../../../toolkit/lists/pager.tsx';
 import { ScrollPosition } from '../../../toolkit/lists/scroll-position.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
@@ -42,15 +43,17 @@ const thumbnailRow = 70;
 
 /** The photos on the page of a product, or what is known of why there are none. Give it the presented product's id as `key`. */
 export function InlineGallery(props: InlineGalleryProps) {
-  const { product, photoOwner, height, current, reloadProduct } = props;
+  const { product, photoOwner, height, current, reloadProduct, photoStage } = props;
   const hub = useAppState();
   const [state] = useState(() => new InlineGalleryState(props));
   useLayoutEffect(() => state.attach(), [state]);
   useLayoutEffect(() => state.update(props));
   const images = useListenable(state, (shown) => shown.images);
+  // A photo that is prepared no longer may leave the list.
+  const stages = useHub(() => images.map(photoStage));
   const limit =
     height === undefined ? highest : Math.max(120, height - (images.length >= 2 ? thumbnailRow : 0));
-  if (images.length > 0) return <Photos {...props} state={state} limit={limit} />;
+  if (images.length > 0) return <Photos {...props} {...{ state, stages, limit }} />;
   const { cardImage } = product;
   if (cardImage && (cardImage.thumbnailUrl || cardImage.url)) {
     return (
@@ -93,16 +96,16 @@ export function InlineGallery(props: InlineGalleryProps) {
 
 interface PhotosProps extends InlineGalleryProps {
   readonly state: InlineGalleryState;
+  readonly stages: readonly (ProductPhotoStage | undefined)[];
   /** How high the photo may become. */
   readonly limit: number;
 }
 
 function Photos(props: PhotosProps) {
-  const { state, limit, tablet, height, photoOwner, photoStage, openGallery } = props;
+  const { state, stages, limit, tablet, height, photoOwner, openGallery } = props;
   const hub = useAppState();
   const { images, index, zoomed } = useListenable(state);
   const keys = useMemo(() => uniquePhotoKeys(images, photoOwner), [images, photoOwner]);
-  const stages = useHub(() => images.map(photoStage));
   const menuOf = usePhotoMenu(props);
   // The photo in view may have got another place, which is to be seen in no frame.
   useLayoutEffect(() => {
