@@ -205,7 +205,8 @@ function Review(props: IdentityMergePageProps & { now: number }) {
 }
 
 function Notices({ texts }: { texts: readonly string[] }) {
-  return [...new Set(texts)].map((text) => <RequestNotice key={text} text={text} />);
+  // biome-ignore lint/suspicious/noArrayIndexKey: two may say the same
+  return texts.map((text, place) => <RequestNotice key={place} text={text} />);
 }
 
 /** Nothing has been ordered, so nothing but the typed address is lost. */
