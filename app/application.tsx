@@ -50,7 +50,7 @@ export function startApplication(
   if (!root.hub.bootstrapKnown) void fetchCompletion().catch(() => undefined);
   if (showsRows(root.hub.grid, platform.device.settings.scaleText)) void ProductRow.fetch().then(draw, draw);
   else draw();
-  void firstSight(root).then(() => complete(root, taps));
+  void firstSight(root).then(() => complete(page, root, taps));
   return root;
 }
 
@@ -65,9 +65,9 @@ function createRootState(platform: Platform, appearance: ZvAppearance): ZelvoraA
 
 const fetchCompletion = () => import('./screens/root/completion.tsx');
 
-async function complete(root: ZelvoraAppState, taps: HeldTaps): Promise<void> {
+async function complete(page: HTMLElement, root: ZelvoraAppState, taps: HeldTaps): Promise<void> {
   const { completeApplication } = await fetchCompletion();
-  completeApplication(root);
+  completeApplication(page, root);
   const { gates } = root;
   const release = () => {
     if (gates.isChecking) return;

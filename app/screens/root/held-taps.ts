@@ -1,5 +1,5 @@
 /** What a tap is meant for. */
-const control = 'button, a, input, [data-product]';
+export const control = 'button, a, input, [data-product]';
 
 interface HeldTap {
   /** From the touched element to the control that holds it: what lies inside may be drawn anew meanwhile. */

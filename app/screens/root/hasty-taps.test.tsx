@@ -1,0 +1,55 @@
+import { useState } from 'react';
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
+import { dropHastyTaps } from './hasty-taps.ts';
+
+const place = {
+  position: 'fixed',
+  insetInlineStart: 0,
+  insetBlockEnd: 0,
+  inlineSize: 300,
+  blockSize: 48,
+} as const;
+
+/** Each step has a control of its own in the same place. */
+function Steps({ names, pressed }: { names: readonly string[]; pressed: string[] }) {
+  const [step, setStep] = useState(0);
+  const name = names[step];
+  const press = () => {
+    pressed.push(name ?? '');
+    setStep(step + 1);
+  };
+  return (
+    <button key={step} type="button" style={place} onClick={press}>
+      {name}
+    </button>
+  );
+}
+
+test('the second tap of an impatient finger presses nothing that has come in the place of what it touched', async () => {
+  const pressed: string[] = [];
+  const { screen } = await renderPage(<Steps names={['ادامه', 'مرحله قبل', 'ادامه']} pressed={pressed} />);
+  dropHastyTaps(document.body);
+  await userEvent.dblClick(screen.getByText('ادامه'));
+  expect(pressed).toEqual(['ادامه']);
+  await screen.getByText('مرحله قبل').click();
+  expect(pressed).toEqual(['ادامه', 'مرحله قبل']);
+});
+
+test('quick taps on what goes on doing the same all count, and so do those on a label', async () => {
+  const pressed: string[] = [];
+  const { screen } = await renderPage(
+    <>
+      <Steps names={['بازگشت', 'بازگشت', 'خانه']} pressed={pressed} />
+      <label>
+        پیامک <input type="checkbox" />
+      </label>
+    </>,
+  );
+  dropHastyTaps(document.body);
+  await userEvent.dblClick(screen.getByText('بازگشت'));
+  expect(pressed).toEqual(['بازگشت', 'بازگشت']);
+  await userEvent.dblClick(screen.getByText('پیامک'));
+  await expect.element(screen.getByRole('checkbox')).not.toBeChecked();
+});
