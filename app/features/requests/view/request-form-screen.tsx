@@ -135,7 +135,7 @@ function OpenForm({ form, context, draft, schema }: OpenFormProps) {
       <StepHeader stage={draft.stage} formType={form.formType} />
       <div ref={scroller} className={styles.scroller}>
         <ZvReadableColumn>
-          <RequestSteps form={form} draft={draft} schema={schema} onStage={goTo} />
+          <RequestSteps form={form} context={context} draft={draft} schema={schema} onStage={goTo} />
         </ZvReadableColumn>
       </div>
       <RequestBottomBar

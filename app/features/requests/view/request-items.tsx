@@ -1,7 +1,7 @@
 import type { JsonObject } from '../../../base/json.ts';
 import { requestUuid } from '../../../base/random.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
-import { useViewContext } from '../../../design/use-view-context.tsx';
+import type { ViewContext } from '../../../design/view-context.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
@@ -14,8 +14,16 @@ import styles from './request-items.module.css';
 import { RequestNotice } from './request-notice.tsx';
 
 /** A list of parts, one card for each. */
-export function RequestItems({ form, field }: { form: RequestController; field: RequestField }) {
-  const context = useViewContext();
+export function RequestItems({
+  form,
+  context,
+  field,
+}: {
+  form: RequestController;
+  /** Of the page: a part can still come back once another step is shown. */
+  context: ViewContext;
+  field: RequestField;
+}) {
   const { key } = field;
   const { schema, editable, fieldErrors } = form;
   const rows = form.rowsOf(key);

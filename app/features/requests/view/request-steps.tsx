@@ -1,4 +1,5 @@
 import { useCallback, useState } from 'react';
+import type { ViewContext } from '../../../design/view-context.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Form } from '../../../toolkit/controls/form.tsx';
 import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
@@ -27,6 +28,8 @@ export function StepHeader({ stage, formType }: { stage: number; formType: strin
 
 interface StepsProps {
   readonly form: RequestController;
+  /** Of the page, which outlasts each step. */
+  readonly context: ViewContext;
   readonly draft: RequestDraft;
   readonly schema: RequestFormSchema;
   readonly onStage: (stage: number) => void;
@@ -53,7 +56,7 @@ export function RequestSteps(props: StepsProps) {
   );
 }
 
-function Wishes({ form, schema }: StepsProps) {
+function Wishes({ form, context, schema }: StepsProps) {
   const isBoard = form.formType === 'pcb';
   return (
     <>
@@ -63,31 +66,31 @@ function Wishes({ form, schema }: StepsProps) {
           ? 'ابعاد و مشخصات را وارد کنید؛ فایل قبل از تولید بررسی می‌شود.'
           : 'پارت‌نامبر، نام یا لینک محصول را وارد کنید. برای لیست بلندتر فایل اضافه کنید.'}
       </p>
-      <Fields form={form} schema={schema} wanted={(key) => stageOf(key) === 0} />
+      <Fields form={form} context={context} schema={schema} wanted={(key) => stageOf(key) === 0} />
     </>
   );
 }
 
-function FileAndNotes({ form, schema, draft }: StepsProps) {
+function FileAndNotes({ form, context, schema, draft }: StepsProps) {
   return (
     <>
       <h2 className={styles.title}>
         {form.formType === 'pcb' ? 'فایل ساخت و توضیحات' : 'فایل لیست خرید و توضیحات'}
       </h2>
       <RequestAttachmentCard form={form} schema={schema} attachment={draft.attachment} />
-      <Fields form={form} schema={schema} wanted={(key) => key === 'notes'} />
+      <Fields form={form} context={context} schema={schema} wanted={(key) => key === 'notes'} />
     </>
   );
 }
 
-function Review({ form, schema, draft, onStage }: StepsProps) {
+function Review({ form, context, schema, draft, onStage }: StepsProps) {
   return (
     <>
       <h2 className={styles.title}>راه ارتباطی و بازبینی</h2>
       <p className={styles.line}>برای اعلام قیمت و زمان انجام درخواست با شما هماهنگ می‌کنیم.</p>
-      <Fields form={form} schema={schema} wanted={(key) => contactKeys.includes(key)} />
+      <Fields form={form} context={context} schema={schema} wanted={(key) => contactKeys.includes(key)} />
       <RequestReview schema={schema} draft={draft} busy={form.busy} onStage={onStage} />
-      <Fields form={form} schema={schema} wanted={(key) => key === 'consent'} />
+      <Fields form={form} context={context} schema={schema} wanted={(key) => key === 'consent'} />
       {form.fieldErrors.size > 0 && (
         <div className={styles.errors} data-part="errors">
           <RequestNotice text="بخش‌های مشخص‌شده را تکمیل کنید." isError />
@@ -110,18 +113,15 @@ function stageOf(key: string): number {
 
 function Fields({
   form,
+  context,
   schema,
   wanted,
-}: {
-  form: RequestController;
-  schema: RequestFormSchema;
-  wanted: (key: string) => boolean;
-}) {
+}: Pick<StepsProps, 'form' | 'context' | 'schema'> & { wanted: (key: string) => boolean }) {
   const change = useCallback((key: string, value: string) => form.change(key, value), [form]);
   const fields = schema.fields.filter(({ key }) => wanted(key));
   return withDrawnKeys(fields, ({ key }) => key).map(({ drawnKey, item: field }) =>
     field.type === 'items' ? (
-      <RequestItems key={drawnKey} form={form} field={field} />
+      <RequestItems key={drawnKey} form={form} context={context} field={field} />
     ) : (
       <RequestControl
         key={drawnKey}

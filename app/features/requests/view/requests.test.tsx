@@ -118,7 +118,9 @@ test(
     const { screen, press } = await openPage({ kind: 'requestForm', form: 'foreign' });
     await screen.getByLabelText('پارت‌نامبر').fill('LM358');
     await press('حذف قطعه 1');
+    await press('ادامه');
     await press('بازگردانی');
+    await press('مرحله قبل');
     await expect.element(screen.getByLabelText('پارت‌نامبر')).toHaveValue('LM358');
     await press('حذف قطعه 1');
     await press('افزودن قطعه');
