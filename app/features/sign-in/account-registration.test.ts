@@ -181,6 +181,7 @@ describe('a stored registration', () => {
     ['half a draft', { registration_draft: { username: 'sara' } }],
     ['something else sent than filled in', { registration_submission: { request_id: 'x' } }],
     ['a phone that is no text', { phone: 5 }],
+    ['a form that this version does not know', { version: 2 }],
   ])('with %s begins anew', async (_, change) => {
     await scene.continuationStorage.write(JSON.stringify({ ...record, ...change }));
     await scene.restart().restore();

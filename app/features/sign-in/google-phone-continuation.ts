@@ -119,9 +119,12 @@ export class GooglePhoneContinuation {
     if (wasPending) {
       this._otp.forget();
       this._registration.reset();
-      await this.clearRecord();
     }
-    this._session.changed();
+    try {
+      if (wasPending) await this.clearRecord();
+    } finally {
+      this._session.changed();
+    }
   }
 
   /** Writes down how far the sign-in has come, unless it has gone on or ended before its turn comes. */
@@ -156,8 +159,8 @@ export class GooglePhoneContinuation {
       if (text === undefined || hasBegun || !isUntouched()) return;
       if (text.length > longestRecord) throw new FormatError('The record of the sign-in is too long');
       const record = objectMap(JSON.parse(text));
-      isRegistration = record.version === 1 && record.kind === 'registration';
-      if (isRegistration) this._restoreRegistration(record);
+      isRegistration = record.kind === 'registration';
+      if (isRegistration && record.version === 1) this._restoreRegistration(record);
       else if (record.expired === true) this.expired = true;
       else this._restoreContinuation(record);
     } catch {
