@@ -27,4 +27,8 @@ export class NativeMessenger {
     const link = `https://${this.linkHost}${this.botPath}`;
     return startParameter === undefined ? link : `${link}?start=${startParameter}`;
   }
+
+  toString(): string {
+    return `NativeMessenger.${this.name}`;
+  }
 }

@@ -34,6 +34,8 @@ export class PhoneLinkController extends ChangeNotifier {
   phoneVerified = false;
   /** How the account can be proved anew, such as "google". */
   methods: readonly string[] = [];
+  /** The shop has asked for a fresh proof of who this is. */
+  reauthenticationRequired = false;
   /** Until when the last proof holds, in milliseconds since 1970. */
   verifiedUntil: number | undefined;
 
@@ -54,7 +56,6 @@ export class PhoneLinkController extends ChangeNotifier {
   dismissedChallengeId: string | undefined;
 
   private readonly _clock: Clock;
-  private _reauthenticationRequired = false;
   private _eligibilityGeneration = 0;
 
   constructor(auth: AuthController, mergeReview = false, clock: Clock = systemClock) {
@@ -75,9 +76,9 @@ export class PhoneLinkController extends ChangeNotifier {
     return active && isKnown && !reauthRequired && !reviewRequired && !this.phoneVerified;
   }
 
-  /** The shop wants a fresh proof of who this is before it links a phone. */
+  /** No phone is linked before a fresh proof: the shop has asked for one, or the last one is too old. */
   get reauthRequired(): boolean {
-    if (this._reauthenticationRequired) return true;
+    if (this.reauthenticationRequired) return true;
     if (!this.eligibilityLoaded || this.phoneVerified) return false;
     return this.verifiedUntil === undefined || this.verifiedUntil <= this._clock.now();
   }
@@ -152,7 +153,7 @@ export class PhoneLinkController extends ChangeNotifier {
       });
       if (!this.active) return false;
       this.challenge = readChallenge(answer, phone, this._clock.now());
-      this._reauthenticationRequired = false;
+      this.reauthenticationRequired = false;
       return true;
     });
   }
@@ -219,7 +220,7 @@ export class PhoneLinkController extends ChangeNotifier {
     if (!isValid) throw new AuthFailure(502, 'وضعیت تأیید حساب معتبر نیست.');
     this.methods = methods;
     this.verifiedUntil = verifiedUntil;
-    this._reauthenticationRequired = reauthentication;
+    this.reauthenticationRequired = reauthentication;
     this.reviewRequired = false;
     this.resolution = {};
     this.resolutionPhone = undefined;
@@ -275,7 +276,7 @@ export class PhoneLinkController extends ChangeNotifier {
     this.error = error.message;
     this.reviewRequired = code === 'review_required';
     if (code === 'reauth_required') {
-      this._reauthenticationRequired = true;
+      this.reauthenticationRequired = true;
       this.verifiedUntil = undefined;
     }
     return false;
