@@ -38,7 +38,7 @@ export const bankTransfer: JsonObject = {
 const card = 'پرداخت اینترنتی';
 const transfer = 'کارت‌به‌کارت یا واریز بانکی';
 
-/** Every state that an order can be in, the newest first; then they come round again. */
+/** Every state for which the list of orders has a word, the newest first; then they come round again. */
 const kinds: readonly Kind[] = [
   { status: 'on-hold', method: transfer, more: { payment: bankTransfer } },
   { status: 'pending', method: card },
@@ -48,7 +48,7 @@ const kinds: readonly Kind[] = [
     more: { customer_note: 'لطفاً قطعات حساس در بسته‌بندی ضدالکتریسیتهٔ ساکن باشد.' },
   },
   {
-    status: 'shipped',
+    status: 'completed',
     method: card,
     more: { tracking: { carrier: 'پست پیشتاز', number: '214530098800012345678901' } },
   },
