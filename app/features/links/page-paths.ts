@@ -22,7 +22,7 @@ export function productUrl(product: Product): Uri | undefined {
 }
 
 /** The address under which the shop's web application has any product, whatever its name. */
-export function productIdUrl(id: string): Uri {
+export function productIdUrl(id: number | string): Uri {
   return Uri.https(buildSettings.webAppHost, `/product/id/${id}/`);
 }
 

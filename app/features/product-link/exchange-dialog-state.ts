@@ -1,11 +1,10 @@
-import { buildSettings } from '../../base/build-settings.ts';
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { isJsonObject } from '../../base/json.ts';
-import { Uri } from '../../base/uri.ts';
 import type { Product } from '../../domain/product.ts';
 import type { StoreLink } from '../../domain/store-link.ts';
 import { askPhone } from '../../platform/ask-phone.ts';
 import { type Channels, type HostValue, NoHandlerError } from '../../platform/platform.ts';
+import { productIdUrl } from '../links/page-paths.ts';
 import { PwaRoute } from '../links/pwa-route.ts';
 
 const endWords = [
@@ -176,14 +175,9 @@ function isEndWord(value: unknown): value is EndWord {
   return endWords.some((word) => word === value);
 }
 
-/** The address under which a product is passed on. */
-export function productLinkAddress(productId: number): string {
-  return Uri.https(buildSettings.webAppHost, `/product/id/${productId}/`).toString();
-}
-
 /** Only the one plain form is taken: the other phone may be anybody's. */
 function readProductLink(url: unknown): StoreLink | undefined {
   if (typeof url !== 'string') return undefined;
   const link = PwaRoute.fromAppLink(url)?.link;
-  return link?.productId !== undefined && url === productLinkAddress(link.productId) ? link : undefined;
+  return link?.productId !== undefined && url === productIdUrl(link.productId).toString() ? link : undefined;
 }

@@ -10,7 +10,8 @@ import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { AlertDialog, showDialog } from '../../../toolkit/overlays/dialog.tsx';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { ExchangeDialogState, type ExchangeWord, productLinkAddress } from '../exchange-dialog-state.ts';
+import { productIdUrl } from '../../links/page-paths.ts';
+import { ExchangeDialogState, type ExchangeWord } from '../exchange-dialog-state.ts';
 import styles from './exchange-dialog.module.css';
 
 const messages: Partial<Readonly<Record<ExchangeWord, string>>> = {
@@ -98,7 +99,7 @@ function Exchange({ state, onClose }: { state: ExchangeDialogState; onClose: (li
         ))}
         {link?.productId !== undefined && (
           <p className={styles.address} dir="ltr">
-            {breakable(productLinkAddress(link.productId))}
+            {breakable(productIdUrl(link.productId).toString())}
           </p>
         )}
       </div>

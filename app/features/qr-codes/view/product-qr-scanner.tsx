@@ -5,6 +5,7 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { AlertDialog, showDialog } from '../../../toolkit/overlays/dialog.tsx';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
+import { isEnvelope, isPairingCode } from '../../line-exchange/exchange-codes.ts';
 import { isVisible, type ScanPurpose, scanCode } from '../code-scan.ts';
 import { parseProductQr } from '../parse-product-qr.ts';
 import styles from './product-qr-scanner.module.css';
@@ -15,9 +16,6 @@ export interface ScanContext extends Pick<ViewContext, 'mounted' | 'isCurrent'> 
 }
 
 type ScannerChannels = Pick<Channels, 'invoke'>;
-
-const pairingCode = /^zvpair:[a-f0-9]{32}:[a-f0-9]{64}$/;
-const envelope = /^zvdata:[a-f0-9]{32}:[A-Za-z0-9_-]{40,1400}$/;
 
 /** The product whose code the shopper has scanned and wants to see. */
 export async function scanProductQr(
@@ -35,7 +33,7 @@ export function scanPeerPairing(
   context: ScanContext,
   channels: ScannerChannels,
 ): Promise<string | undefined> {
-  return scan('pair', context, channels, (text) => (pairingCode.test(text) ? text : undefined));
+  return scan('pair', context, channels, (text) => (isPairingCode(text) ? text : undefined));
 }
 
 /** The sealed list that another phone shows. */
@@ -43,7 +41,7 @@ export function scanPeerEnvelope(
   context: ScanContext,
   channels: ScannerChannels,
 ): Promise<string | undefined> {
-  return scan('envelope', context, channels, (text) => (envelope.test(text) ? text : undefined));
+  return scan('envelope', context, channels, (text) => (isEnvelope(text) ? text : undefined));
 }
 
 /** Makes sure of the camera before the shopper needs it; true when it is ready. */
