@@ -36,8 +36,9 @@ export function startApplication(
 ): ZelvoraAppState {
   const root = createRootState(platform, appearance);
   const taps = new HeldTaps(page);
+  const view = createRoot(page, { onCaughtError: reportError, onUncaughtError: reportError });
   const draw = () =>
-    createRoot(page, { onCaughtError: reportError, onUncaughtError: reportError }).render(
+    view.render(
       <FailureBoundary fallback={() => <StartFailure />}>
         <DistributionScope policy={policy}>
           <HubScope hub={root.hub} routeOf={routeOfPage}>
@@ -50,7 +51,14 @@ export function startApplication(
   if (!root.hub.bootstrapKnown) void fetchCompletion().catch(() => undefined);
   if (showsRows(root.hub.grid, platform.device.settings.scaleText)) void ProductRow.fetch().then(draw, draw);
   else draw();
-  void firstSight(root).then(() => complete(page, root, taps));
+  firstSight(root)
+    .then(() => complete(page, root, taps))
+    .catch((error: unknown) => {
+      reportError(error);
+      // What is in sight would never do anything.
+      view.render(<StartFailure />);
+      afterFrame(() => taps.release());
+    });
   return root;
 }
 

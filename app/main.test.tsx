@@ -2,12 +2,13 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 // Loaded here, so that no test waits for all of it.
 import './application.tsx';
-import './screens/root/completion.tsx';
 import { main } from './main.tsx';
 import { createBrowserTestPlatform } from './platform/browser-test-platform.testing.ts';
+import { completeApplication } from './screens/root/completion.tsx';
 
 // The failures below are meant to happen.
 vi.mock('./base/report-error.ts', () => ({ reportError: () => undefined }));
+vi.mock('./screens/root/completion.tsx', { spy: true });
 
 const startFailure = /نسخهٔ برنامه قابل تأیید نیست/;
 
@@ -35,6 +36,20 @@ test('whatever else goes wrong, the window is never empty', async () => {
     throw new Error('No host');
   });
   await expect.element(page.getByText(startFailure)).toBeVisible();
+});
+
+test('an application that shows itself and then can not go on does not stand there deaf to every tap', async () => {
+  const { platform, dispose } = await createBrowserTestPlatform();
+  vi.mocked(completeApplication).mockImplementationOnce(() => {
+    throw new Error('Unreadable');
+  });
+  await main(emptyPage(), () => platform);
+  const again = page.getByRole('button', { name: 'تلاش دوباره' });
+  await expect.element(again).toBeVisible();
+  const pressed = vi.fn((event: Event) => event.stopPropagation());
+  again.element().addEventListener('click', pressed, { capture: true });
+  await expect.poll(() => again.click().then(() => pressed.mock.calls.length)).toBeGreaterThan(0);
+  dispose();
 });
 
 test('a version that is no longer served can be renewed from the page that says so', async () => {
