@@ -96,7 +96,9 @@ test('an address that is gone is added again, and a new one stands on the new bo
   await other.open();
   for (const [key, text] of Object.entries(homeAddress)) other.change(key, text);
   expect(await other.save()).toBeUndefined();
-  expect((await other.save())?.address).toMatchObject({ label: 'خانه' });
+  const [saved, again] = await Promise.all([other.save(), other.save()]);
+  expect(saved?.address).toMatchObject({ label: 'خانه' });
+  expect([again, other.error]).toEqual([undefined, undefined]);
 });
 
 test('after a save without an answer only the way back is open, and the book settles it', async () => {

@@ -118,6 +118,7 @@ export class SavedAddressEditorState extends ChangeNotifier {
 
   /** Whether the save was accepted, with the address as the shop now has it; nothing when it was not. */
   async save(): Promise<{ readonly address: SavedAddress | undefined } | undefined> {
+    if (this._busy) return undefined;
     this._busy = true;
     this._error = undefined;
     this._notice = undefined;

@@ -164,7 +164,7 @@ test('the usual address belongs to the order also when the checkout was there on
   expect(page.checkout.addressSelection).toEqual({ billing: saved(0).selection });
 });
 
-test('a choice made for somebody else does not count', async () => {
+test('a choice made for somebody else does not count, and nobody else is asked to pay for it', async () => {
   await page.initialize();
   const point = page.pickLocation('billing');
   const address = page.chooseAddress('shipping');
@@ -175,6 +175,8 @@ test('a choice made for somebody else does not count', async () => {
   await Promise.all([point, address]);
   expect(page.selectedAddresses.has('shipping')).toBe(false);
   expect(page.locationOf('billing')).toBeUndefined();
+  expect(await page.checkout.quote()).toBe(false);
+  expect(page.checkout.message).toBe('برای ادامه خرید وارد حساب شوید.');
 });
 
 test('a code that the shop does not know is named, once and until another one is written', async () => {

@@ -3,6 +3,7 @@ import { StoreTab } from '../../../app-state/store-tab.ts';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../../base/clock.ts';
 import { type JsonObject, objectList, objectMap, textForm } from '../../../base/json.ts';
+import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import { needsPhone } from '../../account/view/needs-phone.ts';
 import { AddressLocation } from '../../addresses/address-location.ts';
@@ -50,10 +51,15 @@ export class CheckoutScreenState extends ChangeNotifier {
     this._page = page;
     this._hub = page.hub;
     const { auth, platform } = page.hub;
+    const session = auth.sessionIdentity;
     this.checkout = new CheckoutController({
       addressLocationsEnabled: this.addressLocationsEnabled,
       savedAddressesEnabled: this.savedAddressesEnabled,
-      request: (method, path, options) => page.hub.checkoutRequest(method, path, options),
+      request: async (method, path, options) => {
+        // What was written in one account is never sent in the name of another.
+        if (auth.sessionIdentity !== session) throw new AuthFailure(401, 'برای ادامه خرید وارد حساب شوید.');
+        return page.hub.checkoutRequest(method, path, options);
+      },
       vault: new SecureCheckoutVault(platform.secureStore, checkoutJournalKey(auth.accountId)),
       clock: page.clock ?? systemClock,
     });
