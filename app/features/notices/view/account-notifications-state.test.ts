@@ -101,6 +101,16 @@ test('two quick taps mark a notice once, and the badge follows also when the pag
   const { state } = inbox;
   await Promise.all([state.read(item(1)), state.read(item(1)), state.read(item(2, { read: true }))]);
   expect([inbox.asked, inbox.badges]).toEqual([['POST wp-panel:1', '?limit=30'], 0]);
+  // The shop's own news of it can be quicker than its answer: the reading that they began is not enough.
+  const late = Promise.withResolvers<JsonObject>();
+  inbox.page = () => late.promise;
+  void state.load();
+  void state.read(item(1));
+  await settle();
+  expect(state.isMarking(item(1))).toBe(true);
+  late.resolve({ items: [], unread_count: 0 });
+  await settle();
+  expect(state.isMarking(item(1))).toBe(false);
   const reading = state.read(item(2));
   state.dispose();
   await reading;

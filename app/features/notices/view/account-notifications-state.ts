@@ -33,6 +33,7 @@ export class AccountNotificationsState extends ChangeNotifier {
   private _nextBefore: number | undefined;
   private _unreadCount = 0;
   private _loading = false;
+  private _lastLoad: Promise<void> = Promise.resolve();
   private _reloadPending = false;
   private _error: string | undefined;
   private readonly _marking = new Set<string>();
@@ -109,27 +110,13 @@ export class AccountNotificationsState extends ChangeNotifier {
     if (isNew) void this.load();
   };
 
-  /** Reads the first page, or the one after the last that is there. */
+  /** Reads the first page, or the one after the last that is there. Ends when the page has come. */
   async load({ more = false }: { more?: boolean } = {}): Promise<void> {
     if (!this.allowed || (more && this._nextBefore === undefined)) return;
-    if (this._loading) {
-      this._reloadPending ||= !more;
-      return;
-    }
-    this._loading = true;
-    this._error = undefined;
-    this.notifyListeners();
-    try {
-      const page = await this._hub.readInbox(more ? `${inboxPath}&before=${this._nextBefore}` : inboxPath);
-      if (this.allowed) this._take(page, more);
-    } catch {
-      if (this.allowed) this._error = 'دریافت اعلان‌ها انجام نشد.';
-    }
-    this._loading = false;
-    this.notifyListeners();
-    if (!this._reloadPending || this.disposed) return;
-    this._reloadPending = false;
-    await this.load();
+    if (!this._loading) this._lastLoad = this._load(more);
+    else if (more) return;
+    else this._reloadPending = true;
+    await this._lastLoad;
   }
 
   /** Marks a notification as read. */
@@ -184,6 +171,23 @@ export class AccountNotificationsState extends ChangeNotifier {
   private _fail(message: string): void {
     this._error = message;
     this.notifyListeners();
+  }
+
+  private async _load(more: boolean): Promise<void> {
+    this._loading = true;
+    this._error = undefined;
+    this.notifyListeners();
+    try {
+      const page = await this._hub.readInbox(more ? `${inboxPath}&before=${this._nextBefore}` : inboxPath);
+      if (this.allowed) this._take(page, more);
+    } catch {
+      if (this.allowed) this._error = 'دریافت اعلان‌ها انجام نشد.';
+    }
+    this._loading = false;
+    this.notifyListeners();
+    if (!this._reloadPending || this.disposed) return;
+    this._reloadPending = false;
+    await this.load();
   }
 
   private _take({ items, unread_count: unread, next_before: next }: JsonObject, more: boolean): void {
