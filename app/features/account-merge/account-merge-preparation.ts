@@ -1,7 +1,16 @@
+import { parseInstant } from '../../base/instant.ts';
+import { textForm } from '../../base/json.ts';
 import type { AccountMerge } from '../../data/session/account-merges.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
-import { checkIntent, isFinal, type MergeIntent, readMergeJournal } from './merge-journal.ts';
-import { type MergeOwner, PendingAccountMerge, restoredMerge } from './pending-account-merge.ts';
+import {
+  checkIntent,
+  isFinal,
+  type MergeIntent,
+  type MergeRecord,
+  readMergeJournal,
+} from './merge-journal.ts';
+import { checkReceiptOwner, readHandedSession } from './merge-receipt.ts';
+import { type MergeOwner, PendingAccountMerge } from './pending-account-merge.ts';
 
 /** How long the source session may ask for the outcome. */
 const recoveryTime = 900_000;
@@ -59,6 +68,28 @@ export async function restoreAccountMerge(owner: MergeOwner, journal: string): P
   merges.pendingMerge = merge;
   if (merge.recoveryUntil <= clock.now() && !isFinal(merge.status)) await merge.discardAuthority();
   merge.scheduleAuthorityExpiry();
+}
+
+/** Takes up a merge of an earlier run, with as much authority as is left of it. */
+function restoredMerge(owner: MergeOwner, record: MergeRecord): PendingAccountMerge {
+  const now = owner.session.clock.now();
+  let { receipt, status, sourceToken, sourceMerged } = record;
+  if (receipt) {
+    checkReceiptOwner(receipt, record);
+    const expiresAt = parseInstant(textForm(receipt.expires_at));
+    if (expiresAt === undefined || expiresAt <= now) {
+      receipt = undefined;
+      status = 'requiresLogin';
+    } else readHandedSession(receipt, record, now);
+    sourceMerged = true;
+  }
+  if (record.abandoned || record.recoveryUntil <= now) {
+    sourceToken = undefined;
+    receipt = undefined;
+    if (!isFinal(status)) status = 'requiresLogin';
+  }
+  const submitted = record.submitted || sourceMerged;
+  return new PendingAccountMerge(owner, { ...record, receipt, status, sourceToken, sourceMerged, submitted });
 }
 
 function isSameMerge(merge: AccountMerge, intent: MergeIntent): boolean {

@@ -1,6 +1,5 @@
 import type { Timer } from '../../base/clock.ts';
 import { StateError } from '../../base/errors.ts';
-import { parseInstant } from '../../base/instant.ts';
 import { type JsonObject, textForm } from '../../base/json.ts';
 import type { AccountMerge, AccountMergeStatus, PreserveDrafts } from '../../data/session/account-merges.ts';
 import type { AccountRequests } from '../../data/session/account-requests.ts';
@@ -381,26 +380,4 @@ export class PendingAccountMerge implements AccountMerge {
     this.message = message;
     if (status === 401 || status === 403) this.status = 'requiresLogin';
   }
-}
-
-/** Takes up a merge of an earlier run, with as much authority as is left of it. */
-export function restoredMerge(owner: MergeOwner, record: MergeRecord): PendingAccountMerge {
-  const now = owner.session.clock.now();
-  let { receipt, status, sourceToken, sourceMerged } = record;
-  if (receipt) {
-    checkReceiptOwner(receipt, record);
-    const expiresAt = parseInstant(textForm(receipt.expires_at));
-    if (expiresAt === undefined || expiresAt <= now) {
-      receipt = undefined;
-      status = 'requiresLogin';
-    } else readHandedSession(receipt, record, now);
-    sourceMerged = true;
-  }
-  if (record.abandoned || record.recoveryUntil <= now) {
-    sourceToken = undefined;
-    receipt = undefined;
-    if (!isFinal(status)) status = 'requiresLogin';
-  }
-  const submitted = record.submitted || sourceMerged;
-  return new PendingAccountMerge(owner, { ...record, receipt, status, sourceToken, sourceMerged, submitted });
 }
