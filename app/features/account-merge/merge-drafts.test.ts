@@ -167,5 +167,6 @@ test('a plan for other accounts is none', async () => {
   await expect(drafts.apply('0f8fad5b-d9cb-469f-a165-70867728950f', 7, 9)).rejects.toThrow(
     'Missing merge draft',
   );
+  await drafts.carryOver(operation, 7, 10); // the accounts are merged, and must be opened all the same
   await expect(drafts.stage('../x', 7, 9)).rejects.toThrow('Invalid merge operation');
 });

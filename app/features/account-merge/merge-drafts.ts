@@ -113,6 +113,7 @@ export class MergeDrafts {
     try {
       await this.apply(operationId, source, target);
     } catch (error) {
+      if (error instanceof FormatError) return; // without a readable plan the drafts stay where they are
       if (!(error instanceof MergeDraftFailure)) throw error;
       await this._applyPresent({ operationId, source, target });
     }
