@@ -165,6 +165,7 @@ export class Support {
     const row = this._find(account, ticket);
     if (!row) return { message: 'این گفت‌وگو پیدا نشد.' };
     if (write.kind !== 'reply') {
+      this._plans.get(ticket)?.cancel(); // an answer now would open it again
       this._setStatus(ticket, write.kind === 'close' ? 'closed' : 'open');
       return { ticket };
     }
