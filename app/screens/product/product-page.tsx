@@ -11,6 +11,7 @@ import { ManagedStoreValue } from '../../features/administration/view/managed-st
 import { useProductContext } from '../../features/product-actions/view/use-product-context.tsx';
 import { ProductCodeControl } from '../../features/product-models/view/product-code-control.tsx';
 import { ProductModelPicker } from '../../features/product-models/view/product-model-picker.tsx';
+import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { ProductGallery } from './product-gallery.tsx';
 import type { ProductLayout } from './product-layout.ts';
 import { ProductMoreSections } from './product-more-sections.tsx';
@@ -33,7 +34,8 @@ interface ProductPageProps {
 /** One of the products: what it is, what it looks like, and everything that the shop knows of it. */
 export const ProductPage = memo(function ProductPage(props: ProductPageProps) {
   const { screen, page, isCurrent, layout, galleryHeight } = props;
-  const { presented } = screen;
+  // Another model may have been chosen, or the photos read anew.
+  const { presented } = useListenable(screen);
   const seed = presented.seed(page);
   const { isRemoved, product, parent } = useOnArrival(
     useHub(() => ({
