@@ -10,6 +10,8 @@ export const updateEventPlatform = 'flutter_android';
 const largestBody = 4096;
 const mostAttempts = 10_000;
 const proofLife = 900_000;
+/** In percent of a package. */
+const checkpoints: readonly unknown[] = [25, 50, 75];
 
 interface Kind {
   readonly outcome: 'succeeded' | 'observed' | 'failed';
@@ -168,8 +170,8 @@ export class UpdateEventBody {
     if (!isSound) throw new FormatError('Invalid immutable update event');
     if ((event === 'update_checked' || event === 'update_attempted') && from === null)
       throw new FormatError('Invalid Android update observation');
-    const isCheckpoint = [25, 50, 75].includes(Number(json.progress_checkpoint));
-    if (attempt > 0 !== (kind.isAttempt ?? false) || (isProgress && !isCheckpoint))
+    const isReached = !isProgress || checkpoints.includes(json.progress_checkpoint);
+    if (attempt > 0 !== (kind.isAttempt ?? false) || !isReached)
       throw new FormatError('Invalid update event episode');
     const isExplained =
       !kind.stages ||

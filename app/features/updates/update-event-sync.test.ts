@@ -51,6 +51,7 @@ test('an event is taken only when it follows every rule', () => {
     [{ attempt: 1 }, 'Invalid update event episode'],
     [{ event: 'download_started' }, 'Invalid update event episode'],
     [{ event: 'download_progress', attempt: 1, progress_checkpoint: 100 }, 'Invalid update event episode'],
+    [{ event: 'download_progress', attempt: 1, progress_checkpoint: '25' }, 'Invalid update event episode'],
     [
       { ...failed, stage: 'installer', reason: 'installer_unavailable' },
       'Invalid update event failure dimension',

@@ -244,7 +244,7 @@ export class UpdateService {
       return true;
     } catch {
       this._active(generation); // a cancelled run keeps its patch for the next one
-      if (spent !== undefined) await this._downloads.discard(spent);
+      if (spent !== undefined) await this._downloads.discard(spent).catch(() => undefined); // the next one judges it anew
       return false;
     } finally {
       worker.cancel();

@@ -108,6 +108,16 @@ test('a download that was given up leaves nothing behind, and none is given up u
   state.dispose();
 });
 
+test('two taps in a row ask one question and begin one download', async () => {
+  const { state, controller, questions } = await open();
+  const install = vi.spyOn(controller, 'install');
+  await Promise.all([state.download(), state.download(), state.prepareManually()]);
+  expect([questions, state.errorText]).toEqual([['۲٫۹ مگابایت'], undefined]);
+  await Promise.all([state.install(), state.install()]);
+  expect(install).toHaveBeenCalledTimes(1);
+  state.dispose();
+});
+
 test('the rate is measured over half a second at least, and forgotten after five without news', async () => {
   const clock = new FakeClock();
   const expired = vi.fn();

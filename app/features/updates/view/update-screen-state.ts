@@ -76,6 +76,8 @@ export class UpdateScreenState extends ChangeNotifier {
   private _service: ReturnType<UpdateScreenSurroundings['createService']> | undefined;
   private _failure: string | undefined;
   private _manualPaused = false;
+  /** What the shopper has tapped is about to begin. */
+  private _isBeginning = false;
   /** Rises with every preparation and every cancel; what belongs to an older one is dropped. */
   private _generation = 0;
   private _reportedOffer: string | undefined;
@@ -219,7 +221,7 @@ export class UpdateScreenState extends ChangeNotifier {
   async download(selectedSha?: string): Promise<void> {
     const { candidate } = this;
     if (!candidate) return;
-    const confirmed = await this._confirmConnection(candidate, { selectedSha });
+    const confirmed = await this._begin(() => this._confirmConnection(candidate, { selectedSha }));
     if (!confirmed || !this.isMounted) return;
     if (selectedSha !== undefined && !this._isSelected(selectedSha)) return;
     const { meteredConsent, sha256 } = confirmed;
@@ -247,12 +249,14 @@ export class UpdateScreenState extends ChangeNotifier {
 
   /** Prepares the package here and hands it to the update service. */
   async prepareManually(): Promise<void> {
+    const { candidate: offered } = this;
+    if (!offered) return;
+    const before = this._generation;
+    const confirmed = await this._begin(() => this._confirmConnection(offered, { allNetworks: true }));
+    if (!confirmed || !this.isMounted || before !== this._generation) return;
     const generation = ++this._generation;
     const isStale = () => !this.isMounted || generation !== this._generation;
-    let { candidate } = this;
-    if (!candidate) return;
-    const confirmed = await this._confirmConnection(candidate, { allNetworks: true });
-    if (!confirmed || isStale()) return;
+    let candidate = offered;
     const { sha256 } = confirmed;
     if (this.candidate?.sha256 !== sha256) {
       this._fail(updateErrorText('candidate_changed'));
@@ -318,8 +322,8 @@ export class UpdateScreenState extends ChangeNotifier {
     this._forget();
     this._around.context.device?.haptic('medium');
     try {
-      const result = await this.controller.install();
-      if (!this.isMounted) return;
+      const result = await this._begin(() => this.controller.install());
+      if (!this.isMounted || result === undefined) return;
       this.info =
         result === 'permission_required'
           ? 'اجازهٔ نصب را در تنظیمات Android فعال کنید و به همین صفحه برگردید. فایل آماده است.'
@@ -416,6 +420,17 @@ export class UpdateScreenState extends ChangeNotifier {
     this._service?.cancel();
     this.manualActive = false;
     this.notifyListeners();
+  }
+
+  /** The second tap of an impatient finger begins nothing. */
+  private async _begin<T>(work: () => Promise<T>): Promise<T | undefined> {
+    if (this._isBeginning) return undefined;
+    this._isBeginning = true;
+    try {
+      return await work();
+    } finally {
+      this._isBeginning = false;
+    }
   }
 
   /** Asks before a download may cost the shopper something. */
