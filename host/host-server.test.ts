@@ -216,6 +216,9 @@ test('a newer page ends the older one, which can no longer write; one in the bac
   const { port, page, host } = await startServer();
   const older = openPage(port, page);
   await older.preferences.setInt('count', 1);
+  const worker = openPage(port, page, page.socket?.filesPath).platform;
+  const file = join(page.directories.support, 'note');
+  await worker.files.write(file, Buffer.from('text'));
   const background = openPage(port, page, page.socket?.sidePath);
   await background.preferences.setInt('side', 1);
   const newer = openPage(port, page);
@@ -224,6 +227,7 @@ test('a newer page ends the older one, which can no longer write; one in the bac
   const [code] = await older.closed;
   expect(code).toBe(takenOver);
   expect(await older.preferences.setInt('count', 1)).toBe(false);
+  await expect(worker.files.append(file, Buffer.from('more'))).rejects.toThrow(ConnectionError);
   expect(await background.preferences.setInt('side', 2)).toBe(true);
   expect(host.pageStart().preferences).toEqual([
     ['count', 2],

@@ -196,6 +196,7 @@ export class HostServer {
       this._leaveShopper = () => {
         client.close(takenOver);
         page.close();
+        this._host.dismissWorkers();
       };
     });
   }

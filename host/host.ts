@@ -158,12 +158,17 @@ export class Host {
     return page;
   }
 
-  /** Lends the files to a worker of a page. */
+  /** Lends the files to a worker of the shopper's page. */
   connectWorker(wire: Wire): void {
     const port = new Port(wire, {});
     port.serve({ files: createFilesService(this.folder) }, { files: hostCallNames.files });
     this._workers.add(port);
     void port.closed.then(() => this._workers.delete(port));
+  }
+
+  /** What a page that has gone had begun writes nothing more. */
+  dismissWorkers(): void {
+    for (const worker of this._workers) worker.close();
   }
 
   /** May be called again, also while the first call runs. */
@@ -173,7 +178,7 @@ export class Host {
   }
 
   private async _close(): Promise<void> {
-    for (const worker of this._workers) worker.close();
+    this.dismissWorkers();
     const pages = [...this._pages];
     for (const page of pages) page.close();
     await Promise.all(pages.map((page) => page.closed));
