@@ -21,6 +21,9 @@ export function productUrl(product: Product): Uri | undefined {
   return path === undefined ? undefined : Uri.https(buildSettings.webAppHost, path);
 }
 
+/** Links name a product by fifteen digits at most. */
+export const highestLinkedId = 999_999_999_999_999;
+
 /** The address under which the shop's web application has any product, whatever its name. */
 export function productIdUrl(id: number | string): Uri {
   return Uri.https(buildSettings.webAppHost, `/product/id/${id}/`);

@@ -1,6 +1,5 @@
 import type { Channels } from '../../platform/platform.ts';
-
-const longestId = 999_999_999_999_999;
+import { highestLinkedId } from '../links/page-paths.ts';
 
 /** Tells the phone which public product a page shows; an application that the shopper has chosen hears of it. */
 export class PublicProductEvents {
@@ -13,7 +12,7 @@ export class PublicProductEvents {
   }
 
   presented(productId: number): void {
-    if (productId < 1 || productId > longestId || productId === this.productId) return;
+    if (productId < 1 || productId > highestLinkedId || productId === this.productId) return;
     this.productId = productId;
     // Nobody waits for the answer, and a phone without such a service has none to give.
     this._channels.invoke('zelvora/platform', 'notifyProductOpened', { productId }).catch(() => undefined);

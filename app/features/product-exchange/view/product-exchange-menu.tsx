@@ -4,13 +4,12 @@ import { ZvObjectMenuButton } from '../../../design/objects/object-menu-button.t
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { Product } from '../../../domain/product.ts';
 import { askPhone } from '../../../platform/ask-phone.ts';
+import { highestLinkedId } from '../../links/page-paths.ts';
 import { productActions } from '../../product-actions/view/product-actions.tsx';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { showProductBleSender } from '../../product-link/view/product-ble.tsx';
 import { productQrLink } from '../../qr-codes/product-qr-link.ts';
 import { showGalleryProductQr } from '../../qr-codes/view/show-gallery-product-qr.tsx';
-
-const longestId = 999_999_999_999_999;
 
 /** What can be done with the product of a page, the ways to other devices and applications among it. */
 export function ProductExchangeMenu({ product }: { product: Product }) {
@@ -26,7 +25,7 @@ export function ProductExchangeMenu({ product }: { product: Product }) {
     ZvToast.show(context, 'اشتراک‌گذاری دادهٔ کالا در دسترس نیست.', { kind: 'warning' });
   };
   const exchange = (...actions: ZvObjectAction[]) =>
-    product.isPublicCatalogItem && id <= longestId ? actions : [];
+    product.isPublicCatalogItem && id <= highestLinkedId ? actions : [];
   return (
     <ZvObjectMenuButton
       tooltip="گزینه‌های محصول"

@@ -1,15 +1,14 @@
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import type { Product } from '../../../domain/product.ts';
 import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
+import { highestLinkedId } from '../../links/page-paths.ts';
 import type { ProductContext } from '../../product-actions/view/product-context.ts';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { showExchangeDialog } from './exchange-dialog.tsx';
 
-const longestId = 999_999_999_999_999;
-
 /** Lets a phone nearby read the public link of a product; ends when the shopper has closed the dialog. */
 export async function showProductBleSender(context: ProductContext, product: Product): Promise<void> {
-  if (!context.mounted || !product.isPublicCatalogItem || product.id > longestId) return;
+  if (!context.mounted || !product.isPublicCatalogItem || product.id > highestLinkedId) return;
   await showExchangeDialog(context.stack, product);
 }
 
