@@ -6,6 +6,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from 'node:fs';
 import { open, rename, rm, stat } from 'node:fs/promises';
@@ -76,6 +77,7 @@ const sdk = 34;
 const spareBytes = 2 ** 30;
 const staleMs = 6 * 3_600_000;
 const firstCheckMs = 5000;
+const whenMissing = { throwIfNoEntry: false } as const;
 
 /** The phone's own update service: it goes on while the application is closed, and never installs what it has not checked. */
 export class PhoneUpdates {
@@ -103,6 +105,8 @@ export class PhoneUpdates {
   private _download: AbortController | undefined;
   private _received = 0;
   private _speed: number | undefined;
+  /** The package for which the shopper accepts what the connection costs. */
+  private _acceptedSha: string | undefined;
   private _firstCheck: NodeJS.Timeout | undefined;
   private _installer: NodeJS.Timeout | undefined;
 
@@ -127,9 +131,10 @@ export class PhoneUpdates {
       launched: 0,
       ...(readKept(this._file) as Partial<Kept>),
     };
-    // Nothing goes on that a switched-off phone was doing.
-    if (['checking', 'queued', 'downloading', 'verifying'].includes(this._kept.phase))
-      this._keep({ phase: this._kept.candidate ? 'available' : 'idle' });
+    // A download that the phone was switched off over goes on when somebody looks; a question is asked anew.
+    if (this._isUnderWay) this._keep({ phase: 'awaiting_network' });
+    if (this._kept.phase === 'checking') this._keep({ phase: this._kept.candidate ? 'available' : 'idle' });
+    this._received = this._kept.etag === null ? 0 : (statSync(this._partial, whenMissing)?.size ?? 0);
   }
 
   get installed(): Kept['installed'] {
@@ -147,6 +152,7 @@ export class PhoneUpdates {
   }
 
   async status(): Promise<JsonObject> {
+    this._goOn();
     const { conditions, _kept: kept } = this;
     const candidate = this._candidate;
     const speed = kept.phase === 'downloading' ? this._speed : undefined;
@@ -179,8 +185,10 @@ export class PhoneUpdates {
   configure(manifest: string | null): void {
     clearTimeout(this._firstCheck);
     this._keep({ manifest });
-    if (manifest === null) this._download?.abort();
-    else if (this._isStale) {
+    if (manifest === null) {
+      this._download?.abort();
+      if (this._isUnderWay) this._keep({ phase: 'available' });
+    } else if (this._isStale) {
       this._firstCheck = setTimeout(() => void this.check(), firstCheckMs);
       this._firstCheck.unref();
     }
@@ -194,7 +202,8 @@ export class PhoneUpdates {
   async check(): Promise<void> {
     const { manifest } = this._kept;
     if (manifest === null) return;
-    if (!this._isBusy) this._keep({ phase: 'checking', errorCode: null });
+    if (!this._isBusy)
+      this._keep({ phase: this._isStopped ? this._kept.phase : 'checking', errorCode: null });
     try {
       const answer = await this._ask(manifest, { 'Cache-Control': 'no-cache' });
       const value = parseJson(Buffer.concat(await answer.toArray()).toString());
@@ -209,7 +218,8 @@ export class PhoneUpdates {
     } catch (error) {
       if (this._isBusy) return;
       const errorCode = error instanceof HostError ? error.code : 'manifest_unavailable';
-      this._keep({ phase: this._kept.candidate ? 'available' : 'idle', errorCode });
+      const phase = this._kept.candidate ? 'available' : 'idle';
+      this._keep({ phase: this._isStopped ? this._kept.phase : phase, errorCode });
     }
   }
 
@@ -218,7 +228,8 @@ export class PhoneUpdates {
     const candidate = this._candidate;
     if (candidate?.sha256 !== digest || !candidate) throw new HostError('candidate_changed');
     if (this._kept.phase === 'ready') throw new HostError('update_ready');
-    this._begin(candidate, confirmMetered);
+    if (confirmMetered) this._acceptedSha = candidate.sha256;
+    this._begin(candidate);
   }
 
   pause(): void {
@@ -354,9 +365,18 @@ export class PhoneUpdates {
     return Date.now() - (this._kept.checkedAt ?? 0) > staleMs;
   }
 
+  private get _isUnderWay(): boolean {
+    return ['queued', 'downloading', 'verifying'].includes(this._kept.phase);
+  }
+
   /** A package is on its way or has come; asking for a newer one leaves it alone. */
   private get _isBusy(): boolean {
-    return ['queued', 'downloading', 'verifying', 'ready'].includes(this._kept.phase);
+    return this._isUnderWay || this._kept.phase === 'ready';
+  }
+
+  /** The shopper has stopped the download: only she begins it again. */
+  private get _isStopped(): boolean {
+    return ['paused', 'cancelled'].includes(this._kept.phase);
   }
 
   /** Writes down what happens to the release that the service is working on. */
@@ -380,7 +400,7 @@ export class PhoneUpdates {
     // A checked package stays until it is installed or found bad.
     if (this._kept.phase === 'ready') return;
     const before = this._candidate;
-    if (this._isBusy && before?.sha256 === release?.sha256) return;
+    if ((this._isBusy || this._isStopped) && before?.sha256 === release?.sha256) return;
     if (!isNewer) {
       this._keep({ phase: 'idle', candidate: null });
       return;
@@ -390,16 +410,28 @@ export class PhoneUpdates {
       this._keep({ etag: null });
     }
     this._keep({ phase: 'available', candidate: map });
-    this._begin(release, false);
+    this._begin(release);
   }
 
-  private _begin(candidate: UpdateCandidate, confirmMetered: boolean): void {
+  /** What has waited begins as soon as nothing is in its way any more. */
+  private _goOn(): void {
+    const candidate = this._candidate;
+    const { phase, manifest } = this._kept;
+    if (!candidate || manifest === null || !phase.startsWith('awaiting_')) return;
+    if (this._obstacle(candidate) !== phase) this._begin(candidate);
+  }
+
+  private _obstacle({ bytes, sha256 }: UpdateCandidate): Phase | undefined {
     const { metered, freeBytes } = this.conditions;
+    if (!this._network.online) return 'awaiting_network';
+    if (metered && this._acceptedSha !== sha256) return 'awaiting_metered_consent';
+    return freeBytes < bytes + spareBytes ? 'awaiting_space' : undefined;
+  }
+
+  private _begin(candidate: UpdateCandidate): void {
     this._download?.abort();
-    if (!this._network.online) this._keep({ phase: 'awaiting_network', errorCode: null });
-    else if (metered && !confirmMetered) this._keep({ phase: 'awaiting_metered_consent', errorCode: null });
-    else if (freeBytes < candidate.bytes + spareBytes)
-      this._keep({ phase: 'awaiting_space', errorCode: null });
+    const obstacle = this._obstacle(candidate);
+    if (obstacle) this._keep({ phase: obstacle, errorCode: null });
     else {
       this._keep({ phase: 'queued', errorCode: null });
       this.journal.beginAttempt(candidate);
@@ -425,6 +457,23 @@ export class PhoneUpdates {
     if (failure) throw new HostError(failure);
     const { etag } = this._kept;
     const start = etag ? await lengthOf(this._partial) : 0;
+    if (start !== candidate.bytes) await this._receive(candidate, start, signal);
+    signal.throwIfAborted();
+    this._keep({ phase: 'verifying' });
+    const isGood = await isPackage(this._partial, candidate);
+    signal.throwIfAborted();
+    if (!isGood) {
+      await rm(this._partial, { force: true });
+      throw new HostError('apk_invalid');
+    }
+    await rename(this._partial, this._package);
+    this._record('artifact_verified', { isAttempt: true, outcome: 'succeeded' });
+    this._keep({ phase: 'ready', readyAt: Date.now(), etag: null });
+  }
+
+  /** Adds what is missing to the first bytes of the package, if the server still has the same one. */
+  private async _receive(candidate: UpdateCandidate, start: number, signal: AbortSignal): Promise<void> {
+    const { etag } = this._kept;
     const isRest = etag !== null && start > 0 && start < candidate.bytes;
     const answer = await this._ask(
       candidate.apkUrl,
@@ -456,17 +505,7 @@ export class PhoneUpdates {
       if (early > 20) await new Promise((resolve) => setTimeout(resolve, early));
     }
     signal.throwIfAborted();
-    this._keep({ phase: 'verifying' });
     this._record('download_received', { isAttempt: true, outcome: 'succeeded' });
-    const isGood = await isPackage(this._partial, candidate);
-    signal.throwIfAborted();
-    if (!isGood) {
-      await rm(this._partial, { force: true });
-      throw new HostError('apk_invalid');
-    }
-    await rename(this._partial, this._package);
-    this._record('artifact_verified', { isAttempt: true, outcome: 'succeeded' });
-    this._keep({ phase: 'ready', readyAt: Date.now(), etag: null });
   }
 
   private _ask(url: string, headers: Readonly<Record<string, string>>): Promise<IncomingMessage> {

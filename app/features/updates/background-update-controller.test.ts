@@ -55,6 +55,25 @@ test('a package that was ready before the visit must be installed; a missing per
   controller.dispose();
 });
 
+test('what waits for the network goes on by itself; what the shopper has stopped waits for her', async () => {
+  const { controller, host, updates, reach } = await open();
+  updates.conditions.bytesPerSecond = 100_000;
+  await controller.check();
+  await reach('downloading');
+  host.network.online = false;
+  await reach('awaitingNetwork');
+  host.network.online = true;
+  await reach('downloading');
+  await controller.pause();
+  await controller.check();
+  expect(controller.status).toMatchObject({ phase: 'paused', errorCode: undefined });
+  const { sha256 = '' } = controller.status.candidate ?? {};
+  await controller.cancelDownload(sha256);
+  await controller.check();
+  expect(controller.status).toMatchObject({ phase: 'cancelled', downloadedBytes: 0 });
+  controller.dispose();
+});
+
 test('a question for the newest release is answered also while its package is on its way', async () => {
   const { controller, updates, reach } = await open();
   updates.conditions.bytesPerSecond = 1000;
