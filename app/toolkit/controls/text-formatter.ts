@@ -29,3 +29,14 @@ export function allowCharacters(allowed: RegExp): TextFormatter {
           end: keep(edit.text.slice(0, edit.end)).length,
         };
 }
+
+/** Takes back what no longer fits, as a field with a limit does by itself. */
+export function limitLength(longest: number): TextFormatter {
+  return (edit) => {
+    const surplus = edit.text.length - longest;
+    if (edit.isComposing || surplus <= 0) return edit;
+    const start = Math.max(0, edit.start - surplus);
+    const text = edit.text.slice(0, start) + edit.text.slice(edit.start);
+    return { ...edit, text: text.slice(0, longest), start, end: start };
+  };
+}

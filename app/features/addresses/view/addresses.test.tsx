@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
 import { AppState } from '../../../app-state/app-state.ts';
 import type { Page } from '../../../app-state/page.ts';
 import { Pages } from '../../../app-state/pages.ts';
@@ -9,9 +10,12 @@ import { ZvToastHost } from '../../../design/toasts/toast-host.tsx';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { routeOfPage } from '../../../screens/pages.tsx';
 import { busyMachine } from '../../../screens/store/store-scene.testing.tsx';
+import { Form } from '../../../toolkit/controls/form.tsx';
+import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../../toolkit/test-device.testing.ts';
 import { SavedAddress } from '../saved-address.ts';
+import { AddressFormField } from './address-form-field.tsx';
 import { chooseSavedAddress } from './choose-saved-address.ts';
 import '../../../design/theme/theme.css';
 
@@ -77,6 +81,28 @@ test(
   },
   busyMachine,
 );
+
+test('a number that the phone fills in with its country fits once it is written as at home', async () => {
+  const reported: string[] = [];
+  const screen = await render(
+    <Form checks={new FormChecks()}>
+      <AddressFormField
+        field={{ key: 'phone', label: 'تلفن', max_length: 11 }}
+        values={{}}
+        enabled
+        markRequired
+        onChanged={(text) => reported.push(text)}
+      />
+    </Form>,
+  );
+  const field = screen.getByLabelText('تلفن');
+  await field.fill('+98 912 345 6789');
+  await expect.element(field).toHaveValue('۰۹۱۲۳۴۵۶۷۸۹');
+  (field.element() as HTMLInputElement).setSelectionRange(4, 4);
+  await userEvent.keyboard('5');
+  await expect.element(field).toHaveValue('۰۹۱۲۳۴۵۶۷۸۹');
+  expect(new Set(reported)).toEqual(new Set(['09123456789']));
+});
 
 test(
   'the map follows the finger, and the point is what lies under the pin',
