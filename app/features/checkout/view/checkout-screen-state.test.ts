@@ -38,10 +38,10 @@ afterEach(() => {
   return scene.close();
 });
 
-function openPage(): CheckoutScreenState {
+function openPage(context = scene.context): CheckoutScreenState {
   return new CheckoutScreenState({
     hub: scene.state,
-    context: scene.context,
+    context,
     validate: () => isFormValid,
     blur: () => undefined,
     close: () => closed++,
@@ -118,6 +118,16 @@ test('an order leaves the cart empty, is paid on its page, and stays until the s
   await page.showOrders();
   expect(scene.stack.top.name).toBe('/my-account/orders/');
   expect(await scene.phone.platform.secureStore.read(checkoutJournalKey(account))).toBe('{}');
+});
+
+test('the orders take the place of the receipt, never of what lies below it', async () => {
+  await review();
+  await page.submit();
+  const left = openPage({ ...scene.context, mounted: false });
+  await left.initialize();
+  await left.showOrders();
+  expect(scene.stack.top.name).toBe('/checkout/');
+  left.dispose();
 });
 
 test('what was put into the cart since is looked at after the order', async () => {

@@ -305,14 +305,19 @@ export class CheckoutScreenState extends ChangeNotifier {
   async reviewCart(): Promise<void> {
     await this.checkout.finishReceipt();
     await this._hub.syncCart();
-    if (this.disposed) return;
+    if (this._isLeft) return;
     this._hub.selectTab(StoreTab.cart);
     this._page.close();
   }
 
   async showOrders(): Promise<void> {
     await this.checkout.finishReceipt();
-    if (!this.disposed) this._page.context.pages.replace({ kind: 'orders' }, { underOwnName: true });
+    if (!this._isLeft) this._page.context.pages.replace({ kind: 'orders' }, { underOwnName: true });
+  }
+
+  /** The page is gone, or on its way out: what lies on top by now is another one. */
+  private get _isLeft(): boolean {
+    return this.disposed || !this._page.context.mounted;
   }
 
   private async _followOrder(ask: () => Promise<void>): Promise<void> {
