@@ -106,12 +106,11 @@ function titleOf({ name }: Product): string {
     .join('');
 }
 
-function priceOf(product: Product): string | undefined {
-  const { price, prices, hasStartingPrice } = product;
+function priceOf({ price, prices, formattedPrice }: Product): string | undefined {
   const { currency_code: currency, currency_minor_unit: minorUnit } = prices;
   if (price === undefined || price <= 0 || (currency !== 'IRT' && currency !== 'IRR')) return undefined;
   if (!isInteger(minorUnit) || minorUnit < 0 || minorUnit > 6) return undefined;
-  return `${hasStartingPrice ? 'از ' : ''}${product.money(price)}`;
+  return formattedPrice;
 }
 
 interface OrderEvent {
