@@ -1,30 +1,12 @@
-import { expect, onTestFinished, test } from 'vitest';
-import { AppState } from '../../../app-state/app-state.ts';
-import { Pages } from '../../../app-state/pages.ts';
-import { TestHub } from '../../../app-state/test-hub.testing.tsx';
-import { StoreRepository } from '../../../data/store-repository.ts';
-import { ZvToastHost } from '../../../design/toasts/toast-host.tsx';
+import { expect, test } from 'vitest';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
-import { routeOfPage } from '../../../screens/pages.tsx';
+import { openHub } from '../../../screens/hub-scene.testing.tsx';
 import { busyMachine } from '../../../screens/store/store-scene.testing.tsx';
-import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
-import { TestDevice } from '../../../toolkit/test-device.testing.ts';
-import '../../../design/theme/theme.css';
 
 async function openCenter(account: number | 'new') {
-  const { platform, host, dispose } = await createBrowserTestPlatform({ account });
-  const state = new AppState(new StoreRepository(platform), { platform });
-  onTestFinished(() => {
-    state.repository.dispose();
-    dispose();
-  });
-  await state.initialize();
-  const { screen, stack } = await renderPage(null, new TestDevice(), (pages) => (
-    <TestHub hub={state}>
-      <ZvToastHost>{pages}</ZvToastHost>
-    </TestHub>
-  ));
-  void new Pages(stack, routeOfPage).open({ kind: 'messages' });
+  const phone = await createBrowserTestPlatform({ account });
+  const { host, screen, stack, pages } = await openHub(phone);
+  void pages.open({ kind: 'messages' });
   const press = (name: string | RegExp) =>
     screen.getByRole('button', typeof name === 'string' ? { name, exact: true } : { name }).click();
   return { screen, stack, host, press };

@@ -1,21 +1,13 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { AppState } from '../../../app-state/app-state.ts';
+import { expect, test, vi } from 'vitest';
 import type { Page } from '../../../app-state/page.ts';
-import { Pages } from '../../../app-state/pages.ts';
-import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import type { JsonObject } from '../../../base/json.ts';
-import { StoreRepository } from '../../../data/store-repository.ts';
-import { ZvToastHost } from '../../../design/toasts/toast-host.tsx';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
-import { routeOfPage } from '../../../screens/pages.tsx';
+import { openHub } from '../../../screens/hub-scene.testing.tsx';
 import { busyMachine } from '../../../screens/store/store-scene.testing.tsx';
-import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
-import { TestDevice } from '../../../toolkit/test-device.testing.ts';
-import '../../../design/theme/theme.css';
 
 /** Opens a page of a new shopper; the form may be one that the sample shop would never make. */
 async function openPage(page: Page, form?: JsonObject) {
-  const { platform, host, dispose } = await createBrowserTestPlatform({
+  const phone = await createBrowserTestPlatform({
     account: 'new',
     channels: {
       'ir.zelvora.app/files': {
@@ -27,6 +19,7 @@ async function openPage(page: Page, form?: JsonObject) {
       },
     },
   });
+  const { platform } = phone;
   if (form) {
     const { http } = platform;
     const send = http.send.bind(http);
@@ -47,18 +40,8 @@ async function openPage(page: Page, form?: JsonObject) {
       };
     });
   }
-  const state = new AppState(new StoreRepository(platform), { platform });
-  onTestFinished(() => {
-    state.repository.dispose();
-    dispose();
-  });
-  await state.initialize();
-  const { screen, stack } = await renderPage(null, new TestDevice(), (pages) => (
-    <TestHub hub={state}>
-      <ZvToastHost>{pages}</ZvToastHost>
-    </TestHub>
-  ));
-  void new Pages(stack, routeOfPage).open(page);
+  const { screen, stack, host, pages } = await openHub(phone);
+  void pages.open(page);
   const press = (name: string) => screen.getByRole('button', { name, exact: true }).click();
   return { screen, stack, host, press };
 }

@@ -1,0 +1,28 @@
+import { onTestFinished } from 'vitest';
+import { AppState } from '../app-state/app-state.ts';
+import { Pages } from '../app-state/pages.ts';
+import { TestHub } from '../app-state/test-hub.testing.tsx';
+import { StoreRepository } from '../data/store-repository.ts';
+import { ZvToastHost } from '../design/toasts/toast-host.tsx';
+import type { BrowserTestPlatform } from '../platform/browser-test-platform.testing.ts';
+import { renderPage } from '../toolkit/pages/test-page.testing.tsx';
+import { TestDevice } from '../toolkit/test-device.testing.ts';
+import { routeOfPage } from './pages.tsx';
+import '../design/theme/theme.css';
+
+/** An empty page on this phone with the whole hub behind it, from which a test opens others. */
+export async function openHub(phone: BrowserTestPlatform) {
+  const { platform } = phone;
+  const state = new AppState(new StoreRepository(platform), { platform });
+  onTestFinished(() => {
+    state.repository.dispose();
+    phone.dispose();
+  });
+  await state.initialize();
+  const { screen, stack } = await renderPage(null, new TestDevice(), (pages) => (
+    <TestHub hub={state}>
+      <ZvToastHost>{pages}</ZvToastHost>
+    </TestHub>
+  ));
+  return { ...phone, state, screen, stack, pages: new Pages(stack, routeOfPage) };
+}
