@@ -2,7 +2,7 @@ import { type ComponentProps, type CSSProperties, useId } from 'react';
 import { persianDigits } from '../../base/digits.ts';
 import { describe, FieldFrame, type FieldTexts, inputClass } from './field-frame.tsx';
 import { formatEdit } from './format-edit.ts';
-import type { TextFormatter } from './text-formatter.ts';
+import { limitLength, type TextFormatter } from './text-formatter.ts';
 
 interface TextProps extends FieldTexts {
   readonly value: string;
@@ -29,7 +29,7 @@ export function TextField({ onSubmit, ...props }: TextFieldProps) {
       <input
         {...rest}
         {...describe(id, frame)}
-        {...editing(text)}
+        {...editing(text, rest.maxLength)}
         className={inputClass}
         disabled={frame.disabled}
         onKeyDown={(event) => {
@@ -51,7 +51,7 @@ export function TextArea(props: TextAreaProps) {
       <textarea
         {...rest}
         {...describe(id, frame)}
-        {...editing(text)}
+        {...editing(text, rest.maxLength)}
         className={inputClass}
         style={{ '--rows': rest.rows ?? 2 } as CSSProperties}
         disabled={frame.disabled}
@@ -92,16 +92,20 @@ function countOf({ value, counter }: TextProps, maxLength: number | undefined): 
 
 type TextControl = HTMLInputElement | HTMLTextAreaElement;
 
-function editing({ value, onChange, formatters = [] }: TextProps) {
+function editing({ value, onChange, formatters = [] }: TextProps, maxLength: number | undefined) {
+  // The browser would cut off what fits once the formatters have made it shorter: «+98912…» for «0912…».
+  const isFormatted = formatters.length > 0;
+  const rules = isFormatted && maxLength ? [...formatters, limitLength(maxLength)] : formatters;
   return {
     value,
+    maxLength: isFormatted ? undefined : maxLength,
     onChange: ({ currentTarget, nativeEvent }: { currentTarget: TextControl; nativeEvent: Event }) => {
       const isComposing = nativeEvent instanceof InputEvent && nativeEvent.isComposing;
-      onChange(formatEdit(currentTarget, formatters, isComposing));
+      onChange(formatEdit(currentTarget, rules, isComposing));
     },
     // The last edit of a composition was still part of it.
     onCompositionEnd: ({ currentTarget }: { currentTarget: TextControl }) => {
-      const text = formatEdit(currentTarget, formatters, false);
+      const text = formatEdit(currentTarget, rules, false);
       if (text !== value) onChange(text);
     },
   };

@@ -6,7 +6,7 @@ import { persianPhoneDisplay, persianPhoneInput } from '../../../design/text/pho
 import { useFieldFault } from '../../../toolkit/controls/form.tsx';
 import { Select } from '../../../toolkit/controls/select.tsx';
 import { TextArea, TextField } from '../../../toolkit/controls/text-field.tsx';
-import { latinDigitsInput, limitLength } from '../../../toolkit/controls/text-formatter.ts';
+import { latinDigitsInput } from '../../../toolkit/controls/text-formatter.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { AddressField } from '../address-field.ts';
 import styles from './address-form-field.module.css';
@@ -111,12 +111,8 @@ function firstText(field: AddressField): string {
 }
 
 /** Which keys the phone offers, and what becomes of the digits that they write. */
-function keyboardOf({ isPhone, isEmail, isPostcode, isIranian, maxLength }: AddressField) {
-  if (isPhone) {
-    // The phone itself fills in «+98912…», which fits once it is written in the national form.
-    const formatters = [persianPhoneInput, ...(maxLength === undefined ? [] : [limitLength(maxLength)])];
-    return { inputMode: 'tel', formatters, maxLength: undefined } as const;
-  }
+function keyboardOf({ isPhone, isEmail, isPostcode, isIranian }: AddressField) {
+  if (isPhone) return { inputMode: 'tel', formatters: [persianPhoneInput] } as const;
   if (isEmail) return { inputMode: 'email', autoCapitalize: 'off', spellCheck: false } as const;
   if (isPostcode && isIranian) return { inputMode: 'numeric', formatters: [latinDigitsInput] } as const;
   return {};
