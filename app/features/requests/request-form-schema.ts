@@ -62,6 +62,15 @@ export class RequestFormSchema {
     return errors;
   }
 
+  /** The field that a fault's key stands for, as the shopper knows it; nothing for the file. */
+  placeOf(key: string): string | undefined {
+    const field = this.fields.find((field) => field.key === key);
+    if (field) return field.label;
+    const [list, row, part] = key.split('.');
+    const column = this.fields.find(({ key }) => key === list)?.fields.find(({ key }) => key === part);
+    return column && `قطعه ${Number(row) + 1} · ${column.label}`;
+  }
+
   /** What a new draft begins with. */
   defaults(): JsonObject {
     return Object.fromEntries(this.fields.map((field) => [field.key, this._defaultOf(field)]));

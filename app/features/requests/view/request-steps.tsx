@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react';
+import { useCallback, useId, useState } from 'react';
 import type { ViewContext } from '../../../design/view-context.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Form } from '../../../toolkit/controls/form.tsx';
@@ -84,6 +84,7 @@ function FileAndNotes({ form, context, schema, draft }: StepsProps) {
 }
 
 function Review({ form, context, schema, draft, onStage }: StepsProps) {
+  const id = useId();
   return (
     <>
       <h2 className={styles.title}>راه ارتباطی و بازبینی</h2>
@@ -94,10 +95,18 @@ function Review({ form, context, schema, draft, onStage }: StepsProps) {
       {form.fieldErrors.size > 0 && (
         <div className={styles.errors} data-part="errors">
           <RequestNotice text="بخش‌های مشخص‌شده را تکمیل کنید." isError />
-          {[...form.fieldErrors].map(([key, message]) => (
-            <Button key={key} variant="text" disabled={form.busy} onClick={() => onStage(stageOf(key))}>
-              {message}
-            </Button>
+          {[...form.fieldErrors].map(([key, message], index) => (
+            <div key={key} className={styles.fault}>
+              <span id={`${id}-${index}`}>{schema.placeOf(key)}</span>
+              <Button
+                variant="text"
+                aria-describedby={`${id}-${index}`}
+                disabled={form.busy}
+                onClick={() => onStage(stageOf(key))}
+              >
+                {message}
+              </Button>
+            </div>
           ))}
         </div>
       )}
