@@ -145,7 +145,12 @@ function Head({ id, product, isLoading }: { id: number; product: Product | undef
       ) : (
         <p className={styles.missing}>{isLoading ? 'در حال دریافت…' : 'کالا در دسترس نیست'}</p>
       )}
-      <IconButton icon="close" label="حذف از مقایسه" onClick={() => hub.removeFromComparison(id)} />
+      <IconButton
+        icon="close"
+        label="حذف از مقایسه"
+        aria-description={product?.name}
+        onClick={() => hub.removeFromComparison(id)}
+      />
     </div>
   );
 }

@@ -103,7 +103,7 @@ function Notification({ item, state }: { item: JsonObject; state: AccountNotific
     <article className={styles.notification} data-unread={!isRead || undefined}>
       <Icon name="inventory_2" />
       <div className={styles.texts}>
-        <h3>{textForm(item.title)}</h3>
+        <h2>{textForm(item.title)}</h2>
         <p>{textForm(item.body)}</p>
         {createdAt !== undefined && <time>{persianDateTime(createdAt)}</time>}
         <div className={styles.actions}>

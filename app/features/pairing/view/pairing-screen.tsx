@@ -193,7 +193,12 @@ function Products({ state }: Part) {
               title={<ZvProductName text={product.name} />}
               subtitle={product.sku && <bdi dir="ltr">{product.sku}</bdi>}
               trailing={
-                <IconButton icon="send" label="ارسال پیوند کالا" onClick={() => state.send(product)} />
+                <IconButton
+                  icon="send"
+                  label="ارسال پیوند کالا"
+                  aria-description={product.name}
+                  onClick={() => state.send(product)}
+                />
               }
             />
           </li>
