@@ -1,11 +1,13 @@
-import { useEffect, useEffectEvent, useRef } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { Button } from '../../toolkit/controls/button.tsx';
 import { Icon } from '../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
 import type { IconName } from '../../toolkit/controls/icon-names.ts';
 import { LinearProgress } from '../../toolkit/controls/linear-progress.tsx';
 import { useScaledText } from '../../toolkit/device.tsx';
+import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { zvSentence } from '../text/sentence.tsx';
+import { keepClear } from './keep-clear.ts';
 import type { Notice, ZvToastKind } from './notices.ts';
 import { throwAway } from './throw-away.ts';
 import styles from './toast-card.module.css';
@@ -26,6 +28,8 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
   const card = useRef<HTMLDivElement>(null);
   const dismiss = useEffectEvent(() => toasts.dismiss(id));
   useEffect(() => (card.current ? throwAway(card.current, () => dismiss()) : undefined), []);
+  const isAside = useListenable(toasts, (toasts) => toasts.isAside);
+  useLayoutEffect(() => (isAside && card.current ? keepClear(card.current) : undefined), [isAside]);
   // No pointer leaves a card that is gone.
   useEffect(() => () => toasts.hold(id, 'pointer', false), [toasts, id]);
   return (

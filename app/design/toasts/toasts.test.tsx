@@ -84,6 +84,29 @@ test('a message leaves the head of the screen to what is opened after it', async
   await expect.poll(top).toBeLessThan(120);
 });
 
+test('a message that has made room leaves the buttons below a list free', async () => {
+  const { screen, stack, show, stepAside } = await open();
+  show('به مقایسه اضافه شد.');
+  const message = screen.getByRole('status');
+  await expect.element(message).toBeVisible();
+  stack.open({
+    kind: 'page',
+    view: () => (
+      <div style={{ display: 'flex', flexDirection: 'column', height: '100%' }}>
+        <div style={{ flex: 1, overflowY: 'auto' }} />
+        <button type="button" style={{ flex: 'none', height: 200 }}>
+          ادامه خرید
+        </button>
+      </div>
+    ),
+  });
+  stepAside();
+  const next = screen.getByRole('button', { name: 'ادامه خرید' });
+  const between = () =>
+    next.element().getBoundingClientRect().top - message.element().getBoundingClientRect().bottom;
+  await expect.poll(between).toBeGreaterThan(0);
+});
+
 test('a message waits for the mouse and the focus, and gives the focus back', async () => {
   const { screen, clock, show } = await open();
   const buy = screen.getByText('خرید');
