@@ -6,7 +6,9 @@ import { gzipSync } from 'node:zlib';
 import { expect, onTestFinished, test } from 'vitest';
 import { createTestPlatform } from '../../../host/test-platform.testing.ts';
 import { FakeClock, settle } from '../../base/fake-clock.testing.ts';
+import type { Files } from '../../platform/platform.ts';
 import { DeltaWorker } from './delta-worker.ts';
+import { runDeltaJob } from './run-delta-job.ts';
 
 const digest = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
 const base = Buffer.from(Array.from({ length: 70_000 }, (_, index) => (index * 31 + (index >> 8)) % 251));
@@ -33,13 +35,18 @@ interface Patch {
   readonly pack?: (bytes: Buffer) => Buffer;
 }
 
-/** Applies a patch that should give `target`. */
-async function open(target: Buffer) {
+/** Applies a patch that should give `target`; with `ownFiles` the worker must do without the page's. */
+async function open(target: Buffer, { ownFiles = false } = {}) {
   const { platform, host, dispose } = createTestPlatform();
   onTestFinished(dispose);
   const path = (name: string) => join(host.folder.updates, name);
   await writeFile(path('base'), base);
-  const worker = new DeltaWorker(platform.files, new FakeClock());
+  const worker = ownFiles
+    ? new DeltaWorker({} as Files, new FakeClock(), ({ job, port }) => {
+        void runDeltaJob(job, port, platform.files);
+        return () => port.close();
+      })
+    : new DeltaWorker(platform.files, new FakeClock());
   const apply = async ({ records, header, headerLength, magic = 'ZVLD1\r\n\0', pack = gzipSync }: Patch) => {
     const versions = { from_version_code: 1, to_version_code: 2, package: 'p' };
     const sizes = { base_bytes: base.length, target_bytes: target.length };
@@ -78,10 +85,13 @@ async function open(target: Buffer) {
   return { apply, path, worker };
 }
 
-test('a package is rebuilt byte for byte from copies and new bytes', async () => {
+test.each([
+  ["the page's files", false],
+  ['files of its own', true],
+])('a package is rebuilt byte for byte from copies and new bytes, with %s', async (_, ownFiles) => {
   const fresh = Buffer.from('new bytes');
   const target = Buffer.concat([base.subarray(4464), fresh, base.subarray(0, 65_536), base.subarray(10, 20)]);
-  const { apply, path } = await open(target);
+  const { apply, path } = await open(target, { ownFiles });
   const records = [copy(4464, 65_536), insert(fresh), copy(0, 65_536), copy(10, 10), end];
   expect(await apply({ records, headerLength: 4096 })).toEqual({
     outcome: 'done',
