@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { openHub } from '../../../screens/hub-scene.testing.tsx';
 import { busyMachine } from '../../../screens/store/store-scene.testing.tsx';
+import { afterFrame } from '../../../toolkit/frames.ts';
 
 async function openCenter(account: number | 'new') {
   const phone = await createBrowserTestPlatform({ account });
@@ -73,6 +74,7 @@ test(
       const message = messages().find(({ textContent }) => textContent === words);
       return edge() - (message?.getBoundingClientRect().bottom ?? 0);
     };
+    await new Promise<void>(afterFrame); // the list has made room for the notice
     const before = place();
     const known = count();
     await host.network.setOnline(true);
