@@ -354,6 +354,7 @@ async function order(page: Page, shoot: Shoot): Promise<void> {
   await press('ادامه خرید', 'checkout-address');
   await press('ادامه', 'checkout-delivery');
   await page.getByText('پرداخت اینترنتی').tap();
+  await page.waitForTimeout(600); // two taps in one place and in a row would count as a hasty one
   await press('ادامه', 'checkout-review');
   await page.getByRole('checkbox').filter({ visible: true }).tap();
   await press('ثبت سفارش', 'order-placed');
