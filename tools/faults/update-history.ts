@@ -130,8 +130,9 @@ export class Disk {
 }
 
 /**
- * One package is fetched until it is there, by a phone that dies and fills up, from a server that breaks off and
- * publishes its files anew. What is handed over must be the package, and what had come must not come again.
+ * One package is fetched until it is there, by a phone that dies and fills up, for a shopper who pauses it, from a
+ * server that breaks off and publishes its files anew. What is handed over must be the package, and what had come
+ * must not come again.
  */
 export class UpdateHistory {
   private readonly _chance: Chance;
@@ -175,7 +176,9 @@ export class UpdateHistory {
       patience = setTimeout(resolve, 20_000, 'stuck');
     });
     const prepared = service
-      .prepare(candidate, () => undefined)
+      .prepare(candidate, () => {
+        if (this._chance.happens(trouble)) service.cancel(); // the shopper pauses it
+      })
       .then(
         (path) => {
           if (digest(disk.files.get(path) ?? Buffer.of()) !== candidate.sha256)
