@@ -25,7 +25,7 @@ export class UpdateJournal {
     this._file = file;
     const kept = readKept(file);
     this._enabled = kept.enabled === true;
-    this._events = objectList(kept.events).map((event) => UpdateEventBody.fromJson(event));
+    this._events = objectList(kept.events).flatMap(readEvent);
     this._overflow = Number(kept.overflow ?? 0);
     this._cycles = objectMap(kept.cycles);
     this._attempts = objectMap(kept.attempts);
@@ -104,6 +104,14 @@ export class UpdateJournal {
     };
     writeFileSync(`${this._file}.new`, JSON.stringify(kept), { mode: 0o600 });
     renameSync(`${this._file}.new`, this._file);
+  }
+}
+
+function readEvent(json: JsonObject): readonly UpdateEventBody[] {
+  try {
+    return [UpdateEventBody.fromJson(json)];
+  } catch {
+    return []; // an older version wrote it by other rules
   }
 }
 
