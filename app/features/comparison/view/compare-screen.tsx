@@ -1,6 +1,5 @@
 import { type CSSProperties, type ReactNode, useEffect, useMemo, useState } from 'react';
 import { useAppState, useHub, usePages } from '../../../app-state/hub-scope.tsx';
-import { StoreTab } from '../../../app-state/store-tab.ts';
 import { StoreCollectionEmpty } from '../../../design/collection.tsx';
 import { ZvProductCardImage } from '../../../design/photos/product-card-image.tsx';
 import { ZvPrice } from '../../../design/product/price.tsx';
@@ -16,20 +15,15 @@ import { Card } from '../../../toolkit/controls/card.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
-import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
+import { useBrowse } from '../../product-actions/view/use-browse.tsx';
 import { productSpecs } from '../product-specs.ts';
 import styles from './compare-screen.module.css';
 
 /** The products that the shopper compares, side by side. */
 export function CompareScreen() {
-  const hub = useAppState();
-  const stack = usePageStack();
   const ids = useHub((state) => state.comparisonIds);
   const loading = useDetails(ids);
-  const browse = () => {
-    hub.selectTab(StoreTab.products);
-    stack.popToFirst();
-  };
+  const browse = useBrowse();
   return (
     <div className={styles.page}>
       <AppBar

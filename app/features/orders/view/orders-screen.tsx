@@ -11,6 +11,7 @@ import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
+import { useBrowse } from '../../product-actions/view/use-browse.tsx';
 import { OrderAmount, OrderInvoiceNumber, OrderStatusChip, orderTitle } from './order-facts.tsx';
 import styles from './orders-screen.module.css';
 import { OrdersState } from './orders-state.ts';
@@ -50,6 +51,7 @@ function Orders() {
 function OrderList({ state }: { state: OrdersState }) {
   const { orders, loading, error, listSession } = useListenable(state);
   const pages = usePages();
+  const browse = useBrowse();
   if (loading) {
     return (
       <div className={styles.loading}>
@@ -59,7 +61,12 @@ function OrderList({ state }: { state: OrdersState }) {
   }
   if (orders.length === 0) {
     return error === undefined ? (
-      <ZvEmpty icon="receipt_long" title="هنوز سفارشی ثبت نکرده‌اید" />
+      <ZvEmpty
+        icon="receipt_long"
+        title="هنوز سفارشی ثبت نکرده‌اید"
+        actionLabel="دیدن محصولات"
+        onAction={browse}
+      />
     ) : (
       <ZvEmpty icon="cloud_off" title={error} actionLabel="تلاش دوباره" onAction={() => void state.load()} />
     );
