@@ -33,6 +33,21 @@ test.each<[JsonObject, number, number]>([
   expect(new RequestFormSchema(form)).toMatchObject({ maxBytes, maxItems });
 });
 
+test.each([
+  ['width', 'عرض برد'],
+  ['items', 'قطعه‌ها'],
+  ['items.1.name', 'قطعه 2 · نام'],
+  ['attachment', undefined],
+])('a fault of %s is known to the shopper as %s', (key, place) => {
+  const schema = new RequestFormSchema({
+    fields: [
+      { key: 'width', label: 'عرض برد' },
+      { key: 'items', type: 'items', label: 'قطعه‌ها', fields: [{ key: 'name', label: 'نام' }] },
+    ],
+  });
+  expect(schema.placeOf(key)).toBe(place);
+});
+
 describe('a list of parts', () => {
   const form = (rules: JsonObject) =>
     new RequestFormSchema({
