@@ -1,7 +1,7 @@
 /**
  * `npm run screens -- FOLDER` walks through the started application and writes a picture of every screen:
  * on a phone in light and dark, on a tablet, and with large text. With `--quick` it walks once, on the phone,
- * through the build that is there: the last of the project's checks.
+ * through the build that is there: one of the project's checks.
  */
 import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
@@ -11,7 +11,8 @@ import { parseArgs } from 'node:util';
 import { chromium } from 'playwright-core';
 import { startApplication } from '../host/application.ts';
 import { findChromium } from './chromium.ts';
-import { walk } from './walk.ts';
+import { Walker } from './walk/walker.ts';
+import { walks } from './walk/walks.ts';
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,
@@ -34,6 +35,23 @@ if (!values.quick && spawnSync('vite', ['build', '--logLevel', 'warn'], { stdio:
 const browser = await chromium.launch({ executablePath: findChromium() });
 let failed = false;
 for (const look of looks) {
+  const began = performance.now();
+  const ended = await Promise.all(Object.keys(walks).map((name) => go(look, name as keyof typeof walks)));
+  const screens = ended.reduce((sum, { count }) => sum + count, 0);
+  const failures = ended.flatMap(({ failures }) => failures);
+  failed ||= failures.length > 0;
+  const seconds = Math.round((performance.now() - began) / 1000);
+  console.log(
+    [`${look.name}: ${screens} screens in ${join(folder, look.name)} (${seconds} s)`, ...failures].join(
+      '\n  ',
+    ),
+  );
+}
+await browser.close();
+process.exit(failed ? 1 : 0);
+
+/** One walk on a phone of its own. */
+async function go(look: (typeof looks)[number], name: keyof typeof walks) {
   const data = mkdtempSync(join(tmpdir(), 'zelvora-screens-'));
   const application = await startApplication({ port: 0, folder: data, built: true });
   await application.host.device.change({ dark: look.dark, textSizes: [[1, look.text]] });
@@ -47,28 +65,28 @@ for (const look of looks) {
   });
   const page = await context.newPage();
   const failures: string[] = [];
-  page.on('pageerror', (error) => failures.push(String(error)));
+  const fail = (message: string) => failures.push(`${name}: ${message}`);
+  page.on('pageerror', (error) => fail(String(error)));
   page.on('console', (message) => {
-    if (message.type() === 'error') failures.push(message.text());
+    if (message.type() === 'error') fail(message.text());
   });
   const target = join(folder, look.name);
   mkdirSync(target, { recursive: true });
   let count = 0;
   try {
     await page.goto(application.address());
-    await walk(page, application.host, async (name) => {
+    const shoot = async (screen: string) => {
       count++;
-      await page.screenshot({ path: join(target, `${String(count).padStart(2, '0')}-${name}.png`) });
-    });
+      const file = `${name}-${String(count).padStart(2, '0')}-${screen}.png`;
+      await page.screenshot({ path: join(target, file) });
+    };
+    await walks[name](new Walker(page, application.host, shoot));
   } catch (error) {
-    failures.push(error instanceof Error ? error.message : String(error));
-    await page.screenshot({ path: join(target, 'failed.png') });
+    fail(error instanceof Error ? error.message : String(error));
+    await page.screenshot({ path: join(target, `${name}-failed.png`) });
   }
   await context.close();
   await application.close();
   rmSync(data, { recursive: true, force: true });
-  failed ||= failures.length > 0;
-  console.log([`${look.name}: ${count} screens in ${target}`, ...failures].join('\n  '));
+  return { count, failures };
 }
-await browser.close();
-process.exit(failed ? 1 : 0);
