@@ -1,39 +1,19 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { AppState } from '../../../app-state/app-state.ts';
 import type { Page } from '../../../app-state/page.ts';
-import { Pages } from '../../../app-state/pages.ts';
-import { TestHub } from '../../../app-state/test-hub.testing.tsx';
-import { StoreRepository } from '../../../data/store-repository.ts';
-import { ZvToastHost } from '../../../design/toasts/toast-host.tsx';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
-import { routeOfPage } from '../../../screens/pages.tsx';
+import { openHub } from '../../../screens/hub-scene.testing.tsx';
 import { busyMachine } from '../../../screens/store/store-scene.testing.tsx';
 import { Form } from '../../../toolkit/controls/form.tsx';
 import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
-import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
-import { TestDevice } from '../../../toolkit/test-device.testing.ts';
 import { SavedAddress } from '../saved-address.ts';
 import { AddressFormField } from './address-form-field.tsx';
 import { chooseSavedAddress } from './choose-saved-address.ts';
-import '../../../design/theme/theme.css';
 
 /** An empty page of a shopper who has just opened an account, from which others are opened. */
 async function open() {
-  const { platform, host, dispose } = await createBrowserTestPlatform({ account: 'new' });
-  const state = new AppState(new StoreRepository(platform), { platform });
-  onTestFinished(() => {
-    state.repository.dispose();
-    dispose();
-  });
-  await state.initialize();
-  const { screen, stack } = await renderPage(null, new TestDevice(), (pages) => (
-    <TestHub hub={state}>
-      <ZvToastHost>{pages}</ZvToastHost>
-    </TestHub>
-  ));
-  return { screen, stack, state, host, pages: new Pages(stack, routeOfPage) };
+  return openHub(await createBrowserTestPlatform({ account: 'new' }));
 }
 
 test(
