@@ -84,13 +84,15 @@ const checks = await Promise.all([
 // One after the other: views are touched in real time, which a crowded machine would stretch.
 const tests = [await vitest('logic'), await vitest('views')];
 checks.push(
-  await run('a walk through the application', 'node', [
+  await run('walks through the application', 'node', [
     'tools/screens.ts',
     join(scratch, 'screens'),
     '--quick',
   ]),
 );
 checks.push(await run('links from outside', 'node', ['tools/links.ts']));
+for (const meeting of ['pass-cart', 'pass-product', 'pass-catalog', 'pair-applications'])
+  checks.push(await run(`between phones: ${meeting}`, 'node', [`tools/phones/${meeting}.ts`]));
 checks.push(await run('start', 'node', ['tools/check-start.ts']));
 rmSync(scratch, { recursive: true, force: true });
 

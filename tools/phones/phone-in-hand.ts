@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { type Application, startApplication } from '../host/application.ts';
-import { answerCommand } from '../host/commands.ts';
-import { findChromium } from './chromium.ts';
+import { type Application, startApplication } from '../../host/application.ts';
+import { answerCommand } from '../../host/commands.ts';
+import { findChromium } from '../chromium.ts';
 
 export interface PhoneOptions {
   /** Where each phone keeps its data, in a folder of its own name. */

@@ -1,13 +1,13 @@
 /**
- * `node tools/pass-catalog.ts` has one phone hand its offline catalog to another as a file, and then sends that one
+ * `node tools/phones/pass-catalog.ts` has one phone hand its offline catalog to another as a file, and then sends that one
  * files that are no catalogs: they must be refused and change nothing. It takes the build that is there; with
  * `--source` the sources, and with `--screens FOLDER` it leaves pictures of what the phones show.
  */
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { buildSettings } from '../app/base/build-settings.ts';
-import { answerCommand } from '../host/commands.ts';
+import { buildSettings } from '../../app/base/build-settings.ts';
+import { answerCommand } from '../../host/commands.ts';
 import { expectSame, type PhoneInHand, playWithPhones } from './phone-in-hand.ts';
 
 /** What the phone has stored of the shop. */

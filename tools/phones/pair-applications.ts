@@ -1,11 +1,11 @@
 /**
- * `node tools/pair-applications.ts` has a product pass from one started application to another, through a program that
+ * `node tools/phones/pair-applications.ts` has a product pass from one started application to another, through a program that
  * pairs with both. A stranger who comes to the same door, replays what he has overheard or guesses must get nothing. It
  * takes the build that is there; with `--source` the sources, and with `--screens FOLDER` it leaves pictures.
  */
 import { WebSocket } from 'ws';
-import { buildSettings } from '../app/base/build-settings.ts';
-import { PeerApplication } from '../host/peer-application.ts';
+import { buildSettings } from '../../app/base/build-settings.ts';
+import { PeerApplication } from '../../host/peer-application.ts';
 import { expectSame, type PhoneInHand, playWithPhones } from './phone-in-hand.ts';
 
 async function openPairing(phone: PhoneInHand): Promise<void> {
