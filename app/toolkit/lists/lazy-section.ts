@@ -180,7 +180,7 @@ export class LazySection<T> extends ChangeNotifier {
     const outOfView = downwards ? [...below, ...above] : [...above, ...below];
     const isMissing = (index: number) => !built.has(index);
     const spare = outOfView.filter(isMissing);
-    const spareNow = spare.slice(0, Math.ceil(spareLines * this._content.columns));
+    const spareNow = spare.slice(0, spareLines * this._content.columns);
     for (const index of [...inView.filter(isMissing), ...spareNow]) {
       const id = free.pop()?.id ?? this._nextId++;
       next.set(id, this._slot(id, index));

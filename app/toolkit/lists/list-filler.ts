@@ -17,13 +17,11 @@ const farthestAhead = 2;
 const behind = 0.3;
 /** A fast view is filled this far ahead at once, since the screen moves on before the next frame is ready. */
 const longestLead = 0.75;
-/** Of a line, each frame: a whole one takes a slow phone longer than a frame lasts. */
-const builtAtOnce = 0.5;
 /** A node that is moved is laid out anew: all at once would hold up the finger that comes next. */
 const movesAtOnce = 2;
 const latestOrderMs = 500;
 
-/** Gives the items of a list their nodes while it moves: those in view at once, the next ones by and by. */
+/** Gives the items of a list their nodes while it moves: those in view at once, the next ones line by line. */
 export class ListFiller {
   private readonly _sections: ReadonlyMap<AnySection, PlacedSection>;
   private readonly _filled: () => void;
@@ -115,7 +113,7 @@ export class ListFiller {
   private readonly _fillLater = (): void => {
     this._frame ??= requestAnimationFrame(() => {
       this._frame = undefined;
-      this._fill(builtAtOnce);
+      this._fill(1);
     });
   };
 }
