@@ -9,7 +9,6 @@ import {
   useRef,
   useState,
 } from 'react';
-import { callOff, putOff } from '../spare-work.ts';
 import { useListenable } from '../use-listenable.tsx';
 import styles from './lazy-scroller.module.css';
 import { type ItemKey, LazySection, type Slot } from './lazy-section.ts';
@@ -90,8 +89,6 @@ interface ItemsProps<T> {
   /** Between lines and between columns. */
   readonly gap?: number;
   readonly label?: string;
-  /** Told, once they are on the screen, which items will be built after those that are: two lines of them. */
-  readonly onNext?: (items: readonly T[]) => void;
 }
 
 export interface LazyGridProps<T> extends ItemsProps<T> {
@@ -122,7 +119,7 @@ export function LazyList<T>({ estimate, ...props }: LazyListProps<T>) {
 const firstLine = { from: 0, to: 1 };
 
 function Items<T>(props: LazyGridProps<T> & { readonly columns: number; readonly measured: boolean }) {
-  const { items, keyOf, tile, gap = 0, label, onNext, columns, height, measured } = props;
+  const { items, keyOf, tile, gap = 0, label, columns, height, measured } = props;
   const list = useContext(Scroller);
   const element = useRef<HTMLDivElement>(null);
   const content = { items, keyOf, columns, gap, height, measured };
@@ -146,16 +143,6 @@ function Items<T>(props: LazyGridProps<T> & { readonly columns: number; readonly
   useLayoutEffect(() => {
     if (section.show(content)) list?.itemsChanged(section);
   });
-
-  useEffect(() => {
-    if (!onNext) return;
-    const tell = () => {
-      const next = slots.reduce((last, { index }) => Math.max(last, index), -1) + 1;
-      onNext(items.slice(next, next + 2 * columns));
-    };
-    if (putOff(tell)) return () => callOff(tell);
-    tell();
-  }, [onNext, slots, items, columns]);
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: the nodes stand where their items do, not one after another

@@ -18,7 +18,7 @@ const behind = 0.3;
 /** A fast view is filled this far ahead at once, since the screen moves on before the next frame is ready. */
 const longestLead = 0.75;
 /** A node that is moved is laid out anew: all at once would hold up the finger that comes next. */
-const movesAtOnce = 2;
+const movesAtOnce = 1;
 const latestOrderMs = 500;
 
 /** Gives the items of a list their nodes while it moves: those in view at once, the next ones line by line. */

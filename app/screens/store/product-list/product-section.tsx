@@ -1,8 +1,5 @@
-import { type CSSProperties, useCallback, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
+import { type CSSProperties, useLayoutEffect, useMemo, useRef } from 'react';
 import { useHub } from '../../../app-state/hub-scope.tsx';
-import { PicturesAhead } from '../../../data/images/pictures-ahead.ts';
-import { previewDecodeWidth } from '../../../design/photos/loading/image-attempt.ts';
-import { usePhotoServices } from '../../../design/photos/photo-scope.tsx';
 import type { Product } from '../../../domain/product.ts';
 import { useDeviceSettings } from '../../../toolkit/device.tsx';
 import { LazyGrid, LazyList } from '../../../toolkit/lists/lazy-scroller.tsx';
@@ -88,16 +85,7 @@ export function ProductSection({
       );
   }, [rowView, photos, models, mayBuy, anchor, spotlight, width, scaleText]);
 
-  const { images } = usePhotoServices();
-  const pictures = useMemo(() => new PicturesAhead(images, previewDecodeWidth), [images]);
-  useEffect(() => () => pictures.want([]), [pictures]);
-  const onNext = useCallback(
-    (next: readonly Item[]) =>
-      pictures.want(next.flatMap((item) => ('isFirst' in item ? [] : (item.cardImage?.thumbnailUrl ?? [])))),
-    [pictures],
-  );
-
-  const shared = { items, keyOf, tile, label, gap: productGap, onNext };
+  const shared = { items, keyOf, tile, label, gap: productGap };
   return (
     <div className={styles.section} style={{ '--margin': `${margin}px` } as CSSProperties}>
       {rowView ? (
