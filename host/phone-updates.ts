@@ -14,12 +14,14 @@ import { type IncomingMessage, request } from 'node:http';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { buildSettings } from '../app/base/build-settings.ts';
-import { isJsonObject, type JsonObject, objectMap, parseJson, parseObject } from '../app/base/json.ts';
+import { parseExactJson } from '../app/base/exact-json.ts';
+import { isJsonObject, type JsonObject, objectMap, parseObject } from '../app/base/json.ts';
 import {
   BackgroundUpdateStatus,
   type UpdateCandidate,
 } from '../app/features/updates/background-update-status.ts';
 import { readReleaseManifest } from '../app/features/updates/release-manifest.ts';
+import { ReleaseNotes } from '../app/features/updates/release-notes.ts';
 import { HostError } from '../app/platform/platform.ts';
 import type { DataFolder } from './data-folder.ts';
 import type { HostChannels } from './host-channels.ts';
@@ -206,10 +208,10 @@ export class PhoneUpdates {
       this._keep({ phase: this._isStopped ? this._kept.phase : 'checking', errorCode: null });
     try {
       const answer = await this._ask(manifest, { 'Cache-Control': 'no-cache' });
-      const value = parseJson(Buffer.concat(await answer.toArray()).toString());
+      const value = parseExactJson(Buffer.concat(await answer.toArray()).toString());
       if (answer.statusCode !== 200 || !isJsonObject(value)) throw new HostError('manifest_unavailable');
       // Read as for a first installation, so that it also tells of the installed version.
-      const release = readReleaseManifest(value, {
+      const release = readReleaseManifest(value, ReleaseNotes.fromManifest(value), {
         packageName: buildSettings.applicationId,
         versionCode: 0,
         sdkInt: sdk,

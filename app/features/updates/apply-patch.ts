@@ -1,5 +1,6 @@
 import { FormatError } from '../../base/errors.ts';
-import { decodeUtf8, isJsonObject, parseJson } from '../../base/json.ts';
+import { parseExactJson } from '../../base/exact-json.ts';
+import { decodeUtf8, isJsonObject } from '../../base/json.ts';
 import type { ApplyJob, DeltaFiles } from './delta-job.ts';
 import { PatchReader } from './patch-reader.ts';
 import { largestPackage } from './update-delta.ts';
@@ -71,7 +72,7 @@ async function readHeader(patch: PatchReader, job: ApplyJob, baseBytes: number):
     throw new FormatError('Invalid patch magic');
   const length = await patch.u32();
   if (length === 0 || length > longestHeader) throw new FormatError('Invalid patch header');
-  const header = parseJson(decodeUtf8(await patch.read(length)) ?? '');
+  const header = parseExactJson(decodeUtf8(await patch.read(length)) ?? '');
   const expected = {
     base_bytes: baseBytes,
     target_bytes: job.targetBytes,

@@ -3,6 +3,7 @@ import type { JsonObject } from '../../base/json.ts';
 import { BackgroundUpdateStatus } from './background-update-status.ts';
 import { DirectUpdateConfiguration } from './direct-update-configuration.ts';
 import { readReleaseManifest } from './release-manifest.ts';
+import { ReleaseNotes } from './release-notes.ts';
 
 const shop = 'https://zelvora.example';
 const digest = 'a'.repeat(64);
@@ -22,8 +23,11 @@ const manifest = {
   sha256: digest,
   apk_url: `${shop}/a.apk`,
 };
-const read = (change: JsonObject, versionCode = 1) =>
-  readReleaseManifest({ ...manifest, ...change }, { packageName: 'ir.zelvora.app', versionCode, sdkInt: 30 });
+const read = (change: JsonObject, versionCode = 1) => {
+  const value = { ...manifest, ...change };
+  const phone = { packageName: 'ir.zelvora.app', versionCode, sdkInt: 30 };
+  return readReleaseManifest(value, ReleaseNotes.fromManifest(value), phone);
+};
 const note = (text: string, kind = 'fix') => ({ kind, text });
 const notes = (...highlights: JsonObject[]) => ({
   release_notes: { schema_version: 1, locale: 'fa-IR', highlights },
@@ -52,6 +56,18 @@ test('a manifest is taken whole or not at all', () => {
   ];
   for (const [change, message] of refused)
     expect(() => read(change), JSON.stringify(change)).toThrow(message);
+});
+
+test('an installed application that does not say its version counts as the first one', () => {
+  const offer = (version_code: number, phone: JsonObject) =>
+    readReleaseManifest({ ...manifest, version_code }, undefined, {
+      packageName: 'ir.zelvora.app',
+      ...phone,
+    });
+  expect(offer(1, { sdkInt: 'new' })).toBeUndefined();
+  expect(offer(2, { sdkInt: 26 })?.versionCode).toBe(2);
+  expect(() => offer(2, {})).toThrow('This update needs a newer Android version');
+  expect(() => offer(2, { sdkInt: 'new' })).toThrow(TypeError);
 });
 
 test('a note is a short plain sentence that leads nowhere', () => {

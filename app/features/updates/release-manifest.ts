@@ -2,23 +2,16 @@ import { FormatError } from '../../base/errors.ts';
 import { isInteger, type JsonObject, textForm } from '../../base/json.ts';
 import { Uri } from '../../base/uri.ts';
 import type { UpdateCandidate } from './background-update-status.ts';
-import { ReleaseNotes } from './release-notes.ts';
+import type { ReleaseNotes } from './release-notes.ts';
 import { isShop } from './update-addresses.ts';
 import { isDigest, largestPackage, parseUpdateDeltas } from './update-delta.ts';
 
-/** The installed application, as the phone describes it. */
-export interface InstalledPackage {
-  readonly packageName: unknown;
-  readonly versionCode: number;
-  readonly sdkInt: number;
-}
-
-/** The release that a manifest announces; nothing when the installed version is not older. */
+/** The release that a manifest announces; nothing when the installed version, as the phone describes it, is not older. */
 export function readReleaseManifest(
   manifest: JsonObject,
-  installed: InstalledPackage,
+  releaseNotes: ReleaseNotes | undefined,
+  installed: JsonObject,
 ): UpdateCandidate | undefined {
-  const releaseNotes = ReleaseNotes.fromManifest(manifest);
   const { version_code: versionCode, min_sdk: minSdk, bytes } = manifest;
   const address = requireTrusted(textForm(manifest.apk_url));
   const sha256 = textForm(manifest.sha256).toLowerCase();
@@ -35,8 +28,9 @@ export function readReleaseManifest(
     !address.path.endsWith('.apk')
   )
     throw new FormatError('Invalid release manifest');
-  if (installed.versionCode >= versionCode) return undefined;
-  if (installed.sdkInt < minSdk) throw new FormatError('This update needs a newer Android version');
+  if (wholeNumber(installed.versionCode, 1) >= versionCode) return undefined;
+  if (wholeNumber(installed.sdkInt, 0) < minSdk)
+    throw new FormatError('This update needs a newer Android version');
   return {
     versionCode,
     versionName: textForm(manifest.version_name, String(versionCode)),
@@ -54,4 +48,10 @@ export function requireTrusted(address: string): Uri {
   const uri = Uri.parse(address);
   if (!uri || !isShop(uri) || uri.fragment) throw new FormatError('Untrusted update host');
   return uri;
+}
+
+function wholeNumber(value: unknown, unknown: number): number {
+  if (value === undefined || value === null) return unknown;
+  if (!isInteger(value)) throw new TypeError('The phone tells no whole number');
+  return value;
 }

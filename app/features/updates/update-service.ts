@@ -1,13 +1,7 @@
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { ConnectionError, FormatError, StateError } from '../../base/errors.ts';
-import {
-  decodeUtf8,
-  isInteger,
-  isJsonObject,
-  type JsonObject,
-  parseJson,
-  textForm,
-} from '../../base/json.ts';
+import { parseExactJson } from '../../base/exact-json.ts';
+import { decodeUtf8, isJsonObject, type JsonObject, textForm } from '../../base/json.ts';
 import { within } from '../../base/time-limit.ts';
 import { readBounded } from '../../data/response-body.ts';
 import { HostError, type Platform } from '../../platform/platform.ts';
@@ -15,6 +9,7 @@ import type { UpdateCandidate } from './background-update-status.ts';
 import { DeltaWorker } from './delta-worker.ts';
 import { DistributionPolicy } from './distribution-policy.ts';
 import { readReleaseManifest, requireTrusted } from './release-manifest.ts';
+import { ReleaseNotes } from './release-notes.ts';
 import { ResumableFiles } from './resumable-files.ts';
 import { trustedManifestUri } from './update-addresses.ts';
 import { isDigest, largestPackage, type UpdateDelta, validUpdateDelta } from './update-delta.ts';
@@ -80,15 +75,11 @@ export class UpdateService {
       );
       if (answer.status !== 200) throw new ConnectionError('Manifest unavailable');
       const text = decodeUtf8(await readBounded(answer, longestManifest, { clock: this._clock }));
-      const value = text === undefined ? undefined : parseJson(text);
+      const value = text === undefined ? undefined : parseExactJson(text);
       if (value === undefined) throw new FormatError('The release manifest is not JSON');
       if (!isJsonObject(value)) throw new TypeError('The release manifest is not an object');
-      const device = await this._deviceInfo();
-      return readReleaseManifest(value, {
-        packageName: device.packageName,
-        versionCode: optionalInteger(device.versionCode) ?? 1,
-        sdkInt: optionalInteger(device.sdkInt) ?? 0,
-      });
+      const releaseNotes = ReleaseNotes.fromManifest(value);
+      return readReleaseManifest(value, releaseNotes, await this._deviceInfo());
     } finally {
       client.abort();
     }
@@ -320,10 +311,4 @@ function patchFile(file: string, delta: UpdateDelta): string {
 
 function usableDeltas({ deltas, bytes, versionCode }: UpdateCandidate): readonly UpdateDelta[] {
   return deltas.filter((delta) => validUpdateDelta(delta, bytes, versionCode));
-}
-
-function optionalInteger(value: unknown): number | undefined {
-  if (value === undefined || value === null) return undefined;
-  if (!isInteger(value)) throw new TypeError('The phone tells no whole number');
-  return value;
 }
