@@ -90,7 +90,7 @@ export function GalleryPhoto({
               role="img"
               data-key={`gallery-photo-${at}`}
               className={styles.picture}
-              aria-label={`${image.alt || name}، تصویر ${at + 1} از ${count}${caption}`}
+              aria-label={`${image.alt.trim() || name}، تصویر ${at + 1} از ${count}${caption}`}
               aria-description={controlsHidden ? 'نمایش کنترل‌های تصویر' : 'پنهان‌کردن کنترل‌های تصویر'}
               onClick={({ detail }) => detail === 0 && state.toggleControls()}
             >

@@ -46,6 +46,8 @@ test.each<[string, string, number, string, readonly [string, number, boolean]]>(
   ['keeps its places and takes what is newer', 'a b', 1, 'c b2 a', ['a b2 c', 1, true]],
   ['loses a photo before the one in view', 'a b c', 2, 'b c', ['b c', 1, false]],
   ['loses the one in view', 'a b c', 2, 'a b', ['a b', 1, false]],
+  ['has another photo in its place', 'a b', 1, 'a c', ['a c', 1, false]],
+  ['holds the one in view twice', 'a b a', 2, 'a b a', ['a b a', 2, true]],
 ])('a list that %s', (_, before, index, fresh, expected) => {
   expect(open(before, index).renew(product(fresh))).toEqual(expected);
 });

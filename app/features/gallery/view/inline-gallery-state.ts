@@ -6,6 +6,7 @@ import type { ProductPhotoStage } from '../../../domain/product-photo-stage.ts';
 import { reconcileVisibleProductPhotos } from '../../../domain/reconcile-visible-product-photos.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { PagerPosition } from '../../../toolkit/lists/pager-position.ts';
+import { placeOfPhoto } from '../place-of-photo.ts';
 
 export interface InlinePhotos {
   /** The product that has the photos. */
@@ -78,13 +79,14 @@ export class InlineGalleryState extends ChangeNotifier {
     if (generation === before.generation || fresh.length === 0) {
       fresh = reconcileVisibleProductPhotos(this._images, fresh, (image) => photoStage(image) !== undefined);
     }
-    const found = fresh.findIndex((image) => this.keyOf(image) === anchor);
+    const found = placeOfPhoto(fresh, (image) => this.keyOf(image) === anchor, this._index);
     const index = found >= 0 ? found : Math.max(0, Math.min(this._index, fresh.length - 1));
     if (index === this._index && sameItems(fresh, this._images)) return;
     this._images = fresh;
+    // Another photo begins as it is, and so does this one at another place.
+    if (found !== this._index) this._zoomed = false;
     if (index !== this._index) {
       this._index = index;
-      this._zoomed = false;
       afterFrame(() => {
         if (this._isShown && this.pages.element) this.pages.jumpToPage(this._index);
       });

@@ -140,6 +140,7 @@ function Photos(props: PhotosProps) {
                   <InlineProductPhoto
                     data-key={`pdp-inline-photo-${at}`}
                     image={image}
+                    at={at}
                     label={`تصویر ${at + 1} از ${images.length}؛ بزرگ‌نمایی`}
                     onTap={() => open(at)}
                     onZoomChanged={(isZoomed) => state.photoZoomed(at, isZoomed)}
@@ -231,7 +232,9 @@ function usePhotoMenu({ state, photoOwner, product, productFor, reloadPhotos, op
         target && productFor(target.productId),
         target,
       ),
-      ...(target ? objectLinkActions(context, target.shareUrl.toString(), image.alt || product.name) : []),
+      ...(target
+        ? objectLinkActions(context, target.shareUrl.toString(), image.alt.trim() || product.name)
+        : []),
     ];
   };
 }

@@ -11,6 +11,8 @@ import { watchPointers } from './watch-pointers.ts';
 
 export interface InlineProductPhotoProps {
   readonly image: ProductImage;
+  /** Its place among the photos; at another one it begins anew. */
+  readonly at: number;
   readonly 'data-key'?: string;
   /** What a tap is said to do. */
   readonly label: string;
@@ -59,10 +61,11 @@ export function InlineProductPhoto(props: InlineProductPhotoProps) {
 function useZoomNews(
   zoom: PhotoZoom,
   {
+    at,
     active,
     retentionKey,
     onZoomChanged,
-  }: Pick<InlineProductPhotoProps, 'active' | 'retentionKey' | 'onZoomChanged'>,
+  }: Pick<InlineProductPhotoProps, 'at' | 'active' | 'retentionKey' | 'onZoomChanged'>,
 ): void {
   const told = useRef(false);
   const tell = useRef(onZoomChanged);
@@ -73,7 +76,7 @@ function useZoomNews(
   useLayoutEffect(() => {
     told.current = false;
     zoom.reset();
-  }, [zoom, active, retentionKey]);
+  }, [zoom, at, active, retentionKey]);
   useEffect(() => {
     const follow = () => {
       const { zoomed } = zoom;

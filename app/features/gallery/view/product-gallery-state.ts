@@ -10,6 +10,7 @@ import { afterFrame } from '../../../toolkit/frames.ts';
 import { PagerPosition } from '../../../toolkit/lists/pager-position.ts';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
 import type { ProductContext } from '../../product-actions/view/product-context.ts';
+import { placeOfPhoto } from '../place-of-photo.ts';
 import type { ProductGalleryInputs } from '../product-gallery-inputs.ts';
 import { GalleryHand, type HeldGallery } from './gallery-hand.ts';
 import { GalleryPinout } from './gallery-pinout.ts';
@@ -252,9 +253,7 @@ export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
     if (!this._isShown) return;
     const product = productFor(productId);
     if (product?.id !== productId || product.images.length === 0 || this.photoOwner !== productId) return;
-    const key = this.keyOf(this.image);
-    this._images = product.images;
-    this._moveTo(Math.max(0, this._placeOf(key)));
+    this._take(product.images, 0);
     this._resolvePinout();
     this.thumbnails.reveal(this._index);
     this.notifyListeners();
@@ -273,10 +272,7 @@ export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
     );
     const refresh = next.json.pinout_applicability !== before.json.pinout_applicability;
     if (!sameItems(fresh, this._images)) {
-      const key = this.keyOf(this.image);
-      this._images = fresh;
-      const found = this._placeOf(key);
-      this._moveTo(found >= 0 ? found : this._within(this._index));
+      this._take(fresh, this._index);
     } else if (next === before) {
       return;
     }
@@ -284,14 +280,17 @@ export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
     this.notifyListeners();
   };
 
-  private _moveTo(index: number): void {
-    if (index === this._index) return;
-    this._index = index;
+  /** Shows other photos: of these the one in view, or, when it has gone, the one at `otherwise`. */
+  private _take(images: readonly ProductImage[], otherwise: number): void {
+    const key = this.keyOf(this.image);
+    this._images = images;
+    const found = placeOfPhoto(images, (image) => this.keyOf(image) === key, this._index);
+    if (found === this._index) return;
+    // What comes into view begins as it is, however it got there.
+    this.hand.touch.clearTap();
+    this.zoom.reset();
+    this._index = found >= 0 ? found : this._within(otherwise);
     this.thumbnails.reveal(this._index);
-  }
-
-  private _placeOf(key: string): number {
-    return this._images.findIndex((image) => this.keyOf(image) === key);
   }
 
   private _within(index: number): number {

@@ -71,6 +71,24 @@ test('the photo in view stays there when the shop arranges them anew, and newer 
   await expect.element(screen.getByRole('img', { name: 'عکس b، تصویر 2 از 3' })).toBeVisible();
 });
 
+test('a photo that comes into view because another has gone is not enlarged like that one', async () => {
+  const captured = (mark: string) =>
+    photo(mark, { source_product_id: 7, file_identity: { photo_id: mark.repeat(24) } });
+  const withPhotos = (marks: string) => productWith('', { images: [...marks].map(captured) });
+  const { renew, position, percentage } = await openGallery({ product: withPhotos('abc'), initialIndex: 1 });
+  await expect.poll(position).toBe('2 از 3');
+  for (const [left, place] of [
+    ['ac', '2 از 2'],
+    ['a', undefined],
+  ] as const) {
+    await userEvent.keyboard('+');
+    await expect.poll(percentage).toBe('150٪');
+    renew(withPhotos(left));
+    await expect.poll(percentage).toBe('100٪');
+    expect(position()).toBe(place);
+  }
+});
+
 test('a finger turns the pages, hides the controls and then pushes the gallery away', async () => {
   const { screen, closed, position, part } = await openGallery({ product: productWith('abc') });
   await expect.poll(position).toBe('1 از 3');
