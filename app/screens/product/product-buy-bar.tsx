@@ -39,7 +39,11 @@ export function ProductBuyBar({ product, hasModels, layout, width, onModels }: P
     measure: (text, points, weight) => measureText(text, scaleText(points), weight),
   });
   return (
-    <div className={styles.bar} data-stacked={stacked || undefined} data-tablet={layout.tablet || undefined}>
+    <div
+      className={styles.bar}
+      data-stacked={(hasAction && stacked) || undefined}
+      data-tablet={layout.tablet || undefined}
+    >
       <div className={styles.price}>
         {product.inStock ? (
           <ZvPrice product={product} large fontSize={priceSize(layout)} />

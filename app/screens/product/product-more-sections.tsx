@@ -36,13 +36,13 @@ export const ProductMoreSections = memo(function ProductMoreSections(props: More
   const { screen, isCurrent, product, parent } = props;
   const hub = useAppState();
   const isResolved = product.json.content_presentation_resolved === true;
-  const described = isResolved || product.description !== '' ? product : parent;
+  const described = isResolved || product.description.trim() !== '' ? product : parent;
   const resources = product.resources.length > 0 ? product.resources : parent.resources;
   return (
     <div className={styles.sections}>
       <MissingDetail product={parent} />
       <Specifications product={product} parent={parent} />
-      {described.description !== '' && (
+      {described.description.trim() !== '' && (
         <section className={styles.section}>
           <ZvSectionTitle title="بیشتر بشناس" />
           <ZvProductDescription

@@ -92,7 +92,7 @@ interface HeadProps {
 function Head({ screen, page, product, parent, tablet }: HeadProps) {
   const { condition } = product;
   const isResolved = product.json.content_presentation_resolved === true;
-  const summary = isResolved ? product.summary : product.summary || parent.summary;
+  const summary = isResolved ? product.summary.trim() : product.summary.trim() || parent.summary.trim();
   return (
     <>
       {product.partNumber !== '' && <ZvPartNumber product={product} />}
