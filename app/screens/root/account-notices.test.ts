@@ -21,6 +21,18 @@ test('a change of an order is told while the shopper is there, and leads to the 
   expect(scene.pages).toEqual([{ kind: 'notifications', eventId: 'b' }]);
 });
 
+test.each([
+  ['shipped', 'success'],
+  ['on-hold', 'warning'],
+  ['processing', 'info'],
+  ['constructor', 'info'],
+])('an order that is "%s" is told as %s', async (status, kind) => {
+  const scene = await new RootScene().open();
+  scene.hub.orderNotices.add(notice('a', status));
+  await scene.clock.advance(0);
+  expect(scene.toasts.card?.kind).toBe(kind);
+});
+
 test.each<[string, (scene: RootScene) => void]>([
   ['signs out', ({ hub }) => (hub.auth.sessionIdentity = undefined)],
   ['leaves', ({ device }) => (device.state = 'inactive')],

@@ -15,13 +15,13 @@ interface Surroundings {
   readonly context: ViewContext | undefined;
 }
 
-const toastKinds: Readonly<Record<string, ZvToastKind>> = {
-  shipped: 'success',
-  completed: 'success',
-  cancelled: 'warning',
-  failed: 'warning',
-  'on-hold': 'warning',
-};
+const toastKinds: ReadonlyMap<string, ZvToastKind> = new Map([
+  ['shipped', 'success'],
+  ['completed', 'success'],
+  ['cancelled', 'warning'],
+  ['failed', 'warning'],
+  ['on-hold', 'warning'],
+]);
 
 /** What happens to the shopper's orders: told while she shops, and the inbox behind a notification she tapped. */
 export class AccountNotices {
@@ -50,7 +50,7 @@ export class AccountNotices {
     this._toast?.dismiss();
     this._toastSession = session;
     this._toast = ZvToast.show(context, order?.message ?? 'وضعیت سفارش شما تغییر کرد.', {
-      kind: (order && toastKinds[order.status]) ?? 'info',
+      kind: (order && toastKinds.get(order.status)) ?? 'info',
       action: {
         label: order ? 'مشاهده سفارش' : 'مشاهده',
         onPressed: () => {
