@@ -180,6 +180,11 @@ test('the registration goes with the last feature that needs it', async () => {
   expect(await transport.registrationUnused()).toBe(true);
   answers.status = null;
   expect(await transport.registrationUnused()).toBe(false);
+  answers.status = () => {
+    throw new NoHandlerError('zelvora/catalog_refresh', 'status');
+  };
+  await transport.leaveReleases('zelvora_direct_releases');
+  expect(phone.methods).not.toContain('Messaging#unregister');
   answers.status = { requested: false };
   phone.consent = true;
   phone.asked.length = 0;

@@ -299,8 +299,14 @@ export class FirebasePushTransport implements PushTransport {
     });
   }
 
+  /** Says nothing on a phone that does not know the renewal. */
   private async _catalogStatus(): Promise<JsonObject> {
-    return objectMap(await this.channels.invoke('zelvora/catalog_refresh', 'status'));
+    try {
+      return objectMap(await this.channels.invoke('zelvora/catalog_refresh', 'status'));
+    } catch (error) {
+      if (error instanceof NoHandlerError) return {};
+      throw error;
+    }
   }
 
   private async _start(): Promise<boolean> {
