@@ -1,7 +1,7 @@
 import type { Clock } from '../../base/clock.ts';
 import { ConnectionError, FormatError, TimeoutError } from '../../base/errors.ts';
 import { decodeUtf8, isJsonObject, parseJson } from '../../base/json.ts';
-import type { HttpHead, Platform } from '../../platform/platform.ts';
+import { HostError, type HttpHead, type Platform } from '../../platform/platform.ts';
 
 const headLimit = 20_000;
 /** The longest time without a byte. */
@@ -69,6 +69,7 @@ export class ResumableFiles {
         ending.abort(new TimeoutError('The update stopped coming')),
       );
     };
+    let isComing = false;
     let received = start;
     let reported = -progressStep;
     const count = (bytes: number) => {
@@ -102,6 +103,7 @@ export class ResumableFiles {
             progress(start, false);
             await this._begin(head, request, start);
             check();
+            isComing = true;
             hear();
           },
           progress: (bytes) => {
@@ -120,7 +122,8 @@ export class ResumableFiles {
       if (start + written !== total) throw new FormatError('Incomplete APK');
     } catch (error) {
       ending.signal.throwIfAborted(); // why it was ended says more than that it ended
-      throw error;
+      if (error instanceof HostError && error.code === 'too_long') throw new FormatError('Oversized APK');
+      throw isComing && error instanceof ConnectionError ? new FormatError('Incomplete APK') : error;
     } finally {
       silence.cancel();
       client.signal.removeEventListener('abort', end);

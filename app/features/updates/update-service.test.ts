@@ -43,7 +43,7 @@ test('a download that broke goes on where it ended, in the same version only', a
   };
   const part = `${package_}.part`;
   shop.faults.plan('GET /apps/zelvora/*', { kind: 'cut-body', bytes: 300_000 });
-  expect((await prepare()).outcome).not.toBe(package_);
+  expect((await prepare()).outcome).toBe('Incomplete APK');
   const arrived = (await readFile(part)).length;
   expect(arrived).toBeGreaterThan(0);
   expect(await prepare()).toEqual({ outcome: package_, start: arrived });
