@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { buildSettings } from '../../base/build-settings.ts';
-import { miniAppPublicShareForLink } from './mini-app-public-share.ts';
+import { MiniAppPublicShare, miniAppPublicShareForLink } from './mini-app-public-share.ts';
 
 const shop = `https://${buildSettings.storeHost}`;
-const linkOf = (link: string) => miniAppPublicShareForLink(link, 'رله')?.link;
+const urlOf = (link: string) => miniAppPublicShareForLink(link, 'رله')?.url;
 
 test('only plain public pages of the shop can be shared', () => {
   const public_ = [
@@ -11,8 +11,8 @@ test('only plain public pages of the shop can be shared', () => {
     `${shop}/product/esp32/`,
     `https://${buildSettings.webAppHost}/product-category/%D8%B1%D9%84%D9%87/`,
   ];
-  expect(public_.map(linkOf)).toEqual(public_);
-  expect(linkOf(`${shop}:443/shop/`)).toBe(`${shop}/shop/`);
+  expect(public_.map(urlOf)).toEqual(public_);
+  expect(urlOf(`${shop.toUpperCase()}:443/shop/رله/`)).toBe(`${shop}/shop/%D8%B1%D9%84%D9%87/`);
   const refused = [
     `http://${buildSettings.storeHost}/product/a/`,
     'https://other.example/product/a/',
@@ -20,6 +20,9 @@ test('only plain public pages of the shop can be shared', () => {
     `${shop}:8443/product/a/`,
     `${shop}/product/a/?from=x`,
     `${shop}/product/a/#models`,
+    `${shop}/product/a/?`,
+    `${shop}/product/a/#`,
+    `${shop}/product/a%2Fb/`,
     `${shop}/product/../my-account/`,
     `${shop}/product/%2E%2e/my-account/`,
     `${shop}/product\\a/`,
@@ -29,7 +32,7 @@ test('only plain public pages of the shop can be shared', () => {
     `${shop}/product/${'a'.repeat(2048)}`,
     shop,
   ];
-  expect(refused.filter((link) => linkOf(link) !== undefined)).toEqual([]);
+  expect(refused.filter((link) => urlOf(link) !== undefined)).toEqual([]);
 });
 
 test('a title is cut between characters, and refused when it is still too long', () => {
@@ -37,4 +40,11 @@ test('a title is cut between characters, and refused when it is still too long',
   expect(titleOf('رله\tدو\u007fکاناله')).toBe('رله دو کاناله');
   expect(titleOf('ا'.repeat(300))).toBe('ا'.repeat(240));
   expect(titleOf('👩‍🔧'.repeat(240))).toBeUndefined();
+});
+
+test('its text form tells nothing of the page', () => {
+  const share = new MiniAppPublicShare(`${shop}/product/esp32/`, 'رله');
+  expect(`${share}`).toBe('MiniAppPublicShare(public catalog link)');
+  expect(() => new MiniAppPublicShare(`${shop}/account/`, 'رله')).toThrow('invalid_public_share');
+  expect(() => new MiniAppPublicShare(`${shop}/`, 'ر'.repeat(257))).toThrow('invalid_public_share');
 });
