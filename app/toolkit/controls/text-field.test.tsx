@@ -44,6 +44,13 @@ test('a field is called by its name alone, whatever buttons stand in it', async 
   await expect.element(field).toHaveAccessibleDescription('اختیاری');
 });
 
+test('codes and names are not underlined as misspelt', async () => {
+  const screen = await render(
+    <TextField label="کد تخفیف" value="WINTERR" onChange={() => undefined} spellCheck={false} />,
+  );
+  expect(screen.getByRole('textbox').element()).toHaveProperty('spellcheck', false);
+});
+
 test('a word that the keyboard is still composing is left alone until it is done', async () => {
   const { field, texts } = await showField('', [latinDigitsInput]);
   compose(field, 'compositionstart', 'پلاک ۱');

@@ -28,6 +28,7 @@ export function TextField({ onSubmit, ...props }: TextFieldProps) {
     <FieldFrame {...frame} id={id} filled={isFilled(frame, text)} count={countOf(text, rest.maxLength)}>
       <input
         {...rest}
+        {...spelling(rest.spellCheck)}
         {...describe(id, frame)}
         {...editing(text, rest.maxLength)}
         className={inputClass}
@@ -50,6 +51,7 @@ export function TextArea(props: TextAreaProps) {
     <FieldFrame {...frame} id={id} filled={isFilled(frame, text)} count={countOf(text, rest.maxLength)}>
       <textarea
         {...rest}
+        {...spelling(rest.spellCheck)}
         {...describe(id, frame)}
         {...editing(text, rest.maxLength)}
         className={inputClass}
@@ -88,6 +90,11 @@ function isFilled({ labelAbove = false }: FieldTexts, { value }: TextProps): boo
 
 function countOf({ value, counter }: TextProps, maxLength: number | undefined): string | undefined {
   return counter ? persianDigits(`${value.length}/${maxLength}`) : undefined;
+}
+
+/** Preact leaves out an attribute that is `false`, but here only the word keeps the browser from checking. */
+function spelling(spellCheck: TextFieldProps['spellCheck']) {
+  return spellCheck === false ? ({ spellCheck: 'false' } as const) : {};
 }
 
 type TextControl = HTMLInputElement | HTMLTextAreaElement;
