@@ -21,7 +21,8 @@ export class NativeOtpWitnessAttempt {
 
   constructor(requestId: string, kind: OtpStep, sequence: number) {
     const isUuid = /^[a-f0-9]{8}-[a-f0-9]{4}-4[a-f0-9]{3}-[89ab][a-f0-9]{3}-[a-f0-9]{12}$/.test(requestId);
-    if (!isUuid || !(sequence >= 1)) throw new NativeOtpWitnessUnavailable();
+    const isStep = kind === 'request' || kind === 'verify';
+    if (!isUuid || !isStep || !(sequence >= 1)) throw new NativeOtpWitnessUnavailable();
     this.requestId = requestId;
     this.kind = kind;
     this.sequence = sequence;

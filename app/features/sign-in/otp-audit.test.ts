@@ -122,6 +122,7 @@ test('an attempt has one outcome, a proper id and a place in the record', async 
   await witness.outcome(attempt, 'stale');
   await expect(witness.outcome(attempt, 'stale')).rejects.toThrow();
   expect(() => new NativeOtpWitnessAttempt(id.toUpperCase(), 'verify', 1)).toThrow();
+  expect(() => new NativeOtpWitnessAttempt(id, 'resend' as 'request', 1)).toThrow();
   expect(String(attempt)).toBe('NativeOtpWitnessAttempt(private)');
 });
 

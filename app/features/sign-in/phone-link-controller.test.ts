@@ -157,6 +157,9 @@ describe('a phone of another account', () => {
     link.changePhone();
     await link.refreshEligibility();
     expect(link).toMatchObject({ reviewRequired: false, canRequest: true });
+    link.changePhone(); // and to yet another
+    await link.refreshEligibility();
+    expect(link.reviewRequired).toBe(false);
     scene.shop.on(eligibility, () => ({ body: standing(review('r2')) }));
     await link.refreshEligibility();
     expect(link.reviewRequired).toBe(true);

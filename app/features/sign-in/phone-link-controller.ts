@@ -199,7 +199,7 @@ export class PhoneLinkController extends ChangeNotifier {
     this.challenge = undefined;
     this.error = undefined;
     this.reviewRequired = false;
-    this.dismissedChallengeId = this.resolutionChallengeId;
+    this.dismissedChallengeId = this.resolutionChallengeId ?? this.dismissedChallengeId;
     this.resolutionChallengeId = undefined;
     this.resolutionPhone = undefined;
     this.resolution = {};

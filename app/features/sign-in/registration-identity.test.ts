@@ -15,6 +15,7 @@ describe('a new shopper is called', () => {
 
   test.each([
     ['سارا\u200cسادات', undefined],
+    [`\u200b${'\ufeff'.repeat(60)}سارا`, undefined], // judged at once, not after hours
     ['😀'.repeat(80), undefined],
     ['😀'.repeat(81), 'نام نمایشی می‌تواند تا ۸۰ نویسه باشد.'],
     [' \u200d\u200c\ufeff ', 'نامی را که می‌خواهید نمایش داده شود وارد کنید.'],

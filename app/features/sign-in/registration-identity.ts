@@ -2,7 +2,8 @@ import { FormatError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject } from '../../base/json.ts';
 
 const usernameShape = /^[A-Za-z][A-Za-z0-9_.-]{2,59}$/;
-const nothingVisible = /^(?:\s|\u200b|\u200c|\u200d|\ufeff)*$/;
+/** `\s` covers \ufeff too. Named a second time, it would let a long name keep the phone busy for hours. */
+const nothingVisible = /^(?:\s|\u200b|\u200c|\u200d)*$/;
 /** Controls, the brackets of markup, and marks that would turn the text around a name. */
 const unsafeInNames = /[\u0000-\u001f\u007f-\u009f<>\u061c\u200e\u200f\u2028-\u202e\u2066-\u2069]/;
 

@@ -46,7 +46,10 @@ export function NativeMessagingSignIn({
   const isWaiting = phase === 'waiting';
   return (
     <div className={classNames(styles.page, palette.palette)}>
-      <AppBar title={`ورود با ${messenger.label}`} />
+      <AppBar
+        title={`ورود با ${messenger.label}`}
+        leading={<IconButton icon="arrow_back" label="بازگشت" onClick={onClose} />}
+      />
       <div className={styles.card}>
         <span className={styles.sign}>
           <MessengerIcon messenger={messenger} size={40} />
