@@ -86,6 +86,16 @@ test('a quantity that changed behind the dialog is set back to the one saved the
   expect(asked).toEqual([8, 5]);
 });
 
+test('the Enter that saves a quantity does not open the dialog again', async () => {
+  const { asked, number, screen } = await showQuantity(5, 20);
+  await number.click();
+  await expect.element(screen.getByRole('textbox', { name: 'تعداد' })).toHaveFocus();
+  await userEvent.keyboard('7{Enter}');
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
+  await expect.element(number).toHaveFocus();
+  expect(asked).toEqual([7]);
+});
+
 test('a quantity outside the limits stays in the dialog, with the reason', async () => {
   const { asked, edit, screen } = await showQuantity(5, 20);
   const field = await edit('21');

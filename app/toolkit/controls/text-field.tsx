@@ -34,7 +34,10 @@ export function TextField({ onSubmit, ...props }: TextFieldProps) {
         className={inputClass}
         disabled={frame.disabled}
         onKeyDown={(event) => {
-          if (event.key === 'Enter' && !event.nativeEvent.isComposing) onSubmit?.();
+          if (!onSubmit || event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+          // The key would go on to press the button that has the focus by then.
+          event.preventDefault();
+          onSubmit();
         }}
       />
     </FieldFrame>
