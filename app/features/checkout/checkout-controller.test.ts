@@ -346,7 +346,7 @@ test('of a saved address only the person goes with the question, and no point of
 });
 
 test('a closed checkout neither changes nor tells anything', async () => {
-  const { checkout, shop } = open({ 'GET /checkout': {} });
+  const { checkout, shop, asked } = open({ 'GET /checkout': {} });
   await checkout.initialize();
   let notices = 0;
   checkout.addListener(() => notices++);
@@ -355,5 +355,6 @@ test('a closed checkout neither changes nor tells anything', async () => {
   checkout.dispose();
   const before = notices;
   expect(await quoted).toBe(false);
-  expect([notices, checkout.quoteId]).toEqual([before, undefined]);
+  expect(await checkout.quote()).toBe(false);
+  expect([notices, checkout.quoteId, asked.length]).toEqual([before, undefined, 2]);
 });

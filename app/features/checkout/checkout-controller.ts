@@ -144,7 +144,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
 
   /** Asks what the order would cost with all choices. True when the shop has made an offer that still fits them. */
   async quote(): Promise<boolean> {
-    if (this.busy || this.hasOpenOperation) return false;
+    if (this.busy || this.hasOpenOperation || this.disposed) return false;
     this._dropQuote();
     const { generation } = this;
     const isStale = () => generation !== this.generation;
