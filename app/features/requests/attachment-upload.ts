@@ -75,17 +75,20 @@ export class AttachmentUpload {
     this._endedAt = undefined;
     draft.state = 'uploading';
     changed();
-    while (attachment.offset < attachment.size && !paused() && active()) {
-      const { offset, size, uploadId } = attachment;
-      const bytes = await picker.readChunk(attachment, offset, Math.min(size - offset, chunkSize));
-      if (!active() || paused()) break;
-      const answer = await this._owner.gateway.uploadChunk(`/uploads/${uploadId}`, bytes, offset, size);
-      if (!active()) return false;
-      acknowledge(attachment, answer, offset + bytes.length);
-      await save(draft);
-      changed();
+    try {
+      while (attachment.offset < attachment.size && !paused() && active()) {
+        const { offset, size, uploadId } = attachment;
+        const bytes = await picker.readChunk(attachment, offset, Math.min(size - offset, chunkSize));
+        if (!active() || paused()) break;
+        const answer = await this._owner.gateway.uploadChunk(`/uploads/${uploadId}`, bytes, offset, size);
+        if (!active()) return false;
+        acknowledge(attachment, answer, offset + bytes.length);
+        await save(draft);
+        changed();
+      }
+    } finally {
+      this.stopClock();
     }
-    this.stopClock();
     if (paused() || !active()) return false;
     if (attachment.state !== 'complete') throw new FormatError('File digest verification is not complete');
     return true;

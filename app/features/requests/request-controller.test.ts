@@ -84,6 +84,10 @@ describe('a connection that breaks', () => {
         message: interrupted,
         draft: { state: 'paused', attachment: { offset: 65_536 } },
       });
+      // What is left does not take longer because nobody sends it.
+      const { eta } = form;
+      await phone.clock.advance(3_600_000);
+      expect(form.eta).toBe(eta);
       const later = await phone.openForm();
       expect(await later.submit()).toBe(true);
       expect(pieces).toBe(isAnswer ? 4 : 5);
