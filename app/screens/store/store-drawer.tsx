@@ -44,7 +44,7 @@ export function StoreDrawer({
           key={look.tab}
           title={look.drawerLabel}
           leading={look.tab === tab ? look.selectedIcon : look.icon}
-          selected={look.tab === tab}
+          selected={look.tab === tab && 'page'}
           onPress={() => onChoose(() => store.selectTab(look.tab))}
         />
       ))}

@@ -18,8 +18,8 @@ export interface ListTileProps extends TileContent {
   /** Without it the row only tells something. */
   readonly onPress?: () => void;
   readonly disabled?: boolean;
-  /** The place where one is, as in a menu of pages. */
-  readonly selected?: boolean;
+  /** The one that holds now; "page" in a menu of pages. */
+  readonly selected?: boolean | 'page';
 }
 
 /** A row of a list. One that leads to another page ends in `<Icon name="chevron_right" />`. */
@@ -35,7 +35,7 @@ export function ListTile({ onPress, disabled, selected, ...content }: ListTilePr
       type="button"
       className={className}
       disabled={disabled}
-      aria-current={selected ? 'page' : undefined}
+      aria-current={selected || undefined}
       onClick={onPress}
     >
       {contentOf(content)}
