@@ -1,10 +1,11 @@
-import type { CSSProperties } from 'react';
+import { type CSSProperties, useRef } from 'react';
 import { useHub } from '../../../app-state/hub-scope.tsx';
 import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
 import { ZvImage } from '../../../design/photos/image.tsx';
 import type { ProductImage } from '../../../domain/product-image.ts';
 import type { ProductPhotoStage } from '../../../domain/product-photo-stage.ts';
+import { useSeen } from '../../../toolkit/use-seen.tsx';
 import styles from './photo-thumbnail.module.css';
 
 /** In points. */
@@ -16,7 +17,7 @@ interface ThumbnailShape {
   readonly pictureRadius: number;
 }
 
-/** A small photo that leads to the large one, with a menu of what can be done with it. */
+/** A small photo that leads to the large one, with a menu of what can be done with it. It is fetched when it is seen. */
 export function PhotoThumbnail({
   image,
   at,
@@ -45,9 +46,12 @@ export function PhotoThumbnail({
     feedback: hub.feedback,
   }));
   const { size, padding, radius, pictureRadius } = shape;
+  const button = useRef<HTMLButtonElement>(null);
+  const isSeen = useSeen(button);
   return (
     <ZvObjectRegion actionsBuilder={actions} feedback={feedback} className={styles.place}>
       <button
+        ref={button}
         type="button"
         {...rest}
         className={styles.thumbnail}
@@ -56,18 +60,20 @@ export function PhotoThumbnail({
         aria-current={isCurrent || undefined}
         onClick={onPress}
       >
-        <ZvImage
-          url={image.thumbnailUrl}
-          extraUrls={[image.url, ...image.renditionUrls]}
-          height="fill"
-          radius={pictureRadius}
-          retentionKey={retentionKey}
-          photoStage={stage}
-          compactStatus
-          compactFeedback
-          gallery
-          reconnect={reconnections}
-        />
+        {isSeen && (
+          <ZvImage
+            url={image.thumbnailUrl}
+            extraUrls={[image.url, ...image.renditionUrls]}
+            height="fill"
+            radius={pictureRadius}
+            retentionKey={retentionKey}
+            photoStage={stage}
+            compactStatus
+            compactFeedback
+            gallery
+            reconnect={reconnections}
+          />
+        )}
       </button>
     </ZvObjectRegion>
   );

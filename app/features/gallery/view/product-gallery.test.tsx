@@ -56,6 +56,15 @@ test('one photo has nothing beside it', async () => {
   expect(part('gallery-position')).toBeNull();
 });
 
+test('a thumbnail is fetched when it comes into view', async () => {
+  const { screen, part } = await openGallery({ product: productWith('abcdefghijkl') });
+  const pictures = (at: number) => part(`gallery-thumbnail-${at}`)?.childElementCount;
+  await expect.poll(() => pictures(0)).toBe(1);
+  expect(pictures(11)).toBe(0);
+  await screen.getByRole('button', { name: 'تصویر 12', exact: true }).click();
+  await expect.poll(() => pictures(11)).toBe(1);
+});
+
 test('without photos nothing opens', async () => {
   const { stack, closed } = await openGallery({ product: productWith('') });
   await closed;
