@@ -67,7 +67,11 @@ function ChosenFile({ file, eta }: { file: RequestAttachment; eta: number | unde
       <bdi dir="ltr" className={styles.line}>{`${(size / megabyte).toFixed(2)} MB`}</bdi>
       {uploadId !== undefined && (
         <>
-          <LinearProgress value={size < 1 ? 0 : offset / size} label="بارگذاری فایل" />
+          <LinearProgress
+            value={size < 1 ? 0 : offset / size}
+            label="بارگذاری فایل"
+            className={styles.progress ?? ''}
+          />
           <span>
             {state === 'complete'
               ? 'فایل آماده ارسال درخواست است.'

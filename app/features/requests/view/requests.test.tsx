@@ -71,6 +71,8 @@ test(
     await press('ادامه');
     await host.network.loseNextAnswer('/requests');
     await press('تأیید و ثبت درخواست');
+    await press('ویرایش فایل و توضیحات');
+    await expect.element(screen.getByRole('progressbar', { name: 'بارگذاری فایل' })).toBeVisible();
     await press('بررسی و ادامه ارسال');
     await expect.element(screen.getByText('درخواست شما ثبت شد')).toBeVisible();
     await expect.element(screen.getByText(/^PCB-/)).toBeVisible();
