@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { requestForms } from '../../../sample-shop/state/request-forms.ts';
 import { deferred } from '../../base/deferred.ts';
 import { ConnectionError } from '../../base/errors.ts';
@@ -218,6 +218,24 @@ test('whoever signs in next neither sends nor overwrites what the last one has b
   expect(form.active).toBe(false);
   expect(phone.takeNames().filter((name) => /POST|PUT/.test(name))).toEqual([]);
   expect([phone.made, other.made]).toEqual([[], []]);
+});
+
+test('a request that could not be stored is not sent before it is', async () => {
+  const form = await phone.filledForm();
+  await phone.attach(form, 10);
+  const { write } = phone.secureStore;
+  const refusing = vi.spyOn(phone.secureStore, 'write').mockImplementation((key, text) => {
+    return text.includes('"uncertain"') ? Promise.reject(new Error('The store is full')) : write(key, text);
+  });
+  expect(await form.submit()).toBe(false);
+  refusing.mockRestore();
+  const stored: unknown[] = [];
+  phone.onRequest = async (name, ask) => {
+    if (name === 'POST /requests') stored.push((await phone.store.read(phone.account, 'pcb'))?.state);
+    return ask();
+  };
+  expect(await form.resolveSubmission()).toBe(true);
+  expect([stored, phone.made.length]).toEqual([['uncertain'], 1]);
 });
 
 test('a late failure of a closed form leaves the draft of the next visit alone', async () => {

@@ -228,6 +228,8 @@ export class RequestController extends ChangeNotifier {
         const { submittedPayload } = draft;
         const neverCame = error instanceof AuthFailure && error.status === 404 && submittedPayload;
         if (!neverCame) throw error;
+        // The phone may have refused to store it when it was to be sent first.
+        if (this.active) await this._store.save(draft);
         if (this.active) await this._send(draft, submittedPayload);
       }
     });
