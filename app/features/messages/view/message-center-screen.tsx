@@ -17,7 +17,7 @@ import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
+import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import { MessageCenterController } from '../message-center-controller.ts';
 import { AuthMessageGateway } from '../message-gateway.ts';
 import { MessageStore } from '../message-store.ts';
@@ -34,9 +34,9 @@ const nearEnd = 420;
 export function MessageCenterScreen() {
   const { auth } = useAppState();
   return (
-    <CustomerFeatureGuard auth={auth}>
+    <SessionGuard auth={auth}>
       <MessageCenter />
-    </CustomerFeatureGuard>
+    </SessionGuard>
   );
 }
 

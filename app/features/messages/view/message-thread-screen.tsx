@@ -12,7 +12,7 @@ import { AlertDialog, showDialog } from '../../../toolkit/overlays/dialog.tsx';
 import { showMenu } from '../../../toolkit/overlays/menu.tsx';
 import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
+import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import { AuthMessageGateway } from '../message-gateway.ts';
 import { MessageStore } from '../message-store.ts';
 import { MessageThreadController } from '../message-thread-controller.ts';
@@ -25,9 +25,9 @@ import { useSupportNews } from './use-support-news.tsx';
 export function MessageThreadScreen({ threadId }: { threadId?: number | undefined }) {
   const { auth } = useAppState();
   return (
-    <CustomerFeatureGuard auth={auth}>
+    <SessionGuard auth={auth}>
       <MessageThread threadId={threadId} />
-    </CustomerFeatureGuard>
+    </SessionGuard>
   );
 }
 
