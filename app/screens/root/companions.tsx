@@ -26,7 +26,7 @@ export function Companions({ root, services }: { root: ZelvoraAppState; services
       isLocked: state.isLocked,
       showsStore: state.showsStore,
       isClear: state.isClear,
-      isInStore: state.showsStore && state.isClear && state.support === undefined,
+      isInStore: state.showsStore && state.isClear && state.support === undefined && !automation.active,
       takesCatalogs:
         state.showsStore &&
         !state.isLocked &&
