@@ -13,7 +13,8 @@ import { chooseSavedAddress } from './choose-saved-address.ts';
 
 /** An empty page of a shopper who has just opened an account, from which others are opened. */
 async function open() {
-  return openHub(await createBrowserTestPlatform({ account: 'new' }));
+  const channels = { 'zelvora/location': { currentPosition: () => null, cancel: () => null } };
+  return openHub(await createBrowserTestPlatform({ account: 'new', channels }));
 }
 
 test(
@@ -44,6 +45,11 @@ test(
     await screen.getByRole('button', { name: 'انتخاب روی نقشه' }).click();
     await expect.element(screen.getByText(/^نقشه در دسترس نیست/)).toBeVisible();
     await expect.element(screen.getByRole('button', { name: 'تأیید موقعیت نشانی' })).toBeDisabled();
+    // A screen reader hears only of news in what it already knows.
+    const news = screen.getByRole('status');
+    await expect.element(news).toBeEmptyDOMElement();
+    await screen.getByRole('button', { name: 'موقعیت فعلی من' }).click();
+    await expect.element(news).toHaveTextContent('موقعیت پیدا نشد. نقطه را روی نقشه انتخاب کنید.');
     await screen.getByRole('button', { name: 'ورود مختصات' }).click();
     await screen.getByLabelText('عرض جغرافیایی').fill('۹۰٫۵');
     await screen.getByLabelText('طول جغرافیایی').fill('۵۱٫۴');

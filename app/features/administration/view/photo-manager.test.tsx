@@ -47,6 +47,9 @@ test(
     await expect.poll(() => [stack.top.kind, stack.top.phase]).toEqual(['dialog', 'shown']);
     const photos = screen.getByRole('button', { name: /^تصویر [0-9] · / });
     await expect.element(photos.first()).toBeEnabled();
+    // A screen reader hears only of news in what it already knows.
+    const news = screen.getByRole('dialog').getByRole('status');
+    await expect.element(news).toBeEmptyDOMElement();
     const before = photos.elements().map((photo) => photo.textContent?.replace(/[0-9]/, ''));
     const heights = photos.elements().map((photo) => photo.closest('li')?.offsetHeight ?? 0);
     const handle = screen.getByRole('button', { name: 'برای جابه‌جایی بکشید' }).first();

@@ -183,7 +183,10 @@ test('what is offered for a photo is that of the photo: a thumbnail brings it up
     ]);
   expect(position()).toBe('1 از 2');
   await screen.getByRole('menuitem', { name: 'گزارش اشکال تصویر' }).click();
-  await expect.element(screen.getByRole('dialog', { name: 'گزارش اشکال تصویر' })).toBeVisible();
+  const report = screen.getByRole('dialog', { name: 'گزارش اشکال تصویر' });
+  await expect.element(report).toBeVisible();
+  // Its outcome will be told where a screen reader already listens.
+  await expect.element(report.getByRole('status')).toBeEmptyDOMElement();
   expect(position()).toBe('2 از 2');
 });
 
