@@ -31,7 +31,8 @@ export class DownloadTask {
 
   /** From 0 to 1; nothing while the size is unknown. */
   get progress(): number | undefined {
-    return this.total ? Math.min(1, this.received / this.total) : undefined;
+    const { total = 0 } = this;
+    return total > 0 ? Math.min(1, this.received / total) : undefined;
   }
 
   /** Whole seconds until the end; nothing while nobody can tell. */

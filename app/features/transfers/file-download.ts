@@ -1,4 +1,5 @@
 import type { Clock } from '../../base/clock.ts';
+import { ConnectionError } from '../../base/errors.ts';
 import type { HttpClient } from '../../platform/platform.ts';
 import type { DownloadTask } from './download-task.ts';
 import { trustedFileAddress } from './file-address.ts';
@@ -13,6 +14,8 @@ const headLimit = 30_000;
 const gapLimit = 45_000;
 const speedPeriod = 400;
 const savePeriod = 1500;
+/** Fewer bytes came than were announced. */
+const unfinished = 'دریافت فایل ناتمام ماند. برای ادامه دوباره تلاش کنید.';
 
 export interface DownloadSurroundings {
   readonly http: HttpClient;
@@ -57,9 +60,7 @@ export class FileDownload {
     task.received = offset;
     while (!this._stop.aborted) {
       const { answer, written } = await this._fetch(offset);
-      if (answer.length !== undefined && written !== answer.length) {
-        throw new TransferFailure('دریافت فایل ناتمام ماند. برای ادامه دوباره تلاش کنید.');
-      }
+      if (answer.length !== undefined && written !== answer.length) throw new TransferFailure(unfinished);
       offset = answer.offset + written;
       if (offset < (task.total ?? 0)) {
         if (task.etag && written > 0) continue;
@@ -133,7 +134,8 @@ export class FileDownload {
       return { answer, written, location: headers.get('location') };
     } catch (error) {
       ending.signal.throwIfAborted(); // why it was ended says more than that it ended
-      throw error;
+      const isCutShort = error instanceof ConnectionError && answer?.length !== undefined;
+      throw isCutShort ? new TransferFailure(unfinished) : error;
     } finally {
       silence.cancel();
       this._stop.removeEventListener('abort', end);

@@ -126,7 +126,7 @@ test('a broken connection costs only what had not arrived', async () => {
   const task = await transfers.enqueue('a.pdf', address);
   await until(task, 'failed');
   expect(task).toMatchObject({
-    error: 'دریافت فایل قطع شد. می‌توانید دوباره ادامه دهید.',
+    error: 'دریافت فایل ناتمام ماند. برای ادامه دوباره تلاش کنید.',
     received: 100_000,
     restartRequired: false,
   });
