@@ -150,6 +150,7 @@ test('a card is saved by the phone or handed to the share sheet, each under a na
   const bytes = new Uint8Array([1]);
   const names = [GalleryCardExport.filename(812), GalleryCardExport.filename(812)];
   expect(names[0]).toMatch(/^zelvora-812-1[0-9]{15}\.png$/);
+  expect(names[1]).not.toBe(names[0]);
   expect(await cards.save(bytes, 'a.png')).toBe('Pictures');
   expect(calls).toEqual([['zelvora/platform', 'saveGalleryCard', { name: 'a.png', bytes }]]);
   await cards.share(bytes, 'a.png', 'رله');

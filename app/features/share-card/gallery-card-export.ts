@@ -13,6 +13,9 @@ import type { Channels, Device } from '../../platform/platform.ts';
 const photoWidth = 1200;
 const photoLimitMs = 30_000;
 
+/** When the last card was named, in microseconds. */
+let lastNamed = 0;
+
 /** Makes a picture of a product to be kept or shared: its photo, its price, and the code that leads to it. */
 export class GalleryCardExport {
   private readonly _channels: Pick<Channels, 'invoke'>;
@@ -39,8 +42,9 @@ export class GalleryCardExport {
 
   /** A name that no other card has. */
   static filename(productId: number): string {
-    const microseconds = Math.round((performance.timeOrigin + performance.now()) * 1000);
-    return `zelvora-${productId}-${microseconds}.png`;
+    const now = Math.round((performance.timeOrigin + performance.now()) * 1000);
+    lastNamed = Math.max(now, lastNamed + 1); // the clock stands still for many microseconds
+    return `zelvora-${productId}-${lastNamed}.png`;
   }
 
   /** The card as a PNG of 1080 × 1200 pixels. Fails for a photo of another product, and without the photo. */
