@@ -48,3 +48,24 @@ test('a control acts once, at the touch itself, and what it uncovers is not pres
   await userEvent.keyboard('{Enter}');
   expect(log).toEqual(['pressed', 'pressed']);
 });
+
+test('a control acts although another finger rests elsewhere, and once for two fingers on itself', async () => {
+  const log: string[] = [];
+  await render(
+    <button type="button" {...onTouchDown(() => log.push('pressed'))}>
+      بزرگ‌نمایی
+    </button>,
+  );
+  const touch = (type: string, pointerId: number) =>
+    document
+      .querySelector('button')
+      ?.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerId, pointerType: 'touch' }));
+  touch('pointerdown', 2);
+  touch('pointerdown', 3);
+  touch('pointerup', 3);
+  touch('pointerdown', 4);
+  expect(log).toEqual(['pressed']);
+  touch('pointerup', 2);
+  touch('pointerdown', 5);
+  expect(log).toEqual(['pressed', 'pressed']);
+});
