@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest';
+import { WithValue } from '../../../toolkit/controls/test-value.testing.tsx';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
+import type { ZvContentFeedbackStatus } from '../content-demand-snapshot.ts';
 import { type ProductContentFeedbackProps, ZvProductContentFeedback } from './product-content-feedback.tsx';
 
 const act = { onRequest: vi.fn(), onRetry: vi.fn(), onRequestAgain: vi.fn() };
@@ -90,4 +92,17 @@ test.each<[string, Partial<ProductContentFeedbackProps>, string[]]>([
   ],
 ])('%s', async (_, change, expected) => {
   expect(await show(change)).toEqual(expected);
+});
+
+test('what becomes of a request is told where a screen reader already listens', async () => {
+  const { screen } = await renderPage(
+    <WithValue<ZvContentFeedbackStatus> start="idle">
+      {(status, change) => (
+        <ZvProductContentFeedback {...usual} status={status} onRequest={() => change('pending')} />
+      )}
+    </WithValue>,
+  );
+  const news = document.querySelector('[aria-live]');
+  await screen.getByRole('button').click();
+  await expect.poll(() => news?.textContent).toMatch(/^درخواست شما در انتظار ارسال است/);
 });

@@ -83,11 +83,13 @@ export function ZvProductContentFeedback(props: ProductContentFeedbackProps) {
           )}
         </div>
       </div>
-      {status !== 'idle' && (
-        <p className={styles.status} aria-live="polite" data-key="product-content-feedback-status">
-          {statusMessage(props)}
-        </p>
-      )}
+      <div className={styles.news} aria-live="polite">
+        {status !== 'idle' && (
+          <p className={styles.status} data-key="product-content-feedback-status">
+            {statusMessage(props)}
+          </p>
+        )}
+      </div>
       {(countShown || requestCount !== undefined) && <RequestCount count={requestCount} />}
       {offersAgain ? (
         <Action
