@@ -42,7 +42,7 @@ export function LoginScreen(props: LoginScreenProps) {
     return <NativeMessagingSignIn login={messagingLogin} onClose={() => state.closeMessagingLogin()} />;
   }
   return (
-    <div className={classNames(styles.page, palette.palette)}>
+    <div className={classNames(styles.page, palette.palette)} onPointerCancel={hideKeyboard}>
       <AppBar title={phoneAccount ? 'ورود به حساب شماره همراه' : 'ورود به حساب کاربری'} />
       {auth.privateContextAllowed && !auth.isMiniApp ? (
         <LoginCard state={state} fields={fields} />
@@ -55,6 +55,11 @@ export function LoginScreen(props: LoginScreenProps) {
       )}
     </div>
   );
+}
+
+/** The browser takes a finger over to scroll with it. One that is held on a field is after its text. */
+function hideKeyboard({ target }: { readonly target: EventTarget }): void {
+  if (!(target instanceof HTMLInputElement)) dropFocus();
 }
 
 function useLoginScreenState(props: LoginScreenProps, fields: LoginFields): LoginScreenState {

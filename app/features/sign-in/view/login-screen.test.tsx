@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import type { AppState } from '../../../app-state/app-state.ts';
+import { TestHub } from '../../../app-state/test-hub.testing.tsx';
+import { TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
+import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
+import { AuthScene } from '../auth-scene.testing.ts';
+import { LoginScreen } from './login-screen.tsx';
+import '../../../design/theme/theme.css';
+
+test('a finger that scrolls the page puts the keyboard away', async () => {
+  const { auth, platform } = new AuthScene();
+  const hub = { auth, platform } as unknown as Partial<AppState>;
+  const { screen } = await renderPage(<LoginScreen />, undefined, (pages) => (
+    <TestHub hub={hub}>{pages}</TestHub>
+  ));
+  const phone = screen.getByRole('textbox', { name: 'شماره همراه' });
+  await phone.click();
+  await expect.element(phone).toHaveFocus();
+  const { x, y } = screen.getByText('سلام، خوش آمدید').element().getBoundingClientRect();
+  const finger = new TestFinger();
+  await finger.down(x + 10, y + 10);
+  await finger.move(0, -80);
+  await finger.up();
+  await expect.element(phone).not.toHaveFocus();
+});
