@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { ValueNotifier } from '../../../base/change-notifier.ts';
 import { persianDateTime } from '../../../base/persian-dates.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { ZvSpinner } from '../../../design/loading.tsx';
@@ -9,15 +10,18 @@ import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 import styles from './account-suspension-screen.module.css';
 
+type Action = 'check' | 'sign-out';
+
 /** Lies over the application while the shop has suspended the account: until when, why, and the two ways on. */
 export function AccountSuspensionScreen({ auth }: { auth: AuthController }) {
   const suspension = useListenable(auth, ({ accountSuspension }) => accountSuspension);
-  const [running, setRunning] = useState<'check' | 'sign-out'>();
+  const [work] = useState(() => new ValueNotifier<Action | undefined>(undefined));
+  const running = useListenable(work, ({ value }) => value);
   const [message, setMessage] = useState<string>();
 
-  const act = async (action: 'check' | 'sign-out') => {
-    if (!auth.accountSuspension) return;
-    setRunning(action);
+  const act = async (action: Action) => {
+    if (work.value || !auth.accountSuspension) return;
+    work.value = action;
     setMessage(undefined);
     try {
       await (action === 'check' ? auth.refreshProfile() : auth.logout());
@@ -28,7 +32,7 @@ export function AccountSuspensionScreen({ auth }: { auth: AuthController }) {
           : 'ارتباط با فروشگاه برقرار نشد. دوباره تلاش کنید.',
       );
     }
-    setRunning(undefined);
+    work.value = undefined;
   };
 
   return (

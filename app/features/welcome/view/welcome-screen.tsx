@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { ValueNotifier } from '../../../base/change-notifier.ts';
 import { persianDigits } from '../../../base/digits.ts';
 import { ZvLogo } from '../../../design/logo.tsx';
 import { ZvToast } from '../../../design/toasts/toast.ts';
@@ -38,16 +39,18 @@ export function WelcomeScreen() {
   );
 
   const context = useViewContext();
-  const [finishing, setFinishing] = useState(false);
+  const [ending] = useState(() => new ValueNotifier(false));
+  const finishing = useListenable(ending, ({ value }) => value);
   const finish = async () => {
-    setFinishing(true);
+    if (ending.value) return;
+    ending.value = true;
     try {
       await hub.finishWelcome();
     } catch (error) {
       ZvToast.show(context, 'ذخیره روی دستگاه انجام نشد. فضای خالی را بررسی کنید.', { kind: 'error' });
       throw error;
     } finally {
-      setFinishing(false);
+      ending.value = false;
     }
   };
 
