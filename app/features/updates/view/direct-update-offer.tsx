@@ -59,9 +59,8 @@ function OfferDialog({
   const isValid = offer.isSameTarget(candidate, controller);
   useEffect(() => {
     if (isValid) return;
-    return afterFrame(() => {
-      if (route.isCurrent) route.close(false);
-    });
+    // Also from below a page: an empty dialog would be left over the store.
+    return afterFrame(() => route.close(false));
   }, [isValid, route]);
   if (!isValid) return null;
   const { versionName, versionCode } = candidate;
