@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { ZvSpinner } from '../../../design/loading.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
@@ -18,11 +18,15 @@ export function ClientSupportPanel({
   useListenable(controller);
   const { installed, projection, loading } = controller;
   const [retrying, setRetrying] = useState(false);
+  const isAsked = useRef(false);
   const retry = async () => {
+    if (isAsked.current) return; // the second tap came before the button was redrawn
+    isAsked.current = true;
     setRetrying(true);
     try {
       await onRetry();
     } finally {
+      isAsked.current = false;
       setRetrying(false);
     }
   };
