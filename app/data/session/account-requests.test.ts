@@ -18,6 +18,15 @@ test.each(['account/orders', '//evil.example/x', '/a/../b', '/a#b', ''])(
   },
 );
 
+test('the customer of a hosted mini-app is told that accounts are not open there', async () => {
+  const { auth, shop } = new AuthScene({ kind: 'mini-app' });
+  await expect(auth.orders(1)).rejects.toMatchObject({
+    status: 403,
+    body: { code: 'miniapp_readback_required' },
+  });
+  expect(shop.requests).toEqual([]);
+});
+
 describe('headers', () => {
   const sent = () => scene.shop.requests.at(-1)?.headers;
 

@@ -4,7 +4,13 @@ import type { BoundedHttp, CompleteResponse } from '../bounded-http.ts';
 import { jsonBody, textBody } from '../json-body.ts';
 import type { StoreApiRoutes } from '../store-api-routes.ts';
 import { decodeAccountEventFrame } from './account-event-frame.ts';
-import { AuthFailure, formerSession, publicBrowsingOnly, unreadableAnswer } from './auth-failure.ts';
+import {
+  AuthFailure,
+  formerSession,
+  publicBrowsingMessage,
+  publicBrowsingOnly,
+  unreadableAnswer,
+} from './auth-failure.ts';
 import type { AuthSession } from './auth-session.ts';
 import type { NativeAccountAccess } from './native-account-access.ts';
 import { nativeOtpAuditReference } from './otp-digests.ts';
@@ -104,6 +110,9 @@ export class AccountRequests {
 
   private _admit(method: string, path: string, authenticated: boolean): void {
     if (!this._session.privateContextAllowed) throw publicBrowsingOnly();
+    if (authenticated && this._session.kind === 'mini-app') {
+      throw new AuthFailure(403, publicBrowsingMessage, { code: 'miniapp_readback_required' });
+    }
     if (!/^\/(?!\/)/.test(path) || path.includes('..') || path.includes('#')) {
       throw new AuthFailure(400, 'مسیر درخواست معتبر نیست.');
     }
