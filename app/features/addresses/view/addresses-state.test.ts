@@ -168,6 +168,15 @@ test('points are not sent where they can no longer be set', async () => {
   expect(phone.takeNames()).not.toContain(put);
 });
 
+test('a text that is given up is gone from its field, also when the account has never had that field', async () => {
+  const city = state.fields.find(({ record }) => record.key === 'city')?.controller;
+  if (!city) throw new Error('There is no field for the city');
+  city.value = 'کرج';
+  state.change('city', 'کرج');
+  await state.discard();
+  expect([city.value, state.values.city]).toEqual(['', undefined]);
+});
+
 test('a number typed in Persian digits stays as it was typed', () => {
   const phoneField = state.fields.find(({ record }) => record.key === 'phone')?.controller;
   if (!phoneField) throw new Error('There is no phone field');

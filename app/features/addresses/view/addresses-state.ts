@@ -46,6 +46,13 @@ export interface ShownAddressField {
   readonly controller: ValueNotifier<string> | undefined;
 }
 
+/** What stands in a text field, also while the other section is on the screen. */
+interface FieldText {
+  readonly section: AddressSection;
+  readonly key: string;
+  readonly controller: ValueNotifier<string>;
+}
+
 const sections = ['billing', 'shipping'] as const;
 
 /** By these the account says that it has stored nothing. */
@@ -71,7 +78,7 @@ export class AddressesState extends ChangeNotifier {
   private readonly _owner: number;
   private readonly _session: string | undefined;
   private readonly _drafts = new Map<AddressSection, AddressDraftController>();
-  private readonly _controllers = new Map<string, ValueNotifier<string>>();
+  private readonly _texts = new Map<string, FieldText>();
   /** What the shopper sees in the fields with a choice, and how often it was changed by somebody else. */
   private readonly _choices = new Map<string, { readonly shown: string; readonly edition: number }>();
   private _section: AddressSection;
@@ -308,11 +315,10 @@ export class AddressesState extends ChangeNotifier {
 
   private readonly _draftChanged = () => {
     if (!this.active) return;
-    for (const [section, draft] of this._drafts) {
-      for (const [key, value] of Object.entries(plainFields(draft.working))) {
-        const controller = this._controllers.get(`${section}.${key}`);
-        if (controller && !isShown(key, controller.value, value)) controller.value = shownText(key, value);
-      }
+    for (const { section, key, controller } of this._texts.values()) {
+      // A field that the draft lacks, or lacks again, is empty.
+      const value = this._drafts.get(section)?.working[key];
+      if (!isShown(key, controller.value, value)) controller.value = shownText(key, value);
     }
     this.notifyListeners();
   };
@@ -331,10 +337,10 @@ export class AddressesState extends ChangeNotifier {
     value: JsonValue | undefined,
   ): ValueNotifier<string> {
     const name = `${section}.${key}`;
-    const known = this._controllers.get(name);
-    if (known) return known;
+    const known = this._texts.get(name);
+    if (known) return known.controller;
     const controller = new ValueNotifier(shownText(key, value));
-    this._controllers.set(name, controller);
+    this._texts.set(name, { section, key, controller });
     return controller;
   }
 
