@@ -2,8 +2,9 @@ import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { IconButton } from './icon-button.tsx';
+import { ListTile } from './list-tile.tsx';
 import { WithValue } from './test-value.testing.tsx';
-import { TextField } from './text-field.tsx';
+import { TextArea, TextField } from './text-field.tsx';
 import { latinDigitsInput, type TextFormatter } from './text-formatter.ts';
 
 async function showField(start: string, formatters: readonly TextFormatter[]) {
@@ -42,6 +43,20 @@ test('a field is called by its name alone, whatever buttons stand in it', async 
   const field = screen.getByRole('textbox');
   await expect.element(field).toHaveAccessibleName('کد تخفیف');
   await expect.element(field).toHaveAccessibleDescription('اختیاری');
+});
+
+test('a long text without a space does not make a page wider than the phone', async () => {
+  const link = `https://example.com/${'part'.repeat(50)}`;
+  const screen = await render(
+    <div style={{ display: 'grid', inlineSize: 300 }}>
+      {[TextField, TextArea].map((Field) => (
+        <Field key={Field.name} label="پیوند" value={link} onChange={() => undefined} />
+      ))}
+      <ListTile title={link} />
+    </div>,
+  );
+  const widths = [...(screen.container.firstElementChild?.children ?? [])].map((part) => part.scrollWidth);
+  expect(Math.max(...widths)).toBeLessThan(360);
 });
 
 test('codes and names are not underlined as misspelt', async () => {
