@@ -14,7 +14,7 @@ export function setSupportedVersions(
   shop.settings.set(setting, versions ? { latest: versions.latest, minimum: versions.minimum ?? null } : {});
 }
 
-/** Tells an installation whether it is still served. */
+/** Tells an installation whether it is still served: as long as nothing was set, every version is. */
 export function clientSupport(shop: Shop, request: ShopRequest): Answer {
   const distribution = request.query.get('distribution') ?? '';
   const installed = Number(request.query.get('version_code'));
@@ -25,7 +25,7 @@ export function clientSupport(shop: Shop, request: ShopRequest): Answer {
     installed > highest
   )
     return refusal(400, 'invalid_installation');
-  const { latest, minimum } = objectMap(shop.settings.get(setting));
+  const { latest, minimum } = objectMap(shop.settings.get(setting) ?? { latest: shop.releases.newest });
   const known = typeof latest === 'number';
   const least = typeof minimum === 'number' ? minimum : null;
   const status = !known
