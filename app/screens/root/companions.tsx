@@ -26,7 +26,7 @@ export function Companions({ root, services }: { root: ZelvoraAppState; services
       isLocked: state.isLocked,
       showsStore: state.showsStore,
       isClear: state.isClear,
-      isInStore: state.showsStore && state.isClear && state.support === undefined && !automation.active,
+      isInStore: state.showsStore && !state.isLocked && !automation.active,
       takesCatalogs:
         state.showsStore &&
         !state.isLocked &&
