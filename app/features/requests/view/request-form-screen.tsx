@@ -11,7 +11,7 @@ import { useDevice } from '../../../toolkit/device.tsx';
 import { dropFocus } from '../../../toolkit/drop-focus.ts';
 import { useBackGuard } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
+import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import { contactDefaults } from '../contact-defaults.ts';
 import { RequestController } from '../request-controller.ts';
 import { RequestDraftStore } from '../request-draft-store.ts';
@@ -26,9 +26,9 @@ import { RequestSteps, StepHeader } from './request-steps.tsx';
 export function RequestFormScreen({ form }: { form: 'pcb' | 'foreign' }) {
   const { auth } = useAppState();
   return (
-    <CustomerFeatureGuard auth={auth}>
+    <SessionGuard auth={auth}>
       <RequestForm formType={form} />
-    </CustomerFeatureGuard>
+    </SessionGuard>
   );
 }
 

@@ -10,7 +10,7 @@ import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
+import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import { RequestDraftStore } from '../request-draft-store.ts';
 import { AuthRequestGateway } from '../request-gateway.ts';
 import { RequestCard } from './request-card.tsx';
@@ -23,9 +23,9 @@ const nearEnd = 420;
 export function RequestHistoryScreen() {
   const { auth } = useAppState();
   return (
-    <CustomerFeatureGuard auth={auth}>
+    <SessionGuard auth={auth}>
       <RequestHistory />
-    </CustomerFeatureGuard>
+    </SessionGuard>
   );
 }
 
