@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { ConnectionError } from '../../../base/errors.ts';
 import type { HttpResponse } from '../../../platform/platform.ts';
 import { AddressLocation } from '../address-location.ts';
@@ -61,6 +61,17 @@ test('a new address begins in the country of the shop, and another country has a
     error: undefined,
     values: { country: 'AE', state: '', city: 'دبی' },
   });
+});
+
+test('a shop that answers with another country than the chosen one has it shown', async () => {
+  const { editor } = await edit();
+  const { edition } = editor;
+  const schema = vi.spyOn(repository, 'schema').mockResolvedValue({ country: 'IR', fields: [] });
+  editor.change('country', 'TR');
+  await expect.poll(() => editor.busy).toBe(false);
+  expect(schema).toHaveBeenCalledWith('TR');
+  expect(editor.values).toMatchObject({ country: 'IR', state: '' });
+  expect(editor.edition).toBeGreaterThan(edition);
 });
 
 test('what was changed elsewhere is brought together with what was typed; the next save is taken', async () => {

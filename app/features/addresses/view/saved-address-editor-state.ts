@@ -157,6 +157,8 @@ export class SavedAddressEditorState extends ChangeNotifier {
       }
       this._schema = schema;
       this._values = { ...this._values, country: schema.country };
+      // The form still shows the country that was chosen.
+      if (country !== undefined && schema.country !== country) this._edition++;
     } catch (error) {
       this._error = addressFailureMessage(error);
       this._schema = undefined;
