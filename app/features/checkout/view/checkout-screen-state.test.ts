@@ -174,6 +174,24 @@ test('the usual address belongs to the order also when the checkout was there on
   expect(page.checkout.addressSelection).toEqual({ billing: saved(0).selection });
 });
 
+test('who puts a refused order together anew after a restart still has its address', async () => {
+  await review();
+  const [product] = scene.buyable(1);
+  sample.shop.catalog.change(product?.id ?? 0, { stock: 1 });
+  await page.submit();
+  sample.shop.catalog.change(product?.id ?? 0, { stock: 50 });
+  expect(page.checkout.canRevise).toBe(true);
+  page.dispose();
+
+  page = openPage();
+  await page.initialize();
+  await page.revise();
+  expect(page.step).toBe(0);
+  expect(page.selectedAddresses.get('billing')?.label).toBe('خانه');
+  await page.next();
+  expect(page.step).toBe(1);
+});
+
 test('a choice made for somebody else does not count, and nobody else is asked to pay for it', async () => {
   await page.initialize();
   const point = page.pickLocation('billing');

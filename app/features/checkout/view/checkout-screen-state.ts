@@ -104,13 +104,8 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   async initialize(): Promise<void> {
     this._hasBegun = true;
-    const { checkout } = this;
-    await checkout.initialize();
-    // A checkout that could not be loaded says why, and begins anew.
-    const isLoaded = Object.keys(checkout.snapshot).length > 0;
-    if (this.disposed || !isLoaded || !this.savedAddressesEnabled || checkout.hasOpenOperation) return;
-    // Without the book the choices stay as they are: the next step asks for what is missing.
-    await this._reconcileAddresses().catch(() => undefined);
+    await this.checkout.initialize();
+    await this._reconcileAddresses();
   }
 
   override dispose(): void {
@@ -293,6 +288,8 @@ export class CheckoutScreenState extends ChangeNotifier {
     if (!(await this.checkout.reviseRejected()) || this.disposed) return;
     this._step = 0;
     this.notifyListeners();
+    // A page that began with the refused order has not seen the book yet.
+    await this._reconcileAddresses();
   }
 
   /** The page on which the order is paid; the shop knows what came of it. */
@@ -360,6 +357,15 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   /** Brings the kept choices in line with the address book as it is now. */
   private async _reconcileAddresses(): Promise<void> {
+    const { checkout } = this;
+    // A checkout that could not be loaded says why, and begins anew.
+    const isLoaded = Object.keys(checkout.snapshot).length > 0;
+    if (this.disposed || !isLoaded || !this.savedAddressesEnabled || checkout.hasOpenOperation) return;
+    // Without the book the choices stay as they are: the next step asks for what is missing.
+    await this._matchAddresses().catch(() => undefined);
+  }
+
+  private async _matchAddresses(): Promise<void> {
     const { auth, platform } = this._hub;
     const book = await new SavedAddressRepository(auth, platform.secureStore).list();
     if (this.disposed) return;
