@@ -5,6 +5,7 @@ import './application.tsx';
 import { main } from './main.tsx';
 import { createBrowserTestPlatform } from './platform/browser-test-platform.testing.ts';
 import { completeApplication } from './screens/root/completion.tsx';
+import { TestFinger } from './toolkit/gestures/test-finger.testing.ts';
 
 // The failures below are meant to happen.
 vi.mock('./base/report-error.ts', () => ({ reportError: () => undefined }));
@@ -49,6 +50,41 @@ test('an application that shows itself and then can not go on does not stand the
   const pressed = vi.fn((event: Event) => event.stopPropagation());
   again.element().addEventListener('click', pressed, { capture: true });
   await expect.poll(() => again.click().then(() => pressed.mock.calls.length)).toBeGreaterThan(0);
+  dispose();
+});
+
+test('what a resting finger chooses before the application can act is done once it can', async () => {
+  const { platform, dispose } = await createBrowserTestPlatform();
+  const { preferences } = platform;
+  const product = { id: 1, name: 'برد', is_in_stock: true, prices: { price: '1000' } };
+  await preferences.setBool('welcomed', true);
+  await preferences.setBool('grid', false);
+  await preferences.setString('bootstrap', JSON.stringify({ featured: [product] }));
+  const { completeApplication: complete } = await vi.importActual<
+    typeof import('./screens/root/completion.tsx')
+  >('./screens/root/completion.tsx');
+  const ready = Promise.withResolvers<() => void>();
+  vi.mocked(completeApplication).mockImplementationOnce((...parts) =>
+    ready.resolve(() => complete(...parts)),
+  );
+  await main(emptyPage(), () => platform);
+  await expect.element(page.getByText('برد', { exact: true })).toBeVisible();
+
+  const centerOf = (key: string) => {
+    const { x, y, width, height } =
+      document.querySelector(`[data-key=${key}]`)?.getBoundingClientRect() ?? new DOMRect();
+    return { x: x + width / 2, y: y + height / 2 };
+  };
+  const finger = new TestFinger();
+  const row = centerOf('catalog-row-slide');
+  await finger.down(row.x, row.y);
+  await expect.element(page.getByText('برای انتخاب، روی گزینه رها کنید')).toBeVisible();
+  const add = centerOf('preview-action-2');
+  await finger.move(add.x - row.x, add.y - row.y);
+  await finger.up();
+  const goOn = await ready.promise;
+  goOn();
+  await expect.element(page.getByRole('button', { name: 'سبد خرید، 1' })).toBeVisible();
   dispose();
 });
 

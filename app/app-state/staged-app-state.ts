@@ -82,6 +82,11 @@ export class StagedAppState extends ChangeNotifier {
     return this._whole !== undefined;
   }
 
+  /** Ends when the whole hub is there, which mostly it is. */
+  get completion(): Promise<unknown> {
+    return this._completion.promise;
+  }
+
   /** Brings the whole hub, which takes over what is stored. Happens once. */
   complete(build: (stored: StoredState, notify: () => void) => Hub): void {
     const hub = build(this._stored, () => this.notifyListeners());

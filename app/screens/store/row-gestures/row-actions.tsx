@@ -22,7 +22,7 @@ import styles from './row-actions.module.css';
 
 type Row = Pick<ProductTileProps, 'product' | 'onOpen' | 'onSelect' | 'onModels'>;
 
-/** What a resting finger can choose for a row. */
+/** What a resting finger can choose for a row. It needs no tap, and so may come before the application can act. */
 export function heldActions(context: ProductContext, state: AppState, row: Row): ZvObjectAction[] {
   const { product, onOpen, onModels } = row;
   const actions: readonly (ZvObjectAction | false)[] = [
@@ -39,7 +39,9 @@ export function heldActions(context: ProductContext, state: AppState, row: Row):
     productComparisonAction(context, state, product),
     { label: 'گزینه‌های بیشتر', icon: 'more_horiz', onSelected: () => void showMore(context, state, row) },
   ];
-  return actions.filter((action) => typeof action === 'object');
+  return actions
+    .filter((action) => typeof action === 'object')
+    .map((action) => ({ ...action, onSelected: () => void state.completion.then(action.onSelected) }));
 }
 
 async function showMore(
