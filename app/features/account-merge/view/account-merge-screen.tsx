@@ -52,8 +52,7 @@ function AccountMerge({ onRestart }: { onRestart: () => void }) {
   const signIn = async () => {
     await pages.open({ kind: 'login', replacing: true }).closed;
     if (controller.disposed || !hub.auth.hasAccount) return;
-    await controller.recover();
-    if (controller.pendingMerge?.status === 'rejected' && !controller.sourceCurrent) onRestart();
+    if (!(await controller.resume())) onRestart();
   };
   return (
     <IdentityMergePage

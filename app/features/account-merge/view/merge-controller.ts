@@ -102,10 +102,9 @@ export class MergeController extends ChangeNotifier {
 
   /** Goes on with the merge of an earlier time, or asks for a plan. */
   async initialize(): Promise<void> {
-    const merge = this.auth.pendingMerge;
-    const isOpen = merge && merge.status !== 'completed' && !merge.forsaken;
+    const merge = this._openMerge;
     const isOwn = merge?.sourceUserId === this.sourceUserId || merge?.targetUserId === this.sourceUserId;
-    if (!isOpen || !(merge.canRecover || isOwn)) {
+    if (!merge || !(merge.canRecover || isOwn)) {
       await this.refresh();
       return;
     }
@@ -191,6 +190,17 @@ export class MergeController extends ChangeNotifier {
     );
   }
 
+  /**
+   * Goes on after somebody has signed in from here. False when no merge is left to go on with: the rest is up to a new
+   * controller, which belongs to the new session.
+   */
+  async resume(): Promise<boolean> {
+    const merge = this._openMerge;
+    if (!merge) return false;
+    await this.recover();
+    return merge.status !== 'rejected' || this.sourceCurrent;
+  }
+
   /** Sends the same merge once more. */
   async retryOperation(): Promise<void> {
     const merge = this.pendingMerge;
@@ -246,6 +256,12 @@ export class MergeController extends ChangeNotifier {
   }
 
   private readonly _isActive = () => !this.disposed;
+
+  /** A merge of this device whose outcome somebody still has to see. */
+  private get _openMerge(): AccountMerge | undefined {
+    const merge = this.auth.pendingMerge;
+    return merge?.status === 'completed' || merge?.forsaken ? undefined : merge;
+  }
 
   private get _isViewAllowed(): boolean {
     const { auth, pendingMerge: merge } = this;

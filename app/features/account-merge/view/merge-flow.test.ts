@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { ConnectionError } from '../../../base/errors.ts';
 import type { JsonObject } from '../../../base/json.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { AuthScene } from '../../sign-in/auth-scene.testing.ts';
@@ -113,5 +114,24 @@ test('whoever signs in later does not see the plan, and can’t confirm it', asy
   await merge.confirm();
   await merge.refresh();
   expect(scene.auth.pendingMerge).toBeUndefined();
+  // Nothing is open, so the page has to begin anew for the new session.
+  expect(await merge.resume()).toBe(false);
+  merge.dispose();
+});
+
+test.each<[outcome: string, refusal: JsonObject, goesOn: boolean]>([
+  ['goes on while the outcome is open', {}, true],
+  ['begins anew after a refusal', { operation_status: 'rejected' }, false],
+])('the page from which somebody has signed in %s', async (_, refusal, goesOn) => {
+  scene.shop.on(path, () => ({ body: plan() }));
+  const merge = open();
+  await merge.initialize();
+  scene.shop.on('/app-api/account/merge', () => Promise.reject(new ConnectionError('lost')));
+  await merge.confirm();
+  await scene.signIn({ access_token: 'phone', session_id: 'phone', profile: { id: 9 } });
+  const { operationId = '' } = merge;
+  const answer = { status: 409, body: { operation_id: operationId, ...refusal } };
+  scene.shop.on(`/app-api/account/merge/operations/${operationId}`, () => answer);
+  expect(await merge.resume()).toBe(goesOn);
   merge.dispose();
 });
