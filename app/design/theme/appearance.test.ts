@@ -51,6 +51,9 @@ test('the mark on photos is told only once it is stored', async () => {
   expect(kept.writes).toEqual([]);
   await kept.appearance.setDiagonalMark(true);
   expect(kept.notices()).toBe(1);
+  // The last word counts, also when it comes before the one before it is stored.
+  await Promise.all([false, true].map((value) => kept.appearance.setDiagonalMark(value)));
+  expect(kept.appearance.showDiagonalMark).toBe(true);
   const refused = open([], true);
   await refused.appearance.setDiagonalMark(true);
   expect([refused.appearance.showDiagonalMark, refused.notices()]).toEqual([false, 0]);

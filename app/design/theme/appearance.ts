@@ -19,6 +19,8 @@ export class ZvAppearance extends ChangeNotifier {
   private _preview: ThemeMode = 'system';
   private _palette: ZvPalette;
   private _showDiagonalMark: boolean;
+  /** What was chosen last, stored or not. */
+  private _wantedMark: boolean;
 
   constructor(preferences: Preferences) {
     super();
@@ -27,7 +29,7 @@ export class ZvAppearance extends ChangeNotifier {
       names.find((name) => name === preferences.getString(key));
     this._mode = stored(keys.mode, themeModes) ?? 'system';
     this._palette = stored(keys.palette, zvPalettes) ?? 'zelvora';
-    this._showDiagonalMark = preferences.getBool(keys.diagonalMark) ?? false;
+    this._wantedMark = this._showDiagonalMark = preferences.getBool(keys.diagonalMark) ?? false;
   }
 
   get effectiveMode(): ThemeMode {
@@ -85,8 +87,12 @@ export class ZvAppearance extends ChangeNotifier {
 
   /** Shows only once it is stored: protection must not end on a wish. */
   readonly setDiagonalMark = async (value: boolean): Promise<void> => {
-    if (value === this._showDiagonalMark) return;
-    if (!(await this._preferences.setBool(keys.diagonalMark, value))) return;
+    if (value === this._wantedMark) return;
+    this._wantedMark = value;
+    if (!(await this._preferences.setBool(keys.diagonalMark, value))) {
+      if (value === this._wantedMark) this._wantedMark = this._showDiagonalMark;
+      return;
+    }
     this._showDiagonalMark = value;
     this.notifyListeners();
   };
