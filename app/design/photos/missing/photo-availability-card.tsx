@@ -7,6 +7,7 @@ import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
 import { PlaceContext } from '../../../toolkit/pages/place.tsx';
+import { watchSize } from '../../../toolkit/watch-size.ts';
 import { ZvSpinner } from '../../loading.tsx';
 import { ShrunkLine } from '../../text/shrunk.tsx';
 import { usePhotoState } from '../use-photo-state.tsx';
@@ -41,12 +42,17 @@ export function ZvPhotoAvailability({
   useLayoutEffect(() =>
     state.update({ product, reload, reconnect, enabled, place, isInView: () => isInView(box.current) }),
   );
+  const isShown = !state.isResolved && !product.confirmedMissingPhoto;
   useLayoutEffect(() => {
-    const { clientWidth = 0, clientHeight = 0 } = box.current ?? {};
-    setTiny(compact && (clientWidth < 7 * line || clientHeight < 4 * line + 48));
-  }, [compact, line]);
+    const element = isShown && box.current;
+    if (!element) return;
+    return watchSize(element, () => {
+      const { clientWidth, clientHeight } = element;
+      setTiny(compact && (clientWidth < 7 * line || clientHeight < 4 * line + 48));
+    });
+  }, [compact, line, isShown]);
 
-  if (state.isResolved || product.confirmedMissingPhoto) return null;
+  if (!isShown) return null;
   const message = messageOf(state, product);
   const icon = <Icon name="outlined/hide_image" size={compact ? 20 : 29} className={styles.icon} />;
   const action = state.isChecking ? (
