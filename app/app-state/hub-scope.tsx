@@ -48,6 +48,12 @@ export function useHub<S>(select: (hub: AppState) => S): S {
   });
 }
 
+/** How far the shop is with new photos. The view is drawn again when it gets further with those of these products. */
+export function usePhotoStage(...productIds: readonly number[]): AppState['photoStage'] {
+  useHub((hub) => productIds.map(hub.photoNews));
+  return useAppState().photoStage;
+}
+
 function newsOf(...sources: readonly Listenable[]): Listenable {
   return {
     get revision() {

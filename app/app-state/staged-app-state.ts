@@ -58,6 +58,9 @@ export class StagedAppState extends ChangeNotifier {
   readonly photoStage = (product: Product, image: ProductImage | undefined): ProductPhotoStage | undefined =>
     this._whole ? this._whole.photos.stageOf(product, image) : product.stageForPhoto(image);
 
+  /** Changes whenever `photoStage` may answer otherwise for a product that stays the same. */
+  readonly photoNews = (productId: number): unknown => this._whole?.photos.activitiesOf(productId);
+
   private readonly _stored: StoredState;
   private _whole: Hub | undefined;
   private readonly _completion = deferred<Hub>();

@@ -33,6 +33,11 @@ export class PhotoPreparations {
     return (this._activities.get(product.id) ?? product.photoActivities)?.get(image.captureId)?.stage;
   }
 
+  /** What the shop has told since the product was read; another object after each change. */
+  activitiesOf(productId: number): PhotoActivities | undefined {
+    return this._activities.get(productId);
+  }
+
   /** Asks the shop. Never fails: without an answer the photo itself will tell. */
   async refresh(productId: number): Promise<void> {
     if (productId <= 0) return;

@@ -9,6 +9,7 @@ import { WorkerPictureDecoder } from '../../data/images/picture-decoder.ts';
 import { PublicImages } from '../../data/images/public-images.ts';
 import { jsonBody } from '../../data/json-body.ts';
 import { Product } from '../../domain/product.ts';
+import { ProductPhotoStage } from '../../domain/product-photo-stage.ts';
 import { createBrowserTestPlatform } from '../../platform/browser-test-platform.testing.ts';
 import { PortPreferences } from '../../platform/port-stores.ts';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
@@ -86,6 +87,11 @@ function pageOf(product: Product, props: ZvImageProps = {}) {
 function Tile({ of }: { of: ValueNotifier<Product> }) {
   const product = useListenable(of, ({ value }) => value);
   return <ZvProductCardImage product={product} maxWidth={150} maxHeight={150} radius={0} cover />;
+}
+
+function CardInWork({ of }: { of: ValueNotifier<[Product, ProductPhotoStage?]> }) {
+  const [product, stage] = useListenable(of, ({ value }) => value);
+  return <ZvProductCardImage product={product} photoStage={() => stage} radius={0} />;
 }
 
 /** The shop draws a picture when it is first asked for, which takes a moment. */
@@ -213,6 +219,33 @@ test('a tile that is handed from one product to the next never shows the wrong p
     expect(pictures()).toHaveLength(drawn);
     if (next === other) await soon(() => expect(pictures()).toHaveLength(1));
   }
+});
+
+test('a card keeps the photo that the shop is working on, until that has ended', async () => {
+  const clock = new FakeClock();
+  const server = new ScriptedPhotoServer(clock);
+  const images = new PublicImages(server.platform, new TextPictureDecoder(), clock);
+  const taken = (id: string) => {
+    const src = `https://media.zelvora.example/${id}.webp`;
+    return new Product({
+      id: 5,
+      images: [{ src, source_product_id: 5, file_identity: { photo_id: id.repeat(24) } }],
+    });
+  };
+  const shown = new ValueNotifier<[Product, ProductPhotoStage?]>([taken('a'), ProductPhotoStage.publishing]);
+  const { screen } = await renderPage(
+    <ZvPhotoScope images={images} channels={{ invoke: async () => null }} clock={clock}>
+      <CardInWork of={shown} />
+    </ZvPhotoScope>,
+  );
+  const next = taken('b');
+  const stage = screen.getByText(ProductPhotoStage.processing.label);
+  shown.value = [next, ProductPhotoStage.processing];
+  await expect.element(stage).toBeVisible();
+  expect(server.asked).toEqual(['https://media.zelvora.example/a.webp']);
+  shown.value = [next];
+  await expect.element(stage).not.toBeInTheDocument();
+  await expect.poll(() => server.asked).toContain('https://media.zelvora.example/b.webp');
 });
 
 test('where the phone protects nothing a product photo is not drawn, unless it bears the mark', async () => {

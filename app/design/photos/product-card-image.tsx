@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { Listenable } from '../../base/change-notifier.ts';
 import type { Product } from '../../domain/product.ts';
+import type { ProductImage } from '../../domain/product-image.ts';
 import { nextCardPhoto, type PhotoStageOf } from './card-photo.ts';
 import { ZvImage } from './image.tsx';
 
@@ -33,12 +34,15 @@ export function ZvProductCardImage({
   cover = false,
   reconnect,
 }: ZvProductCardImageProps) {
-  const [shown, setShown] = useState({ product, photo: product.cardImage });
-  let { photo } = shown;
-  if (shown.product !== product) {
-    photo = nextCardPhoto(photo, shown.product, product, photoStage);
-    setShown({ product, photo });
+  const choose = (photo: ProductImage | undefined) => ({ product, photo, stage: photoStage(product, photo) });
+  const [chosen, setChosen] = useState(() => choose(product.cardImage));
+  let shown = chosen;
+  // A photo whose preparation has ended may give way too.
+  if (shown.product !== product || shown.stage !== photoStage(product, shown.photo)) {
+    shown = choose(nextCardPhoto(shown.photo, shown.product, product, photoStage));
+    setChosen(shown);
   }
+  const { photo, stage } = shown;
   return (
     <ZvImage
       url={photo?.thumbnailUrl}
@@ -49,7 +53,7 @@ export function ZvProductCardImage({
       fit={cover ? 'cover' : 'contain'}
       radius={radius}
       retentionKey={photo?.retentionKey(product.id)}
-      photoStage={photoStage(product, photo)}
+      photoStage={stage}
       compactStatus
       compactFeedback={(maxWidth ?? 90) < 90 || (typeof maxHeight === 'number' && maxHeight < 86)}
       placeholder={cover && !photo}

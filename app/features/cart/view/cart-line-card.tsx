@@ -1,4 +1,4 @@
-import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import { useAppState, useHub, usePhotoStage } from '../../../app-state/hub-scope.tsx';
 import { ZvProductCardImage } from '../../../design/photos/product-card-image.tsx';
 import { ZvCartSaveIndicator } from '../../../design/product/cart-save-indicator.tsx';
 import { ZvPrice } from '../../../design/product/price.tsx';
@@ -33,6 +33,7 @@ export function CartLineCard({
   const hub = useAppState();
   const { product, quantity } = row.line;
   const { id, name } = product;
+  const photoStage = usePhotoStage(id);
   const saveState = useHub((state) => state.cartSaveState(id));
   const { isSelecting, isSelected } = useListenable(screen, ({ selected }) => ({
     isSelecting: selected.size > 0,
@@ -51,7 +52,7 @@ export function CartLineCard({
         {photos && (
           <ZvProductCardImage
             product={product}
-            photoStage={hub.photoStage}
+            photoStage={photoStage}
             maxWidth={76}
             maxHeight={76}
             radius={18}

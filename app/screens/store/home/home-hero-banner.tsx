@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import { useAppState, useHub, usePhotoStage } from '../../../app-state/hub-scope.tsx';
 import { ZvProductCardImage } from '../../../design/photos/product-card-image.tsx';
 import { HomeHero } from '../../../domain/home-hero.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
@@ -17,6 +17,7 @@ export function HomeHeroBanner() {
   const products = useHub(({ featuredProducts, products }) =>
     featuredProducts.length > 0 ? featuredProducts : products,
   );
+  const photoStage = usePhotoStage(hero?.productId ?? 0);
   const hasRoom = useScaledText(14) <= 21;
   if (!hero) return null;
   const product = products.find(({ id }) => id === hero.productId);
@@ -33,7 +34,7 @@ export function HomeHeroBanner() {
         <div className={styles.product} {...objectArea(() => store.openProduct(product, products))}>
           <ZvProductCardImage
             product={product}
-            photoStage={hub.photoStage}
+            photoStage={photoStage}
             maxWidth={76}
             maxHeight={76}
             radius={12}

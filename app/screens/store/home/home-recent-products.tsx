@@ -1,4 +1,4 @@
-import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import { useAppState, useHub, usePhotoStage } from '../../../app-state/hub-scope.tsx';
 import { lazyScreen } from '../../../toolkit/pages/lazy-screen.tsx';
 import { useStore } from '../store-context.tsx';
 
@@ -12,12 +12,13 @@ export function HomeRecentProducts() {
   const hub = useAppState();
   const store = useStore();
   const products = useHub((state) => state.recentlyViewedProducts);
+  const photoStage = usePhotoStage(...products.map(({ id }) => id));
   if (products.length === 0) return null;
   return (
     <RecentProductsShelf
       products={products}
       onOpen={(product, list) => store.openProduct(product, list)}
-      photoStage={hub.photoStage}
+      photoStage={photoStage}
       requests={hub.photoCaptureRequests}
     />
   );

@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import { useAppState, usePhotoStage } from '../../../app-state/hub-scope.tsx';
 import { MissingProductPhoto } from '../../../design/photos/missing/missing-product-photo.tsx';
 import { ZvPhotoAvailability } from '../../../design/photos/missing/photo-availability.tsx';
 import { ZvProductCardImage } from '../../../design/photos/product-card-image.tsx';
@@ -14,8 +14,7 @@ interface TilePhotoProps {
 /** What stands in the photo's place, as large as what holds it and with its corners. */
 export const TilePhoto = memo(function TilePhoto({ product, selecting, spotlight = false }: TilePhotoProps) {
   const hub = useAppState();
-  // The shop may come further with a new photo while the product stays the same.
-  useHub((state) => state.photoStage(product, product.cardImage));
+  const photoStage = usePhotoStage(product.id);
   if (product.confirmedMissingPhoto) return <TileMissingPhoto {...{ product, selecting }} />;
   if (!product.cardImage && product.json.photo_status === 'temporarily_unavailable') {
     return (
@@ -32,7 +31,7 @@ export const TilePhoto = memo(function TilePhoto({ product, selecting, spotlight
   return (
     <ZvProductCardImage
       product={product}
-      photoStage={hub.photoStage}
+      photoStage={photoStage}
       maxHeight="fill"
       radius="inherit"
       full={spotlight}
