@@ -36,6 +36,12 @@ test(
     await press('ادامه');
 
     await screen.getByRole('radio', { name: 'پرداخت اینترنتی' }).click();
+    // At the end of the step the shopper still reads why there is no way on.
+    await screen.getByLabelText('کد تخفیف').click();
+    await host.network.loseNextAnswer('/checkout/quote');
+    await press('ادامه');
+    const failure = screen.getByText('دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.');
+    await expect.element(failure).toBeInViewport();
     await press('ادامه');
     const order = screen.getByRole('button', { name: 'ثبت سفارش' });
     await expect.element(order).toBeDisabled();

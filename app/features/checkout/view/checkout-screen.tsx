@@ -137,7 +137,11 @@ function Steps({ state, checks }: BodyProps) {
         <ZvReadableColumn>
           <div className={styles.content}>
             {isCompact && <CheckoutStepLine step={step} />}
-            {message !== undefined && <CheckoutNotice error text={message} />}
+            {message !== undefined && (
+              <div ref={bringIntoSight}>
+                <CheckoutNotice error text={message} />
+              </div>
+            )}
             {objectList(snapshot.issues).map((issue, place) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: an issue is known by its words alone
               <CheckoutNotice key={place} error text={plainText(issue.message)} />
@@ -152,6 +156,11 @@ function Steps({ state, checks }: BodyProps) {
       {!isCompact && <Actions state={state} />}
     </>
   );
+}
+
+/** Whoever has pressed the button below the step may have scrolled far past what stands at its top. */
+function bringIntoSight(notice: HTMLElement | null): void {
+  notice?.scrollIntoView({ block: 'center' });
 }
 
 function Actions({ state }: { state: CheckoutScreenState }) {
