@@ -64,6 +64,15 @@ test('events are handed on in order, and the next question goes on behind them',
   expect(events.live).toBe(true);
 });
 
+test('of a flood the first hundred events are told, and the next question goes on behind it', async () => {
+  const flood = Array.from({ length: 150 }, (_, at) => ({ event: 'cart.updated', event_id: `shop:${at}` }));
+  await start({ cursor: 150, events: ['nothing', ...flood] });
+  expect([heard.length, heard.at(-1)]).toEqual([100, 'cart.updated shop:99']);
+  takeQuestions();
+  await scene.clock.advance(700);
+  expect(takeQuestions()).toEqual([`150/20 ${json}`]);
+});
+
 test.each<[string, JsonObject, number]>([
   ['the shop names a wait', { retry_after_ms: 5000 }, 5000],
   ['the named wait is too short', { retry_after_ms: 100 }, 700],

@@ -2,7 +2,7 @@ import { BackOff } from '../../base/back-off.ts';
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { Generation, type Run } from '../../base/generation.ts';
-import { isInteger, isJsonObject, type JsonObject, textForm } from '../../base/json.ts';
+import { isInteger, type JsonObject, objectList, textForm } from '../../base/json.ts';
 import type { Account } from '../session/account.ts';
 import { accountEventKinds, accountInvalidatedKind } from './event-kinds.ts';
 
@@ -106,19 +106,18 @@ export class AccountEvents {
     return this._auth.request('GET', `/account/events?cursor=${this._cursor}&wait=20`, { signal });
   }
 
-  private _deliver(event: unknown): void {
-    if (!isJsonObject(event)) return;
+  private _deliver(event: JsonObject): void {
     const kind = textForm(event.event ?? event.name);
     const eventId = event.event_id;
     if (accountEventKinds.has(kind)) this._onEvent(kind, typeof eventId === 'string' ? eventId : undefined);
   }
 }
 
-function readReply(reply: JsonObject, sent: number): { cursor: number; events: readonly unknown[] } {
+function readReply(reply: JsonObject, sent: number): { cursor: number; events: readonly JsonObject[] } {
   const { cursor, events, reset } = reply;
   const isValid = isInteger(cursor) && cursor >= 0 && (cursor >= sent || reset === true);
   if (!isValid || !Array.isArray(events)) throw new FormatError('Invalid account event cursor');
-  return { cursor, events };
+  return { cursor, events: objectList(events) };
 }
 
 /** The shop holds a question until there is news; one that comes back at once must not be repeated at once. */
