@@ -66,6 +66,20 @@ describe('starting', () => {
     expect(scene.state).toMatchObject({ loading: false, offline: false, total: 3 });
   });
 
+  test('takes up the cart of the account at once, without opening one for a guest', async () => {
+    scene.capabilities.cloud_cart = true;
+    scene.shop.on('/app-api/cart', { body: { items: [], revision: 1, cart_token: 'token' } });
+    await scene.signIn();
+    await scene.start();
+    scene.restart();
+    scene.shop.takePaths();
+    const started = scene.state.initialize();
+    await scene.settle(1000);
+    await started;
+    const carts = scene.shop.takePaths().filter((path) => path.startsWith('/app-api/cart'));
+    expect([carts, scene.hub.cart.owner]).toEqual([['/app-api/cart'], '7']);
+  });
+
   test('offline shows the products of the last run', async () => {
     await scene.start();
     await scene.settle();

@@ -5,6 +5,7 @@ import type { PlayFeedback } from '../../design/haptic.ts';
 import type { Product } from '../../domain/product.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
+import type { StartUp } from '../application/start-up.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
 import type { SavedProducts } from './saved-products.ts';
 
@@ -14,6 +15,7 @@ interface Surroundings {
   readonly memory: ProductMemory;
   readonly cart: CloudCart;
   readonly saved: Pick<SavedProducts, 'persist'>;
+  readonly startUp: Pick<StartUp, 'identityRestore'>;
   readonly feedback: PlayFeedback;
   readonly notify: () => void;
 }
@@ -127,8 +129,11 @@ export class ShopperCart {
   }
 
   private async _restore(): Promise<void> {
-    await this._hub.cart.initialize();
-    await this._hub.saved.persist();
+    const { startUp, cart, saved } = this._hub;
+    // Otherwise every start would open a guest's cart at the shop, and move it into the account.
+    await startUp.identityRestore;
+    await cart.initialize();
+    await saved.persist();
   }
 
   private get _linesInStock(): readonly CartLine[] {

@@ -1,12 +1,10 @@
 import type { Clock } from '../../base/clock.ts';
 import type { RecentlyViewedSync } from '../../data/collections/recently-viewed-sync.ts';
 import type { Product } from '../../domain/product.ts';
-import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { StartUp } from '../application/start-up.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
 
 interface Surroundings {
-  readonly auth: Pick<AuthController, 'hasAccount'>;
   readonly clock: Clock;
   readonly foreground: boolean;
   readonly memory: ProductMemory;
@@ -30,10 +28,10 @@ export class ViewedProducts {
 
   /** The shopper looks at a product. Until it is known who that is, the view waits with its own time. */
   record(product: Product): void {
-    const { auth, clock, foreground, history, startUp } = this._hub;
+    const { clock, foreground, history, startUp } = this._hub;
     if (!foreground) return;
     const { identityRestore } = startUp;
-    if (!identityRestore || auth.hasAccount) {
+    if (!identityRestore) {
       history.viewed(product);
       return;
     }
