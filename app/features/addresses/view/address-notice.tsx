@@ -4,7 +4,7 @@ import { Icon } from '../../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import styles from './address-notice.module.css';
 
-/** Tells something about the page's addresses, with what can be done; read aloud when it comes. */
+/** Tells something about the page's addresses, with what can be done. Its page reads it aloud when it comes. */
 export function AddressNotice({
   icon,
   title,
@@ -17,7 +17,7 @@ export function AddressNotice({
   children: ReactNode;
 }) {
   return (
-    <Card className={styles.notice} role="status">
+    <Card className={styles.notice}>
       <Icon name={icon} />
       <h3>{title}</h3>
       <p>{children}</p>

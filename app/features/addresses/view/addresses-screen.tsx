@@ -97,13 +97,13 @@ function Addresses({ addressMap, section, locations }: AddressesScreenProps) {
           />
         }
       />
-      {loading ? (
+      <Sections state={state} checks={checks} position={position} isOpen={!loading && hasSchema} />
+      {loading && (
         <div className={styles.loading}>
           <ZvSpinner size={36} label="در حال دریافت نشانی‌ها" />
         </div>
-      ) : hasSchema ? (
-        <Sections state={state} checks={checks} position={position} />
-      ) : (
+      )}
+      {!loading && !hasSchema && (
         <ZvEmpty
           icon="location_off"
           title="ویرایش نشانی در دسترس نیست"
@@ -147,15 +147,74 @@ function Sections({
   state,
   checks,
   position,
+  isOpen,
 }: {
   state: AddressesState;
   checks: FormChecks;
   position: ScrollPosition;
+  isOpen: boolean;
 }) {
-  const stack = usePageStack();
   const list = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => (list.current ? position.attach(list.current) : undefined), [position]);
-  const { section, draft, saving, offline, message, canSave } = useListenable(state);
+  return (
+    <div ref={list} className={styles.list} data-open={isOpen || undefined}>
+      <ZvReadableColumn>
+        <Form checks={checks} className={styles.content}>
+          {isOpen && <SectionChoice state={state} />}
+          {/* Always there: a screen reader tells only of news in what it already knows. */}
+          <div role="status" aria-atomic="false" className={styles.notices}>
+            {isOpen && <Notices state={state} />}
+          </div>
+          {isOpen && <Section state={state} />}
+        </Form>
+      </ZvReadableColumn>
+    </div>
+  );
+}
+
+function SectionChoice({ state }: { state: AddressesState }) {
+  const { section, saving } = useListenable(state, ({ section, saving }) => ({ section, saving }));
+  return (
+    <div className={styles.sections}>
+      {(['billing', 'shipping'] as const).map((one) => (
+        <Chip
+          key={one}
+          selected={one === section}
+          disabled={saving}
+          onPress={() => {
+            state.section = one;
+          }}
+        >
+          {one === 'billing' ? 'نشانی صورت‌حساب' : 'نشانی تحویل'}
+        </Chip>
+      ))}
+    </div>
+  );
+}
+
+function Notices({ state }: { state: AddressesState }) {
+  const { offline, message } = useListenable(state);
+  return (
+    <>
+      {offline && (
+        <AddressNotice icon="cloud_off" title="ادامه بدون اتصال">
+          می‌توانید ویرایش را ادامه دهید. پیش از ثبت، آخرین نشانی حساب بررسی می‌شود.
+        </AddressNotice>
+      )}
+      {message !== undefined && (
+        <AddressNotice icon="info" title="نیاز به بررسی">
+          {message}
+        </AddressNotice>
+      )}
+      <StorageNotice state={state} />
+      <PendingSave state={state} />
+    </>
+  );
+}
+
+function Section({ state }: { state: AddressesState }) {
+  const stack = usePageStack();
+  const { section, draft, saving, canSave } = useListenable(state);
   const discard = async () => {
     const isSure = await showDialog<boolean>(stack, {
       view: (dialog) => (
@@ -168,56 +227,26 @@ function Sections({
     if (isSure && state.active) await state.discard();
   };
   return (
-    <div ref={list} className={styles.list}>
-      <ZvReadableColumn>
-        <Form checks={checks} className={styles.content}>
-          <div className={styles.sections}>
-            {(['billing', 'shipping'] as const).map((one) => (
-              <Chip
-                key={one}
-                selected={one === section}
-                disabled={saving}
-                onPress={() => {
-                  state.section = one;
-                }}
-              >
-                {one === 'billing' ? 'نشانی صورت‌حساب' : 'نشانی تحویل'}
-              </Chip>
-            ))}
-          </div>
-          {offline && (
-            <AddressNotice icon="cloud_off" title="ادامه بدون اتصال">
-              می‌توانید ویرایش را ادامه دهید. پیش از ثبت، آخرین نشانی حساب بررسی می‌شود.
-            </AddressNotice>
-          )}
-          {message !== undefined && (
-            <AddressNotice icon="info" title="نیاز به بررسی">
-              {message}
-            </AddressNotice>
-          )}
-          <StorageNotice state={state} />
-          <PendingSave state={state} />
-          {[...(draft?.conflicts.values() ?? [])].map((conflict) => (
-            <Conflict key={`${section}.${conflict.field}`} state={state} conflict={conflict} />
-          ))}
-          <Fields state={state} />
-          {draft?.dirty && (
-            <p className={styles.note}>
-              <Icon name="edit_note" />
-              تغییرات هنوز در حساب ثبت نشده‌اند.
-            </p>
-          )}
-          <Button icon="check" disabled={!canSave} onClick={() => void state.save()}>
-            {saving ? 'در حال ذخیره…' : 'ذخیره نشانی'}
-          </Button>
-          {draft?.hasUnsavedWork && (
-            <Button variant="text" disabled={saving} onClick={() => void discard()}>
-              کنار گذاشتن تغییرات این نشانی
-            </Button>
-          )}
-        </Form>
-      </ZvReadableColumn>
-    </div>
+    <>
+      {[...(draft?.conflicts.values() ?? [])].map((conflict) => (
+        <Conflict key={`${section}.${conflict.field}`} state={state} conflict={conflict} />
+      ))}
+      <Fields state={state} />
+      {draft?.dirty && (
+        <p className={styles.note}>
+          <Icon name="edit_note" />
+          تغییرات هنوز در حساب ثبت نشده‌اند.
+        </p>
+      )}
+      <Button icon="check" disabled={!canSave} onClick={() => void state.save()}>
+        {saving ? 'در حال ذخیره…' : 'ذخیره نشانی'}
+      </Button>
+      {draft?.hasUnsavedWork && (
+        <Button variant="text" disabled={saving} onClick={() => void discard()}>
+          کنار گذاشتن تغییرات این نشانی
+        </Button>
+      )}
+    </>
   );
 }
 

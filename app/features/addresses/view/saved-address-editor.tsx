@@ -81,7 +81,10 @@ function Editor({ repository, list, address, addressMap, onClose }: SavedAddress
               {error}
             </p>
           )}
-          {notice !== undefined && <Notice state={state} notice={notice} />}
+          {/* Always there: a screen reader tells only of news in what it already knows. */}
+          <div role="status" className={styles.news}>
+            {notice !== undefined && <Notice state={state} notice={notice} />}
+          </div>
           {ready ? (
             <Fields state={state} addressMap={addressMap} onSave={save} onLeave={() => onClose()} />
           ) : (
@@ -100,7 +103,7 @@ function Editor({ repository, list, address, addressMap, onClose }: SavedAddress
 function Notice({ state, notice }: { state: SavedAddressEditorState; notice: string }) {
   const clashes = useListenable(state, (state) => state.clashes);
   return (
-    <Card className={styles.notice} role="status">
+    <Card className={styles.notice}>
       <p>{notice}</p>
       {clashes.length > 0 && (
         <dl>
