@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { objectList, objectMap } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
@@ -128,6 +128,13 @@ function Steps({ state, checks }: BodyProps) {
   const { busy, message, snapshot } = checkout;
   const isLow = useLowScreen();
   const isCompact = useScaledText(16) > 24 || isLow;
+  const issues = objectList(snapshot.issues).map((issue) => plainText(issue.message));
+  const faults = message === undefined ? issues : [message, ...issues];
+  const notices = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // Whoever has asked for something below may have scrolled far past the answer.
+    if (!busy) notices.current?.scrollIntoView({ block: 'center' });
+  }, [busy]);
   return (
     <>
       {!isCompact && <CheckoutSteps step={step} />}
@@ -137,15 +144,14 @@ function Steps({ state, checks }: BodyProps) {
         <ZvReadableColumn>
           <div className={styles.content}>
             {isCompact && <CheckoutStepLine step={step} />}
-            {message !== undefined && (
-              <div ref={bringIntoSight}>
-                <CheckoutNotice error text={message} />
+            {faults.length > 0 && (
+              <div ref={notices} className={styles.stack}>
+                {faults.map((text, place) => (
+                  // biome-ignore lint/suspicious/noArrayIndexKey: a fault is known by its words alone
+                  <CheckoutNotice key={place} error text={text} />
+                ))}
               </div>
             )}
-            {objectList(snapshot.issues).map((issue, place) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: an issue is known by its words alone
-              <CheckoutNotice key={place} error text={plainText(issue.message)} />
-            ))}
             {step === 0 && <AddressStep state={state} checks={checks} />}
             {step === 1 && <DeliveryStep state={state} />}
             {step === 2 && <ReviewStep state={state} />}
@@ -156,11 +162,6 @@ function Steps({ state, checks }: BodyProps) {
       {!isCompact && <Actions state={state} />}
     </>
   );
-}
-
-/** Whoever has pressed the button below the step may have scrolled far past what stands at its top. */
-function bringIntoSight(notice: HTMLElement | null): void {
-  notice?.scrollIntoView({ block: 'center' });
 }
 
 function Actions({ state }: { state: CheckoutScreenState }) {
