@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 // Loaded here, so that no test waits for all of it.
 import './application.tsx';
+import { StoreRepository } from './data/store-repository.ts';
 import { main } from './main.tsx';
 import { createBrowserTestPlatform } from './platform/browser-test-platform.testing.ts';
 import { completeApplication } from './screens/root/completion.tsx';
@@ -101,6 +102,23 @@ test('a version that is no longer served can be renewed from the page that says 
   await main(emptyPage(), () => platform);
   await page.getByRole('button', { name: 'بررسی فایل به‌روزرسانی' }).click();
   await vi.waitFor(() => expect(asked).toEqual(['check']), { timeout: 10_000 });
+  dispose();
+});
+
+test('even the first photos come through the proxy that the shopper has chosen', async () => {
+  const { platform, dispose } = await createBrowserTestPlatform({ shop: true });
+  const { http, preferences } = platform;
+  await new StoreRepository(platform).bootstrap();
+  await preferences.setBool('welcomed', true);
+  await preferences.setBool('proxy.enabled', true);
+  await preferences.setString('proxy.host', '127.0.0.1');
+  await preferences.setInt('proxy.port', 1);
+  const setProxy = vi.spyOn(http, 'setProxy');
+  const send = vi.spyOn(http, 'send');
+  await main(emptyPage(), () => platform);
+  await vi.waitFor(() => expect(send).toHaveBeenCalled(), { timeout: 10_000 });
+  expect(setProxy).toHaveBeenCalledExactlyOnceWith('127.0.0.1:1');
+  expect(setProxy).toHaveBeenCalledBefore(send);
   dispose();
 });
 

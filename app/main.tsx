@@ -5,6 +5,7 @@ import { createRoot } from 'react-dom/client';
 import { startApplication } from './application.tsx';
 import { logFailures } from './base/failure-log.ts';
 import { reportError } from './base/report-error.ts';
+import { storedProxy } from './data/stored-proxy.ts';
 import { ZvAppearance } from './design/theme/appearance.ts';
 import { showTheme } from './design/theme/show-theme.ts';
 import { ZelvoraTheme } from './design/theme/theme.ts';
@@ -18,10 +19,12 @@ export async function main(page: HTMLElement, openPlatform = createPagePlatform)
   let platform: Platform | undefined;
   try {
     platform = openPlatform();
-    const { channels, device, preferences } = platform;
+    const { channels, device, http, preferences } = platform;
     const policy = await verifyDistributionStartup(true, () =>
       channels.invoke('zelvora/platform', 'getDistributionContext'),
     );
+    // Before anything is asked of the shop, the first photos included.
+    void http.setProxy(storedProxy(preferences));
     const appearance = new ZvAppearance(preferences);
     showTheme(document.documentElement, appearance.themeOn(device.settings), device.settings);
     startApplication(page, { platform, appearance, policy });

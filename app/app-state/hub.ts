@@ -152,7 +152,6 @@ export class Hub {
     this.clock = clock;
     this.notify = notify;
     this.network = new NetworkConfiguration(platform);
-    void this.network.initialize();
     this.transfers = new TransferManager(platform, clock);
     this.auth = options.auth ?? createAuth(platform, repository, clock);
     repository.searchIdentityHeaders = () => this.auth.catalogSearchIdentityHeaders();

@@ -1,5 +1,6 @@
 import { FormatError, StateError } from '../../base/errors.ts';
 import { parseInteger } from '../../base/json.ts';
+import { storedProxy } from '../../data/stored-proxy.ts';
 import type { HttpClient, Preferences } from '../../platform/platform.ts';
 
 export function isProxyHost(text: string): boolean {
@@ -34,10 +35,9 @@ export class NetworkConfiguration {
     return this._preferences.getInt('proxy.port') ?? 8080;
   }
 
-  /** Puts the stored choice in force for every connection from now on. Comes before the first request. */
+  /** Puts the stored choice in force for every connection from now on. */
   initialize(): Promise<void> {
-    const { proxyEnabled, proxyHost, proxyPort } = this;
-    return this._http.setProxy(proxyEnabled && proxyHost ? `${proxyHost}:${proxyPort}` : null);
+    return this._http.setProxy(storedProxy(this._preferences));
   }
 
   /** The next connection already follows the new choice, also when storing it fails. */
