@@ -42,6 +42,7 @@ import { StoredState, type StoredStateOptions } from './stored-state.ts';
 
 const none: readonly Product[] = [];
 const noLines: ReadonlyMap<number, CartLine> = new Map();
+const noIds: ReadonlySet<number> = new Set();
 const noUpdates: DirectUpdateConfiguration = { manifest: undefined };
 
 /**
@@ -557,7 +558,7 @@ export class StagedAppState extends ChangeNotifier {
   // Favourites and comparison
 
   get favoriteIds(): ReadonlySet<number> {
-    return this._whole?.favorites.favoriteIds ?? this._stored.formerFavorites;
+    return this._whole?.favorites.favoriteIds ?? noIds;
   }
 
   /** False when the shopper can't have favourites now. */
