@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { objectList, objectMap } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
@@ -130,28 +130,27 @@ function Steps({ state, checks }: BodyProps) {
   const isCompact = useScaledText(16) > 24 || isLow;
   const issues = objectList(snapshot.issues).map((issue) => plainText(issue.message));
   const faults = message === undefined ? issues : [message, ...issues];
-  const notices = useRef<HTMLDivElement>(null);
+  const scroller = useRef<HTMLDivElement>(null);
+  const showFaults = useEffectEvent(() => {
+    if (faults.length > 0) scroller.current?.scrollTo(0, 0);
+  });
   useEffect(() => {
     // Whoever has asked for something below may have scrolled far past the answer.
-    if (!busy) notices.current?.scrollIntoView({ block: 'center' });
+    if (!busy) showFaults();
   }, [busy]);
   return (
     <>
       {!isCompact && <CheckoutSteps step={step} />}
       <div className={styles.progress}>{busy && <LinearProgress height={2} label="در حال بررسی خرید" />}</div>
       {/* Every step begins at its top. */}
-      <div key={step} className={styles.scroller} data-key={`checkout-stage-${step}`}>
+      <div key={step} ref={scroller} className={styles.scroller} data-key={`checkout-stage-${step}`}>
         <ZvReadableColumn>
           <div className={styles.content}>
             {isCompact && <CheckoutStepLine step={step} />}
-            {faults.length > 0 && (
-              <div ref={notices} className={styles.stack}>
-                {faults.map((text, place) => (
-                  // biome-ignore lint/suspicious/noArrayIndexKey: a fault is known by its words alone
-                  <CheckoutNotice key={place} error text={text} />
-                ))}
-              </div>
-            )}
+            {faults.map((text, place) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a fault is known by its words alone
+              <CheckoutNotice key={place} error text={text} />
+            ))}
             {step === 0 && <AddressStep state={state} checks={checks} />}
             {step === 1 && <DeliveryStep state={state} />}
             {step === 2 && <ReviewStep state={state} />}
