@@ -135,6 +135,6 @@ function knowingWhoItIs(auth: AuthController, restore: Promise<void>): Promise<v
   };
   auth.addListener(look);
   look();
-  void restore.finally(resolve);
+  void restore.then(resolve, () => resolve());
   return promise.finally(() => auth.removeListener(look));
 }
