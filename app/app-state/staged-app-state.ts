@@ -131,7 +131,7 @@ export class StagedAppState extends ChangeNotifier {
 
   /** Takes the shopper's wishes for photos that are missing. */
   get photoCaptureRequests(): PhotoCaptureRequest {
-    return this._whole?.repository.photoCaptureRequests ?? this._stored.photoRequests;
+    return this._stored.photoRequests;
   }
 
   /** An account merge must be settled before anything of the account may change. */

@@ -46,11 +46,11 @@ export function TileMissingPhoto({
   selecting,
   compact = false,
 }: Omit<TilePhotoProps, 'spotlight'> & { compact?: boolean }) {
-  const { repository } = useAppState();
+  const { photoCaptureRequests } = useAppState();
   return (
     <MissingProductPhoto
       productId={product.id}
-      requests={repository.photoCaptureRequests}
+      requests={photoCaptureRequests}
       productName={product.name}
       allowed={!selecting && product.parentId === 0}
       compact={compact}
