@@ -77,6 +77,31 @@ test('keys that somebody else has a use for are left alone', async () => {
   expect(searches).toEqual(['search']);
 });
 
+test('a control that the shopper has just used keeps only the keys that it needs', async () => {
+  const { screen, searches, offset } = await open(
+    <>
+      <input type="checkbox" aria-label="فقط موجود" />
+      <input type="radio" name="sort" aria-label="ارزان‌ترین" />
+      <button type="button" aria-haspopup="dialog">
+        مدل‌ها
+      </button>
+      {lists}
+    </>,
+  );
+  const controls = [
+    screen.getByLabelText('فقط موجود'),
+    screen.getByLabelText('ارزان‌ترین'),
+    screen.getByText('مدل‌ها'),
+  ];
+  const offsets: number[] = [];
+  for (const control of controls) {
+    await control.click();
+    await userEvent.keyboard('{F2}{ArrowDown}');
+    offsets.push(offset('inner'));
+  }
+  expect([searches.length, offsets]).toEqual([3, [56, 56, 112]]);
+});
+
 function Message() {
   const context = useViewContext();
   useEffect(() => void ZvToast.show(context, 'به سبد اضافه شد.'), [context]);
