@@ -5,24 +5,28 @@ import { sameJson } from '../../base/same-json.ts';
 import type { DraftKind } from './draft-keys.ts';
 import { AbandonedCheckout, MergeDraftFailure } from './merge-draft-failure.ts';
 
-type CopyRule = (draft: JsonObject, newOwner: number, owner: number) => JsonObject | undefined;
+/** Whether somebody has filled in anything of a request: its form is stored as soon as it is looked at. */
+export type HasRequest = (draft: JsonObject) => boolean;
+
+interface CopyOptions {
+  readonly owner: number;
+  readonly newOwner: number;
+  readonly hasRequest: HasRequest;
+}
+
+type CopyRule = (draft: JsonObject, options: CopyOptions) => JsonObject | undefined;
 
 /**
  * The draft as its new owner gets it; nothing when it holds nothing worth moving. Fails while something of it is
  * on its way to the shop.
  */
-export function copyDraft(
-  kind: DraftKind,
-  draft: JsonObject,
-  owner: number,
-  newOwner: number,
-): JsonObject | undefined {
-  if (kind !== 'checkout' && draft.owner !== owner) throw new FormatError('Draft owner mismatch');
-  return rules[kind](draft, newOwner, owner);
+export function copyDraft(kind: DraftKind, draft: JsonObject, options: CopyOptions): JsonObject | undefined {
+  if (kind !== 'checkout' && draft.owner !== options.owner) throw new FormatError('Draft owner mismatch');
+  return rules[kind](draft, options);
 }
 
 const rules: Readonly<Record<DraftKind, CopyRule>> = {
-  'address-draft': (draft, newOwner) => {
+  'address-draft': (draft, { newOwner }) => {
     if (isSet(draft.pending)) {
       throw new MergeDraftFailure('ابتدا نتیجه ذخیره نشانی را در بخش نشانی‌ها بررسی کنید.');
     }
@@ -31,7 +35,7 @@ const rules: Readonly<Record<DraftKind, CopyRule>> = {
     return sameJson(working, server) ? undefined : { ...draft, owner: newOwner };
   },
 
-  'request-draft': (draft, newOwner) => {
+  'request-draft': (draft, { newOwner, hasRequest }) => {
     if (!isEmpty(draft.receipt)) return undefined;
     const attachment = objectMap(draft.attachment);
     const isAtRest =
@@ -41,7 +45,7 @@ const rules: Readonly<Record<DraftKind, CopyRule>> = {
     if (!isAtRest) {
       throw new MergeDraftFailure('ابتدا نتیجه درخواست یا بارگذاری فایل را در بخش خدمات بررسی کنید.');
     }
-    if (isEmpty(draft.values) && isEmpty(attachment)) return undefined;
+    if (isEmpty(attachment) && !hasRequest(draft)) return undefined;
     return {
       ...draft,
       owner: newOwner,
@@ -51,19 +55,20 @@ const rules: Readonly<Record<DraftKind, CopyRule>> = {
     };
   },
 
-  messages: (draft, newOwner) => {
+  messages: (draft, { newOwner }) => {
     const { pending, draft: text, ticket } = objectMap(draft.value);
     if (!isEmpty(pending)) {
       throw new MergeDraftFailure('ابتدا نتیجه ارسال پیام را در مرکز پیام بررسی کنید.');
     }
-    if (isEmpty(text)) return undefined;
+    // Of a text that was deleted again its empty fields are left.
+    if (Object.values(objectMap(text)).every((field) => field === '')) return undefined;
     if (!isEmpty(ticket)) {
       throw new MergeDraftFailure('پیش‌نویس پاسخ دارید؛ ابتدا آن را در مرکز پیام تکمیل کنید.');
     }
     return { ...draft, owner: newOwner };
   },
 
-  checkout: (draft, _, owner) => {
+  checkout: (draft, { owner }) => {
     if (isSet(draft.operation)) {
       throw new MergeDraftFailure('ابتدا نتیجه سفارش قبلی را در سبد خرید بررسی کنید.');
     }

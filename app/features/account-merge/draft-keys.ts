@@ -7,6 +7,11 @@ export function checkoutDraftKey(owner: number): string {
   return `zelvora.checkout.${owner}`;
 }
 
+/** Where the phone remembers a form for requests, whoever fills it in. */
+export function requestFormKey(formType: string): string {
+  return `zelvora.request-schema.${formType}`;
+}
+
 /** The kind of a draft of this account; nothing for every other text in the store. */
 export function draftKind(key: string, owner: number): DraftKind | undefined {
   if (key === checkoutDraftKey(owner)) return 'checkout';

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import type { JsonObject } from '../../base/json.ts';
-import { MergeDrafts } from './merge-drafts.ts';
+import { MergeDrafts, type SecureMergeDraftVault } from './merge-drafts.ts';
 
 const operation = '0f8fad5b-d9cb-469f-a165-70867728950e';
 const ids = [operation, 7, 9] as const;
@@ -9,11 +9,12 @@ let texts: Map<string, string>;
 let drafts: MergeDrafts;
 beforeEach(() => {
   texts = new Map();
-  drafts = new MergeDrafts({
+  const vault: SecureMergeDraftVault = {
     read: async (key) => texts.get(key),
     readAll: async () => new Map([...texts].sort()),
     write: async (key, text) => void texts.set(key, text),
-  });
+  };
+  drafts = new MergeDrafts(vault, ({ start }, { board_name: name }) => name !== start);
 });
 
 const put = (key: string, draft: JsonObject) => texts.set(`zelvora.${key}`, JSON.stringify(draft));
@@ -127,6 +128,19 @@ test('a draft that can’t be read any more stands in nobody’s way', async () 
   expect(await drafts.stage(...ids)).toBe(1);
   await drafts.apply(...ids);
   expect(at('address-draft.9.billing')).toEqual(address(9, 'رشت'));
+});
+
+test('a form that was only looked at, and a message that was deleted again, stand in nobody’s way', async () => {
+  const looked = { form_type: 'pcb', values: { board_name: '' }, attachment: null };
+  put('request-schema.pcb', { start: '' });
+  put('request-draft.7.pcb', request({ ...looked, values: { board_name: 'ترموستات' } }));
+  put('request-draft.9.pcb', request({ ...looked, owner: 9 }));
+  put('messages.7.new', message({ draft: { subject: '', body: '' } }));
+  put('messages.9.new', message({ draft: { body: 'سلام' } }, 9));
+  expect(await drafts.stage(...ids)).toBe(1);
+  await drafts.apply(...ids);
+  expect(at('request-draft.9.pcb')).toMatchObject({ owner: 9, values: { board_name: 'ترموستات' } });
+  expect(at('messages.9.new')).toMatchObject({ value: { draft: { body: 'سلام' } } });
 });
 
 test('a draft that changes before the merge is noticed; after it, it comes along as it is', async () => {

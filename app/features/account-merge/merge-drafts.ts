@@ -1,8 +1,8 @@
 import { FormatError } from '../../base/errors.ts';
-import { isJsonObject, parseJson } from '../../base/json.ts';
+import { isJsonObject, type JsonObject, objectMap, parseJson, textForm } from '../../base/json.ts';
 import type { SecureStore } from '../../platform/platform.ts';
-import { copyDraft } from './copy-draft.ts';
-import { checkoutDraftKey, draftKind, draftsOf, targetKey } from './draft-keys.ts';
+import { copyDraft, type HasRequest } from './copy-draft.ts';
+import { checkoutDraftKey, draftKind, draftsOf, requestFormKey, targetKey } from './draft-keys.ts';
 import { MergeDraftFailure } from './merge-draft-failure.ts';
 import {
   type CopyIntent,
@@ -17,15 +17,20 @@ import {
 /** The device's drafts, each under a key of its account. */
 export type SecureMergeDraftVault = Pick<SecureStore, 'read' | 'readAll' | 'write'>;
 
+/** Whether the values of a form say more than it holds when somebody has only looked at it. */
+type IsFilled = (form: JsonObject, values: JsonObject) => boolean;
+
 /**
  * Unsent work that only this device knows follows its account into the merged one. Nothing is deleted, and nothing
  * of the remaining account is replaced that was worth keeping.
  */
 export class MergeDrafts {
   private readonly _vault: SecureMergeDraftVault;
+  private readonly _isFilled: IsFilled;
 
-  constructor(vault: SecureMergeDraftVault) {
+  constructor(vault: SecureMergeDraftVault, isFilled: IsFilled) {
     this._vault = vault;
+    this._isFilled = isFilled;
   }
 
   /** Plans the copies and writes the plan down; gives their number. Fails with what must be finished first. */
@@ -43,14 +48,15 @@ export class MergeDrafts {
     const entries = await this._vault.readAll();
     const ofSource = draftsOf(entries, source);
     const ofTarget = draftsOf(entries, target);
+    const hasRequest = this._requestReader(entries);
     // The target's own unfinished business stops the merge too.
-    for (const [draftKey, text] of ofTarget) copyText(draftKey, text, target, target);
+    for (const [draftKey, text] of ofTarget) copyText(hasRequest, draftKey, text, target);
     const copies = [...ofSource].flatMap(([sourceKey, original]) => {
-      const after = copyText(sourceKey, original, source, target);
+      const after = copyText(hasRequest, sourceKey, original, source, target);
       if (after === undefined) return [];
       const goal = targetKey(sourceKey, source, target);
       const before = entries.get(goal);
-      if (before !== undefined && copyText(goal, before, target, target) !== undefined) {
+      if (before !== undefined && copyText(hasRequest, goal, before, target) !== undefined) {
         throw new MergeDraftFailure(
           'هر دو حساب پیش‌نویس ذخیره‌شده دارند؛ ابتدا پیش‌نویس‌ها را تکمیل کنید تا چیزی جایگزین نشود.',
         );
@@ -142,15 +148,26 @@ export class MergeDrafts {
   private async _applyPresent(move: DraftMove): Promise<void> {
     const { source, target } = move;
     const { copies, targetInventory } = await this._journal(move);
-    for (const [sourceKey, text] of draftsOf(await this._vault.readAll(), source)) {
+    const entries = await this._vault.readAll();
+    const hasRequest = this._requestReader(entries);
+    for (const [sourceKey, text] of draftsOf(entries, source)) {
       const goal = targetKey(sourceKey, source, target);
       const present = await this._vault.read(goal);
       const isAsBefore = present === targetInventory[goal];
-      if (!isAsBefore || (present !== undefined && !isFree(goal, present, target))) continue;
+      if (!isAsBefore || (present !== undefined && !isFree(hasRequest, goal, present, target))) continue;
       const planned = copies.find((copy) => copy.sourceKey === sourceKey && copy.original === text);
-      const after = planned?.after ?? movableText(sourceKey, text, source, target);
+      const after = planned?.after ?? movableText(hasRequest, sourceKey, text, source, target);
       if (after !== undefined) await this._write(goal, after, incomplete);
     }
+  }
+
+  /** Tells whether a request draft holds a request, by the forms that the phone remembers. */
+  private _requestReader(entries: ReadonlyMap<string, string>): HasRequest {
+    return (draft) => {
+      const values = objectMap(draft.values);
+      const form = parseJson(entries.get(requestFormKey(textForm(draft.form_type))) ?? '');
+      return isJsonObject(form) ? this._isFilled(form, values) : Object.keys(values).length > 0;
+    };
   }
 
   private async _journal(move: DraftMove): Promise<MergeDraftJournal> {
@@ -168,27 +185,33 @@ export class MergeDrafts {
 const incomplete = 'نگهداری پیش‌نویس‌ها کامل نشد. نتیجه ادغام را دوباره بررسی کنید.';
 
 /** The text for the new owner. Nothing when there is nothing to move, as in a text that can't be read any more. */
-function copyText(key: string, text: string, owner: number, newOwner: number): string | undefined {
+function copyText(
+  hasRequest: HasRequest,
+  key: string,
+  text: string,
+  owner: number,
+  newOwner = owner,
+): string | undefined {
   const draft = parseJson(text);
   const kind = draftKind(key, owner);
   if (!isJsonObject(draft) || !kind) return undefined;
-  const copy = copyDraft(kind, draft, owner, newOwner);
+  const copy = copyDraft(kind, draft, { owner, newOwner, hasRequest });
   return copy && JSON.stringify(copy);
 }
 
 /** The same once the accounts are merged, when whatever is on its way to the shop stays where it is. */
-function movableText(key: string, text: string, owner: number, newOwner: number): string | undefined {
+function movableText(...draft: Parameters<typeof copyText>): string | undefined {
   try {
-    return copyText(key, text, owner, newOwner);
+    return copyText(...draft);
   } catch {
     return undefined;
   }
 }
 
 /** Whether a draft may be replaced. */
-function isFree(key: string, text: string, owner: number): boolean {
+function isFree(...draft: Parameters<typeof copyText>): boolean {
   try {
-    return copyText(key, text, owner, owner) === undefined;
+    return copyText(...draft) === undefined;
   } catch {
     return false;
   }

@@ -1,5 +1,8 @@
 import { type JsonObject, objectMap, textForm } from '../../base/json.ts';
 
+/** Whom the shop answers: asked for at the end of every form. */
+export const contactKeys: readonly string[] = ['contact_name', 'mobile', 'email', 'company'];
+
 /** What the account knows of the shopper, by the keys that forms use. */
 export function contactDefaults(profile: JsonObject): JsonObject {
   const billing = objectMap(profile.billing);

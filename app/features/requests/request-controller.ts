@@ -5,6 +5,7 @@ import { isJsonObject, type JsonObject, type JsonValue, objectList, textForm } f
 import { requestUuid } from '../../base/random.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { AttachmentUpload } from './attachment-upload.ts';
+import { contactKeys } from './contact-defaults.ts';
 import { clampStage, RequestDraft } from './request-draft.ts';
 import { type RequestDraftStore, UnreadableRecord } from './request-draft-store.ts';
 import type { NativeRequestFilePicker } from './request-file-picker.ts';
@@ -14,8 +15,6 @@ import type { AuthRequestGateway } from './request-gateway.ts';
 const saveDelayMs = 350;
 /** Under this key a row keeps its name; it is never sent. */
 export const rowId = '_row_id';
-/** Whom the shop answers: asked for at the end of every form. */
-export const contactKeys: readonly string[] = ['contact_name', 'mobile', 'email', 'company'];
 
 interface RequestControllerOptions {
   readonly picker: NativeRequestFilePicker;

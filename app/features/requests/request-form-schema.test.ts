@@ -86,6 +86,16 @@ describe('a list of parts', () => {
     expect(schema.validate(nothing, true).size).toBe(0);
   });
 
+  test.each<[what: string, change: JsonObject, isFilled: boolean]>([
+    ['that was only looked at', { contact_name: 'سارا', items: [{ _row_id: 'a', quantity: 1 }] }, false],
+    ['whose words were deleted again', { items: [{ name: ' ', quantity: '' }], board_quantity: '' }, false],
+    ['with another number of something', { items: [{ name: '', quantity: 2 }] }, true],
+    ['with a quantity', { board_quantity: '100' }, true],
+  ])('a form %s', (_, change, isFilled) => {
+    const schema = form({});
+    expect(schema.isFilled({ ...schema.defaults(), ...change })).toBe(isFilled);
+  });
+
   test.each([
     [5, '۱۵', 'کمترین مقدار 100 است.'],
     [5, '12', 'تعداد باید مضرب 5 باشد.'],

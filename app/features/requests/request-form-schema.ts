@@ -8,6 +8,7 @@ import {
   parseDecimal,
   textForm,
 } from '../../base/json.ts';
+import { contactKeys } from './contact-defaults.ts';
 import { RequestField } from './request-field.ts';
 
 const largestFile = 20_971_520;
@@ -81,6 +82,11 @@ export class RequestFormSchema {
     return Object.fromEntries(field.fields.map(({ key, default: value }) => [key, value ?? '']));
   }
 
+  /** Whether somebody has filled in anything. A new draft holds the form's own values and who asks from the start. */
+  isFilled(values: JsonObject): boolean {
+    return this.fields.some((field) => !contactKeys.includes(field.key) && holdsEntry(field, values));
+  }
+
   /** The fields as they are sent. */
   payload(values: JsonObject): JsonObject {
     return Object.fromEntries(
@@ -117,6 +123,15 @@ export class RequestFormSchema {
 /** The shop names the fields: one called "constructor" must not find what every object has. */
 export function fieldValue(values: JsonObject, key: string): JsonValue | undefined {
   return Object.hasOwn(values, key) ? values[key] : undefined;
+}
+
+function holdsEntry(field: RequestField, values: JsonObject): boolean {
+  const value = fieldValue(values, field.key);
+  if (field.type === 'items') {
+    return objectList(value).some((row) => field.fields.some((part) => holdsEntry(part, row)));
+  }
+  const text = textForm(value).trim();
+  return text !== '' && text !== textForm(field.default);
 }
 
 function sentItems(list: RequestField, value: JsonValue | undefined): JsonObject[] {

@@ -6,6 +6,7 @@ import { type JsonObject, objectMap, textForm } from '../../../base/json.ts';
 import { requestUuid } from '../../../base/random.ts';
 import type { AccountMerge } from '../../../data/session/account-merges.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
+import { RequestFormSchema } from '../../requests/request-form-schema.ts';
 import { AuthController } from '../../sign-in/auth-controller.ts';
 import { AbandonedCheckout, MergeDraftFailure } from '../merge-draft-failure.ts';
 import { MergeDrafts, type SecureMergeDraftVault } from '../merge-drafts.ts';
@@ -63,7 +64,7 @@ export class MergeController extends ChangeNotifier {
   ) {
     super();
     this.auth = auth;
-    this.drafts = new MergeDrafts(vault);
+    this.drafts = new MergeDrafts(vault, (form, values) => new RequestFormSchema(form).isFilled(values));
     this.sourceSessionId = auth.sessionIdentity;
     this.sourceUserId = auth.accountId;
     this._prepare = prepare;

@@ -1,7 +1,7 @@
 import { type JsonObject, type JsonValue, objectList, textForm } from '../../../base/json.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
-import { contactKeys } from '../request-controller.ts';
+import { contactKeys } from '../contact-defaults.ts';
 import type { RequestDraft } from '../request-draft.ts';
 import type { RequestField } from '../request-field.ts';
 import { fieldValue, type RequestFormSchema } from '../request-form-schema.ts';
