@@ -166,11 +166,14 @@ test('the newest word on a photo in preparation counts', async () => {
   });
   scene.state.watchPdp({}, product);
   await scene.settle();
+  const news = scene.state.photoNews(1);
   scene.shop.on(path, preparation('publishing'));
   await scene.happen('media.preparation.changed', { product_id: 1 });
   older.resolve();
   await scene.settle();
   expect(scene.state.photoStage(product, product.images[0])?.name).toBe('publishing');
+  // Which is how tiles hear of it.
+  expect(scene.state.photoNews(1)).not.toBe(news);
 });
 
 test('a view that comes before the sign-in is known belongs to the shopper who is then signed in', async () => {
