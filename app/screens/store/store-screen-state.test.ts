@@ -252,6 +252,19 @@ test('the store takes its own wishes for dialogs at once, and acts only while it
   expect(catalogDialog.value).toBe('cart-status');
 });
 
+test('a search field that comes after the wish to search gets the focus, once', async () => {
+  const { search } = scene.store;
+  const field = search.input;
+  search.input = null;
+  scene.store.openSearch();
+  await frame();
+  expect(scene.focused).toBe(0);
+  search.input = field;
+  search.input = null;
+  search.input = field;
+  expect(scene.focused).toBe(1);
+});
+
 test('one scan at a time; what it reads opens unless the shopper has gone on', async () => {
   const { store, stack } = scene;
   const link = StoreLink.parse(`https://${buildSettings.storeHost}/product/esp32/`);

@@ -142,7 +142,7 @@ export class StoreScreenState {
     afterFrame(() => {
       if (!this.context.mounted) return;
       this.productsList.jumpTo(0);
-      this.search.input?.focus();
+      this.search.focus();
     });
   }
 

@@ -5,6 +5,8 @@ import { afterFrame } from '../../../toolkit/frames.ts';
 
 const pauseMs = 350;
 
+type SearchInput = Pick<HTMLElement, 'focus' | 'blur'>;
+
 /**
  * The search field of the products tab. A letter shows at once; the list hears of it a frame later, and the
  * shop once the shopper pauses.
@@ -12,8 +14,6 @@ const pauseMs = 350;
 export class CatalogSearch extends ChangeNotifier {
   /** What was typed and not asked yet; nothing while field and list agree. */
   readonly awaited = new ValueNotifier<string | undefined>(undefined);
-  /** The field on the screen, once it is there. */
-  input: Pick<HTMLElement, 'focus' | 'blur'> | null = null;
   /** The field tells what the shopper is doing in it: that must not be replaced. */
   isFocused = false;
   isComposing = false;
@@ -24,6 +24,8 @@ export class CatalogSearch extends ChangeNotifier {
   private _observedSearch: string;
   private _searchDebounce: Timer | undefined;
   private _cancelTelling: (() => void) | undefined;
+  private _input: SearchInput | null = null;
+  private _isFocusWanted = false;
 
   /** `onEdit` is called when another search begins, by whatever hand. */
   constructor(hub: AppState, clock: Clock, onEdit: () => void) {
@@ -36,6 +38,22 @@ export class CatalogSearch extends ChangeNotifier {
 
   get text(): string {
     return this._text;
+  }
+
+  /** The field on the screen, once it is there. */
+  get input(): SearchInput | null {
+    return this._input;
+  }
+
+  set input(input: SearchInput | null) {
+    this._input = input;
+    if (input && this._isFocusWanted) this.focus();
+  }
+
+  /** Puts the shopper into the field. At the first visit its tab may still be on its way. */
+  focus(): void {
+    this._isFocusWanted = !this._input;
+    this._input?.focus();
   }
 
   type(text: string): void {
