@@ -37,6 +37,23 @@ test('the second tap of an impatient finger presses nothing that has come in the
   expect(pressed).toEqual(['ادامه', 'مرحله قبل']);
 });
 
+test('a finger goes on being impatient on a phone that counts no taps', async () => {
+  const pressed: string[] = [];
+  const { screen } = await renderPage(<Steps names={['افزودن', 'باز کردن', 'بستن']} pressed={pressed} />);
+  dropHastyTaps(document.body);
+  const button = screen.getByRole('button');
+  const start = performance.now() + 1000; // other tests have tapped before
+  for (const after of [0, 200, 400, 600, 950]) {
+    const { x, y } = button.element().getBoundingClientRect();
+    const at = { clientX: x + 10, clientY: y + 10 };
+    const tap = new PointerEvent('click', { detail: 1, pointerType: 'touch', bubbles: true, ...at });
+    Object.defineProperty(tap, 'timeStamp', { value: start + after });
+    button.element().dispatchEvent(tap);
+    await expect.element(button).toHaveTextContent(after < 950 ? 'باز کردن' : 'بستن');
+  }
+  expect(pressed).toEqual(['افزودن', 'باز کردن']);
+});
+
 test('quick taps on what goes on doing the same all count, and so do those on a label', async () => {
   const pressed: string[] = [];
   const { screen } = await renderPage(

@@ -1,21 +1,30 @@
 import { control } from './held-taps.ts';
 
 /**
+ * A finger that comes back so soon has not seen what it has done. Its taps are not always counted: some web views
+ * call each of them the first, others begin anew after the third.
+ */
+const blindMs = 300;
+
+/**
  * Keeps the second tap of an impatient finger from what the first one has brought: a control that has come in the
  * place of the touched one stays as it is, unless it does the same.
  */
 export function dropHastyTaps(page: HTMLElement): void {
   let touched: { readonly control: Element; readonly name: string; readonly place: DOMRect } | undefined;
+  let last = Number.NEGATIVE_INFINITY;
   page.addEventListener(
     'click',
     (event) => {
-      const { target, detail, clientX: x, clientY: y } = event;
+      const { target, detail, pointerType, timeStamp, clientX: x, clientY: y } = event;
       // Keys and programs press what they mean.
       if (detail === 0 || !(target instanceof Element)) return;
+      const isHasty = detail > 1 || (pointerType === 'touch' && timeStamp - last < blindMs);
+      last = timeStamp;
       // A label and what it stands for hear of the same tap.
       const pressed = target.closest('label') ?? target.closest(control);
       const name = pressed ? nameOf(pressed) : '';
-      if (detail > 1 && touched && pressed && pressed !== touched.control && name !== touched.name) {
+      if (isHasty && touched && pressed && pressed !== touched.control && name !== touched.name) {
         const { left, right, top, bottom } = touched.place;
         if (x >= left && x <= right && y >= top && y <= bottom) {
           event.preventDefault();
