@@ -11,16 +11,28 @@ export function draftKey(name: DraftName, account: number): string {
   return `zelvora.${name}.${account}.${scopes[name]}`;
 }
 
-/** A draft as its page stores it; `words` are the shopper's, and without them nothing is left of it. */
+/** The phone remembers the form of a request. */
+export const requestForm = {
+  key: 'zelvora.request-schema.pcb',
+  text: JSON.stringify({ id: 'pcb', fields: [{ key: 'words' }, { key: 'layers', default: '2' }] }),
+} as const;
+
+/** A draft as its page stores it; `words` are the shopper's, and without them only the page's own is left of it. */
 export function draftText(name: DraftName, owner: number, words: string, isSent: boolean): string {
-  const typed: JsonObject = words ? { words } : {};
+  const typed: JsonObject = { words };
   const drafts = {
-    'address-draft': { owner, pending: isSent ? { id: words } : null, working: typed, server: {} },
+    'address-draft': {
+      owner,
+      pending: isSent ? { id: words } : null,
+      working: typed,
+      server: { words: '' },
+    },
     'request-draft': {
       owner,
+      form_type: 'pcb',
       request_id: words,
       state: isSent ? 'submitting' : 'editing',
-      values: typed,
+      values: { ...typed, layers: '2' },
       attachment: null,
       submitted_payload: null,
     },

@@ -5,7 +5,7 @@ import type { RecentlyViewedSync } from '../../app/data/collections/recently-vie
 // Loaded beforehand: the time of these histories does not wait for files.
 import '../../app/features/account-merge/account-merge-preparation.ts';
 import { MergeController } from '../../app/features/account-merge/view/merge-controller.ts';
-import { draftKey, draftNames, draftText, MergeBook } from './merge-book.ts';
+import { draftKey, draftNames, draftText, MergeBook, requestForm } from './merge-book.ts';
 import type { OrderHistoryOptions } from './order-history.ts';
 import { type Act, PhoneHistory } from './phone-history.ts';
 
@@ -122,7 +122,9 @@ export class MergeHistory extends PhoneHistory {
 
   private async _signInForMerge(): Promise<void> {
     await this.signIn(this.accounts[1]);
-    await this._merge?.recover();
+    if ((await this._merge?.resume()) !== false) return;
+    this.leave();
+    this._open();
   }
 
   /** Some drafts are emptied again, and some are on their way to the shop for a while. */
@@ -134,7 +136,9 @@ export class MergeHistory extends PhoneHistory {
     // What lies under the merge page, or belongs to accounts that may not change, sends nothing.
     const isSent = !late && !this._merge && words !== '' && chance.happens(0.1);
     const text = draftText(name, accountId, words, isSent);
-    await this.phone.secureStore.write(draftKey(name, accountId), text);
+    const { secureStore } = this.phone;
+    if (name === 'request-draft') await secureStore.write(requestForm.key, requestForm.text);
+    await secureStore.write(draftKey(name, accountId), text);
   }
 
   protected leave(): void {
