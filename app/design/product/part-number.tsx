@@ -7,10 +7,13 @@ import styles from './part-number.module.css';
 export const ZvPartNumber = memo(function ZvPartNumber({
   product,
   shrinkWrap = false,
+  fontSize,
 }: {
   product: Product;
   /** Only as wide as the text. */
   shrinkWrap?: boolean;
+  /** In points, where its own has no room. */
+  fontSize?: number | undefined;
 }) {
   const label = product.modelLabel;
   if (label === '') return null;
@@ -20,6 +23,7 @@ export const ZvPartNumber = memo(function ZvPartNumber({
       role="img"
       aria-label={`${product.partNumber === '' ? 'مدل' : 'پارت نامبر'} ${label}`}
       className={classNames(styles.number, shrinkWrap && styles.shrunk)}
+      style={{ fontSize }}
       data-key={`product-model-${product.id}`}
     >
       {label}

@@ -9,7 +9,7 @@ import type { ProductTileProps } from './product-tile.tsx';
 import { TileMissingPhoto, TilePhoto } from './tile-photo.tsx';
 import { TilePrice } from './tile-price.tsx';
 import { TilePurchase } from './tile-purchase.tsx';
-import { innerWidth } from './tile-room.ts';
+import { innerWidth, partNumberSize } from './tile-room.ts';
 import { TileCheckbox, TileSelect } from './tile-selection.tsx';
 import { TileTitle } from './tile-title.tsx';
 
@@ -43,7 +43,14 @@ export function GridTile({
           maxLines={CatalogTileMetrics.titleLines(room.scaleText)}
         />
       }
-      number={(models || product.modelLabel !== '') && <ZvPartNumber product={product} />}
+      number={
+        (models || product.modelLabel !== '') && (
+          <ZvPartNumber
+            product={product}
+            fontSize={partNumberSize(room, product.modelLabel, width - textMargins)}
+          />
+        )
+      }
       metadata={
         <ZvProductMetadata
           product={product}

@@ -11,6 +11,7 @@ import styles from './row-tile.module.css';
 import { TileMissingPhoto, TilePhoto } from './tile-photo.tsx';
 import { TilePrice } from './tile-price.tsx';
 import { TilePurchase } from './tile-purchase.tsx';
+import { partNumberSize } from './tile-room.ts';
 import { TileCheckbox } from './tile-selection.tsx';
 import { TileTitle } from './tile-title.tsx';
 
@@ -63,7 +64,11 @@ export function RowTile({
             <ZvStockBadge product={product} compact />
           </div>
           <div className={styles.facts}>
-            <ZvPartNumber product={product} shrinkWrap />
+            <ZvPartNumber
+              product={product}
+              shrinkWrap
+              fontSize={partNumberSize(room, product.modelLabel, layout.texts)}
+            />
             {condition && <ZvConditionBadge condition={condition} compact />}
             <ProductCodeControl product={product} onOpen={(model) => selecting || onOpenCode(model)} />
           </div>

@@ -24,3 +24,11 @@ export function shrunkText(
   const size = width / ems;
   return size < scaleText(points) ? size : undefined;
 }
+
+/**
+ * The size of a part number. Its end tells products apart: large letters become ordinary ones before it is cut off.
+ */
+export function partNumberSize(room: TileRoom, label: string, width: number): number | undefined {
+  const size = shrunkText(room, { points: 13, ems: label.length * 0.6, width });
+  return size && Math.max(size, Math.min(13, room.scaleText(13)));
+}
