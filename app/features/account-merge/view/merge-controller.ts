@@ -197,7 +197,8 @@ export class MergeController extends ChangeNotifier {
    */
   async resume(): Promise<boolean> {
     const merge = this._openMerge;
-    if (!merge) return false;
+    // What can't be read may still be open: the page goes on asking for another start of the application.
+    if (!merge) return this.auth.mergeJournalUnreadable;
     await this.recover();
     return merge.status !== 'rejected' || this.sourceCurrent;
   }

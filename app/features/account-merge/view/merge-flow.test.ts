@@ -135,3 +135,13 @@ test.each<[outcome: string, refusal: JsonObject, goesOn: boolean]>([
   expect(await merge.resume()).toBe(goesOn);
   merge.dispose();
 });
+
+test('while the journal of a merge can’t be read, signing in changes nothing', async () => {
+  await scene.mergeStorage.write('x');
+  await scene.restart().restore();
+  const merge = open();
+  await scene.signIn({ access_token: 'phone', session_id: 'phone' });
+  expect(await merge.resume()).toBe(true);
+  expect(merge.model.message).toContain('برنامه را دوباره باز کنید.');
+  merge.dispose();
+});
