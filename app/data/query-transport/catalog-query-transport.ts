@@ -124,7 +124,7 @@ export class CatalogQueryTransport {
   }
 
   leaseIsCurrent(lease: CatalogQueryLease): boolean {
-    return !lease.cancelled.aborted;
+    return this.offered && this._active && !lease.cancelled.aborted;
   }
 
   /** The shop's answer to a listing read, or nothing when the caller must ask over HTTP. */
