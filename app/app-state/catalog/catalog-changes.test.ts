@@ -141,6 +141,17 @@ test('a deleted product leaves every list, and stays in the cart as something th
   expect(scene.state.setQuantity(product, 3)).toBe(false);
 });
 
+test('without the network no older price comes back, nor what the shop no longer has', async () => {
+  scene.state.setQuantity(new Product(scene.products.get(1) ?? {}), 1);
+  scene.put(1, { prices: { price: '5' } });
+  await scene.happen('product.updated', { product_id: 1 });
+  scene.hub.changes.apply(CatalogChange.event('product.deleted', { product_id: 2 }));
+  scene.shop.online = false;
+  await scene.state.refresh();
+  expect(scene.state).toMatchObject({ offline: true, loadedPages: 1 });
+  expect([scene.ids, priceOf(1), scene.state.cartLines.get(1)?.product.price]).toEqual(['1,3', 5, 5]);
+});
+
 test('a product that the shop offers again can be found and bought again', async () => {
   const kept = scene.products.get(1);
   scene.products.delete(1);

@@ -49,7 +49,7 @@ export class CatalogListing {
     this._choices = choices;
     const query = choices.applyTo(CatalogQuery.all);
     const products = listingOrder(query, repository.cachedProducts(query));
-    memory.remember(products);
+    memory.recall(products);
     this._state = openedListing(query, products);
     memory.onUpdate((updated) => this._takeUpdates(updated));
   }
@@ -233,7 +233,7 @@ export class CatalogListing {
   private _takeFirstPage({ page, photoFallback }: FirstPage): void {
     this._set({
       photoFallback,
-      products: this._rows(page.products),
+      products: this._rows(this._offered(page), isKept(page)),
       hasMore: page.hasMore,
       total: photoFallback ? undefined : page.total,
       loadedPages: 1,
@@ -248,8 +248,8 @@ export class CatalogListing {
   private _append(page: CatalogPage, number: number, moment: CatalogMoment): void {
     const memory = this._memory;
     const { query, total, loadedPages, partialPhotoCoverage } = this._state;
-    const rows = page.products.filter((row) => query.acceptsBrowseRow(row));
-    memory.remember(rows);
+    const rows = this._offered(page).filter((row) => query.acceptsBrowseRow(row));
+    this._learn(rows, isKept(page));
     const { products } = this._state;
     const shown = new Set(products.map(({ id }) => id));
     const news = rows.filter(({ id }) => !shown.has(id) && shown.add(id));
@@ -315,11 +315,22 @@ export class CatalogListing {
     this._hub.notify();
   }
 
+  /** What a page lists. The shop has the last word, but one that was kept may still hold what is gone. */
+  private _offered({ products, cached }: CatalogPage): readonly Product[] {
+    const { removed } = this._memory;
+    return cached ? products.filter(({ id }) => !removed.has(id)) : products;
+  }
+
+  private _learn(rows: readonly Product[], kept: boolean): void {
+    if (kept) this._memory.recall(rows);
+    else this._memory.remember(rows);
+  }
+
   /** Rows of the shop as they are shown: in order, each with everything that is known of its product. */
-  private _rows(rows: readonly Product[]): readonly Product[] {
+  private _rows(rows: readonly Product[], kept = false): readonly Product[] {
     const { query } = this._state;
     const ordered = listingOrder(query, rows);
-    this._memory.remember(ordered);
+    this._learn(ordered, kept);
     return keepRows(this._state.products, updatedRows(query, ordered, this._memory));
   }
 
@@ -330,6 +341,11 @@ export class CatalogListing {
       previewProducts: previewProducts && updatedRows(query, previewProducts, updated),
     });
   }
+}
+
+/** An answer from an earlier time. The offline catalog is renewed by itself, and counts as news. */
+function isKept({ cached, local }: CatalogPage): boolean {
+  return cached && !local;
 }
 
 function freshRevision({ cached, revision }: CatalogPage): string | undefined {

@@ -35,13 +35,17 @@ test.each([
   expect(invalidated).toEqual(expected);
 });
 
-test('a kept copy stands in for what is not known, and what was handed out never changes', () => {
+test('a kept copy counts until the shop speaks of the product, and what was handed out never changes', () => {
   const { memory } = newMemory();
+  const names = () => [...memory.known.values()].map(({ name }) => name);
   memory.remember([product(1, { name: 'New' })]);
   const before = memory.known;
   memory.recall([product(1, { name: 'Old' }), product(2, { name: 'Kept' })]);
-  memory.remember([product(2)]);
-  expect([...memory.known.values()].map(({ name }) => name)).toEqual(['New', product(2).name]);
+  memory.recall([product(2, { name: 'Kept later' })]);
+  expect(names()).toEqual(['New', 'Kept later']);
+  memory.remember([product(2, { name: 'New too' })]);
+  memory.recall([product(2, { name: 'Kept' })]);
+  expect(names()).toEqual(['New', 'New too']);
   expect(before.size).toBe(1);
 });
 

@@ -14,6 +14,8 @@ export class ProductMemory {
   private readonly _newest = new Map<number, Product>();
   /** The copy that was handed out, until something changes. */
   private _known: ReadonlyMap<number, Product> | undefined;
+  /** Products of which the shop has said nothing in this run. */
+  private readonly _recalled = new Set<number>();
   private _removed: ReadonlySet<number> = new Set();
   private readonly _details: Pick<ProductDetails, 'invalidateProducts'>;
   private readonly _listeners: UpdateListener[] = [];
@@ -58,18 +60,26 @@ export class ProductMemory {
         this._details.invalidateProducts(new Set([id, familyIdOf(row)]));
       }
       const newest = known ? merged(known, row) : row.withoutSearchMatch;
+      this._recalled.delete(id);
       this._keep(id, newest);
       updated.set(id, newest);
     }
-    if (updated.size > 0) for (const listener of this._listeners) listener(updated);
+    this._tell(updated);
   }
 
-  /** Takes in copies that were kept since an earlier time: they stand in for products of which nothing newer is known. */
+  /** Takes in copies that were kept since an earlier time. They count for products of which the shop has said nothing since. */
   recall(products: Iterable<Product>): void {
+    const updated = new Map<number, Product>();
     for (const product of products) {
       const { id } = product;
-      if (!this._newest.has(id) && !this._removed.has(id)) this._keep(id, product);
+      const known = this._newest.get(id);
+      if (this._removed.has(id) || (known && !this._recalled.has(id))) continue;
+      const newest = known ? merged(known, product) : product.withoutSearchMatch;
+      this._recalled.add(id);
+      this._keep(id, newest);
+      if (known && newest !== known) updated.set(id, newest);
     }
+    this._tell(updated);
   }
 
   /** The shop no longer has the product. */
@@ -95,6 +105,10 @@ export class ProductMemory {
       if (ids.has(parentId)) relatives.add(id);
     }
     return relatives;
+  }
+
+  private _tell(updated: ReadonlyMap<number, Product>): void {
+    if (updated.size > 0) for (const listener of this._listeners) listener(updated);
   }
 
   private _keep(id: number, product: Product): void {
