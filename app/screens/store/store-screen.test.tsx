@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { dropHastyTaps } from '../root/hasty-taps.ts';
 import { busyMachine, openStore } from './store-scene.testing.tsx';
 
 test('a letter never waits for the list, and the shopper finds every tab as she left it', {
@@ -46,6 +47,24 @@ test('a letter never waits for the list, and the shopper finds every tab as she 
   await expect.element(results).toBeVisible();
   expect(scroller?.scrollTop).toBe(500);
   expect([device.back(), state.tab, device.back(), stack.canPop]).toEqual([true, 0, false, false]);
+});
+
+test('who taps twice to clear a search does not open the camera', { timeout: busyMachine }, async () => {
+  let scans = 0;
+  const scan = () => {
+    scans++;
+    return { state: 'cancelled' };
+  };
+  const { screen, state, goTo } = await openStore({ channels: { 'zelvora/product-qr': { scan } } });
+  dropHastyTaps(document.body);
+  await goTo('جستجو');
+  const field = screen.getByRole('searchbox', { name: 'نام محصول، مدل یا کد کالا' });
+  await field.fill('esp32');
+  await screen.getByRole('button', { name: 'پاک کردن جستجو' }).dblClick();
+  await expect.element(field).toHaveValue('');
+  await screen.getByRole('button', { name: 'اسکن کد QR کالا' }).click();
+  await expect.poll(() => scans).toBe(1);
+  expect(state.query.search).toBe('');
 });
 
 test('no tab lies over the navigation, also on a phone that is turned', {

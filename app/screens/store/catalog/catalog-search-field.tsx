@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { TextField } from '../../../toolkit/controls/text-field.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
@@ -30,11 +30,14 @@ export function CatalogSearchField() {
     search.submit();
     input.current?.blur();
   };
+  const [clearings, countClearings] = useState(0);
   const clear = () => {
     search.clear();
     input.current?.focus();
+    countClearings(clearings + 1);
   };
-  // One button with two tasks: the first letter need not wait for another one.
+  // One button with two tasks: the first letter need not wait for another one. After a clearing there is another
+  // one, since the second tap of an impatient finger must not open the camera.
   const button =
     text === '' ? scanOf(store) : { icon: 'close' as const, label: 'پاک کردن جستجو', onClick: clear };
   return (
@@ -48,7 +51,7 @@ export function CatalogSearchField() {
         onFocus={focus(true)}
         onBlur={focus(false)}
         onSubmit={submit}
-        suffix={<IconButton {...button} />}
+        suffix={<IconButton key={clearings} {...button} />}
       />
     </div>
   );
