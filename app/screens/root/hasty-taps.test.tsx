@@ -13,7 +13,15 @@ const place = {
 } as const;
 
 /** Each step has a control of its own in the same place. */
-function Steps({ names, pressed }: { names: readonly string[]; pressed: string[] }) {
+function Steps({
+  names,
+  about = [],
+  pressed,
+}: {
+  names: readonly string[];
+  about?: readonly string[];
+  pressed: string[];
+}) {
   const [step, setStep] = useState(0);
   const name = names[step];
   const press = () => {
@@ -21,7 +29,7 @@ function Steps({ names, pressed }: { names: readonly string[]; pressed: string[]
     setStep(step + 1);
   };
   return (
-    <button key={step} type="button" style={place} onClick={press}>
+    <button key={step} type="button" style={place} aria-description={about[step]} onClick={press}>
       {name}
     </button>
   );
@@ -35,6 +43,15 @@ test('the second tap of an impatient finger presses nothing that has come in the
   expect(pressed).toEqual(['ادامه']);
   await screen.getByText('مرحله قبل').click();
   expect(pressed).toEqual(['ادامه', 'مرحله قبل']);
+});
+
+test('an impatient finger takes one thing away, not the next one too', async () => {
+  const pressed: string[] = [];
+  const names = ['حذف', 'حذف', 'حذف'];
+  const { screen } = await renderPage(<Steps names={names} about={['رله', 'خازن']} pressed={pressed} />);
+  dropHastyTaps(document.body);
+  await userEvent.dblClick(screen.getByText('حذف'));
+  expect(pressed).toEqual(['حذف']);
 });
 
 test('a finger goes on being impatient on a phone that counts no taps', async () => {

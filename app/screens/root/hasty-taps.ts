@@ -38,6 +38,8 @@ export function dropHastyTaps(page: HTMLElement): void {
   );
 }
 
+/** With what it is about: one «remove» follows the other when the first thing has gone. */
 function nameOf(pressed: Element): string {
-  return pressed.getAttribute('aria-label') ?? pressed.textContent;
+  const name = pressed.getAttribute('aria-label') ?? pressed.textContent;
+  return `${name} ${pressed.getAttribute('aria-description')}`;
 }
