@@ -1,4 +1,4 @@
-import { useCallback, useRef, useSyncExternalStore } from 'react';
+import { useLayoutEffect, useReducer, useRef } from 'react';
 import type { Listenable } from '../base/change-notifier.ts';
 
 /**
@@ -17,21 +17,43 @@ export function useListenable<T extends Listenable>(
   select?: (listenable: T) => unknown,
   isEqual: (a: unknown, b: unknown) => boolean = sameMembers,
 ): unknown {
-  const shown = useRef<unknown>(undefined);
-  const subscribe = useCallback(
-    (listener: () => void) => {
-      listenable.addListener(listener);
-      return () => listenable.removeListener(listener);
-    },
-    [listenable],
-  );
-  const selected = useSyncExternalStore(subscribe, () => {
+  const [, redraw] = useReducer((drawings: number) => drawings + 1, 0);
+  const latest = useRef<Reading>(undefined);
+  const read = (): unknown => {
     if (!select) return listenable.revision;
     const next = select(listenable);
-    // An equal value keeps its identity, which is what React compares.
-    return isEqual(shown.current, next) ? shown.current : (shown.current = next);
-  });
-  return select ? selected : listenable;
+    const last = latest.current?.last;
+    // An equal value keeps its identity, so that who compares it finds nothing new.
+    return isEqual(last, next) ? last : next;
+  };
+  const drawn = read();
+  latest.current = { read, last: drawn };
+
+  // A list is full of listening views, so this costs less than `useSyncExternalStore`: one effect, run once.
+  useLayoutEffect(() => {
+    const hear = (): void => {
+      if (hasNews(latest.current)) redraw();
+    };
+    listenable.addListener(hear);
+    hear(); // of what has happened since the view was drawn
+    return () => listenable.removeListener(hear);
+  }, [listenable]);
+  return select ? drawn : listenable;
+}
+
+interface Reading {
+  readonly read: () => unknown;
+  /** What the view shows. */
+  readonly last: unknown;
+}
+
+function hasNews(reading: Reading | undefined): boolean {
+  try {
+    return !Object.is(reading?.read(), reading?.last);
+  } catch {
+    // The view is about to go with what it reads; if not, it fails where a failure is seen.
+    return true;
+  }
 }
 
 export function sameMembers(a: unknown, b: unknown): boolean {

@@ -1,8 +1,18 @@
-import { type ReactNode, type RefObject, use, useCallback, useEffect, useLayoutEffect, useRef } from 'react';
+import {
+  memo,
+  type ReactNode,
+  type RefObject,
+  use,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+} from 'react';
 import type { Listenable } from '../../base/change-notifier.ts';
 import type { ProductPhotoStage } from '../../domain/product-photo-stage.ts';
 import { classNames } from '../../toolkit/class-names.ts';
 import { PlaceContext } from '../../toolkit/pages/place.tsx';
+import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { watchSize } from '../../toolkit/watch-size.ts';
 import { ZvImageSkeleton } from '../loading.tsx';
 import type { PhotoFit } from './draw-picture.ts';
@@ -10,13 +20,13 @@ import { GalleryFeedback } from './feedback/gallery-feedback.tsx';
 import { ImageFeedback } from './feedback/image-feedback.tsx';
 import styles from './image.module.css';
 import { ImageRaster, ProtectedImageRaster } from './image-raster.tsx';
-import { Later } from './later.tsx';
+import { useLate } from './later.tsx';
 import type { GalleryImageHandle } from './loading/gallery-image-handle.ts';
 import { ZvImageState } from './loading/image-state.ts';
 import { ZvMissingPhotoMark } from './missing/missing-photo-mark.tsx';
 import { usePhotoServices } from './photo-scope.tsx';
 import { ZvProductPhotoStatus } from './product-photo-status.tsx';
-import { usePhotoState } from './use-photo-state.tsx';
+import { useOwnState } from './use-own-state.tsx';
 
 export interface ZvImageProps {
   /** The preview, or the only picture. */
@@ -58,37 +68,28 @@ export interface ZvImageProps {
 }
 
 const missingMarkSize = 70;
-/** A photo that comes so soon has nothing stand in for it. */
-const waitingMs = 120;
+/** A photo that comes so soon has nothing stand in for it, nor a word said of it. */
+const waitingMs = 240;
 
 /** The one view for every photo of the shop: a fast preview, the sharp picture over it, and what happens in between. */
 export function ZvImage({
   url,
   fullUrl,
   extraUrls = [],
-  width,
-  height = 160,
-  fit = 'contain',
-  matte = false,
-  radius = 0,
   retentionKey,
-  photoStage,
-  compactStatus = false,
-  compactFeedback = false,
-  placeholder = false,
+  reconnect,
+  handle,
   gallery = false,
   card = false,
   active = true,
-  reconnect,
-  rasterBuilder,
-  protect = false,
-  handle,
+  ...look
 }: ZvImageProps) {
+  const { width } = look;
   const services = usePhotoServices();
   const place = use(PlaceContext);
   const box = useRef<HTMLDivElement>(null);
   const roomWidth = useRoomWidth(box, width === undefined && fullUrl !== undefined);
-  const state = usePhotoState(() => new ZvImageState(services, [url, fullUrl]));
+  const state = useOwnState(() => new ZvImageState(services, [url, fullUrl]));
   useLayoutEffect(() =>
     state.update({
       url,
@@ -105,19 +106,58 @@ export function ZvImage({
       pixelRatio: devicePixelRatio,
     }),
   );
+  return <Photo {...look} {...{ state, box, gallery, card, active }} />;
+}
 
-  const { hasAddress, hasContent, status } = state;
-  const isSettled = status.phase === 'ready' || status.phase === 'failed';
+type PhotoProps = Pick<
+  ZvImageProps,
+  | 'width'
+  | 'height'
+  | 'fit'
+  | 'matte'
+  | 'radius'
+  | 'photoStage'
+  | 'compactStatus'
+  | 'compactFeedback'
+  | 'placeholder'
+  | 'gallery'
+  | 'card'
+  | 'active'
+  | 'rasterBuilder'
+  | 'protect'
+> & { readonly state: ZvImageState; readonly box: RefObject<HTMLDivElement | null> };
+
+/** Draws the state of a photo, once for each picture: in a list it is handed from one product to the next. */
+const Photo = memo(function Photo({
+  state,
+  box,
+  width,
+  height = 160,
+  fit = 'contain',
+  matte = false,
+  radius = 0,
+  photoStage,
+  compactStatus = false,
+  compactFeedback = false,
+  placeholder = false,
+  gallery = false,
+  card = false,
+  active = true,
+  rasterBuilder,
+  protect = false,
+}: PhotoProps) {
+  const { hasAddress, hasContent, isReady, isSettled, hasFull, isSharpening, attempts } = useListenable(
+    state,
+    lookOf,
+  );
+  const isWaiting = hasAddress && !hasContent && !isSettled;
+  const isLate = useLate(isWaiting, waitingMs, attempts);
+  const speaks = hasAddress && !isReady && (!isWaiting || isLate);
   const hasMatte = matte && fit === 'contain';
   const ground = hasAddress || hasContent ? !hasMatte && 'white' : placeholder && 'quiet';
   const Raster = protect || (gallery && !card) ? ProtectedImageRaster : ImageRaster;
   // Most photos of a list come at once and without words: the browser has nothing to lay one over the other.
-  const isPlain =
-    Raster === ImageRaster &&
-    !rasterBuilder &&
-    !state.hasFull &&
-    !photoStage &&
-    (status.phase === 'ready' || status.phase === 'loading');
+  const isPlain = Raster === ImageRaster && !rasterBuilder && !hasFull && !photoStage && !speaks;
   return (
     <div
       ref={box}
@@ -125,17 +165,10 @@ export function ZvImage({
       data-ground={ground || undefined}
       style={{ inlineSize: width, blockSize: height === 'fill' ? '100%' : height, borderRadius: radius }}
     >
-      {hasAddress && !hasContent && !isSettled && (
-        <Later key={url ?? fullUrl} ms={waitingMs}>
-          <div
-            role="img"
-            aria-label="در حال بارگیری تصویر"
-            className={styles.layer}
-            data-key="image-skeleton"
-          >
-            <ZvImageSkeleton fill={card && fit === 'cover'} />
-          </div>
-        </Later>
+      {isLate && (
+        <div role="img" aria-label="در حال بارگیری تصویر" className={styles.layer} data-key="image-skeleton">
+          <ZvImageSkeleton fill={card && fit === 'cover'} />
+        </div>
       )}
       {placeholder && !hasContent && (!hasAddress || isSettled) && (
         <div className={classNames(styles.layer, styles.missing)}>
@@ -147,14 +180,14 @@ export function ZvImage({
           state={state}
           fit={fit}
           matte={hasMatte}
-          shines={gallery && active && state.isSharpening}
+          shines={gallery && active && isSharpening}
           builder={rasterBuilder}
         />
       )}
-      {hasAddress && gallery && active && (
-        <GalleryFeedback state={state} card={card} compact={compactFeedback} />
+      {speaks && gallery && active && (
+        <GalleryFeedback state={state} card={card} compact={compactFeedback} isLate={isLate} />
       )}
-      {hasAddress && !gallery && <ImageFeedback state={state} compact={compactFeedback} />}
+      {speaks && !gallery && <ImageFeedback state={state} compact={compactFeedback} />}
       {photoStage && (
         <div className={styles.stage}>
           <ZvProductPhotoStatus stage={photoStage} compact={compactStatus} />
@@ -162,6 +195,26 @@ export function ZvImage({
       )}
     </div>
   );
+});
+
+/** What the drawing depends on; what is said of a photo hears the state by itself. */
+function lookOf(state: ZvImageState) {
+  const { hasAddress, hasContent, hasFull, isRevealing, isSharpening, isComplete, attempts } = state;
+  const { phase } = state.status;
+  const isReady = phase === 'ready';
+  return {
+    hasAddress,
+    hasContent,
+    hasFull,
+    isRevealing,
+    isSharpening,
+    isComplete,
+    attempts,
+    under: state.under,
+    full: state.full,
+    isReady,
+    isSettled: isReady || phase === 'failed',
+  };
 }
 
 /**

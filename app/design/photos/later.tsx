@@ -2,10 +2,21 @@ import { type ReactNode, useEffect, useState } from 'react';
 
 /** Shows its content after a while: what is over in a moment is not worth a drawing. Give it a key for each moment. */
 export function Later({ ms, children }: { ms: number; children: ReactNode }) {
-  const [isDue, setDue] = useState(false);
+  const [isDue, setDue] = useState(ms === 0);
   useEffect(() => {
     const timer = setTimeout(() => setDue(true), ms);
     return () => clearTimeout(timer);
   }, [ms]);
   return isDue ? children : null;
+}
+
+/** Whether the view has waited for so long already; for something else than `what` it begins anew. */
+export function useLate(isWaiting: boolean, ms: number, what: unknown): boolean {
+  const [late, setLate] = useState<{ readonly what: unknown }>();
+  useEffect(() => {
+    if (!isWaiting) return;
+    const timer = setTimeout(() => setLate({ what }), ms);
+    return () => clearTimeout(timer);
+  }, [isWaiting, ms, what]);
+  return isWaiting && late?.what === what;
 }

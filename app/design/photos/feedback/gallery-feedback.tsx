@@ -1,4 +1,5 @@
 import { lazyScreen } from '../../../toolkit/pages/lazy-screen.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { Later } from '../later.tsx';
 import type { ZvImageState } from '../loading/image-state.ts';
 
@@ -13,14 +14,17 @@ export function GalleryFeedback({
   state,
   card,
   compact,
+  isLate,
 }: {
   state: ZvImageState;
   card: boolean;
   compact: boolean;
+  /** The shopper has waited long enough for a word. */
+  isLate: boolean;
 }) {
-  const { status } = state;
+  const { status } = useListenable(state);
   const offersRetry = status.phase === 'failed' && (card || state.isLeftToShopper);
   if (status.phase === 'ready' || status.phase === 'loading' || (compact && !offersRetry)) return null;
   const panel = <GalleryPanel {...{ state, card, compact, offersRetry }} />;
-  return status.phase === 'failed' ? panel : <Later ms={passingMs}>{panel}</Later>;
+  return status.phase === 'failed' ? panel : <Later ms={isLate ? 0 : passingMs}>{panel}</Later>;
 }

@@ -41,6 +41,7 @@ export class ZvImageState extends ChangeNotifier implements GalleryImage {
   private readonly _retries: GalleryRetry;
   private _inputs: ImageInputs | undefined;
   private _attempt: ImageAttempt | undefined;
+  private _attempts = 0;
   private _retried = false;
   private _callOffStep: (() => void) | undefined;
   private _stopListening: (() => void) | undefined;
@@ -56,6 +57,11 @@ export class ZvImageState extends ChangeNotifier implements GalleryImage {
       (options) => this._retryGallery(options),
       () => this.notifyListeners(),
     );
+  }
+
+  /** How many have begun. */
+  get attempts(): number {
+    return this._attempts;
   }
 
   get hasAddress(): boolean {
@@ -193,6 +199,7 @@ export class ZvImageState extends ChangeNotifier implements GalleryImage {
     { keepFrame, keepBudget = false, showFull = false }: BeginOptions,
   ): void {
     const isAnother = this._attempt !== undefined;
+    this._attempts++;
     const lastFrame = keepFrame ? (this.full ?? this.under)?.clone() : undefined;
     this._end();
     this._retries.begin({ keepBudget });

@@ -7,10 +7,11 @@ import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
 import { PlaceContext } from '../../../toolkit/pages/place.tsx';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { watchSize } from '../../../toolkit/watch-size.ts';
 import { ZvSpinner } from '../../loading.tsx';
 import { ShrunkLine } from '../../text/shrunk.tsx';
-import { usePhotoState } from '../use-photo-state.tsx';
+import { useOwnState } from '../use-own-state.tsx';
 import { isInView } from './is-in-view.ts';
 import styles from './photo-availability.module.css';
 import { PhotoAvailabilityState } from './photo-availability-state.ts';
@@ -36,7 +37,7 @@ export function ZvPhotoAvailability({
 }) {
   const place = use(PlaceContext);
   const box = useRef<HTMLDivElement>(null);
-  const state = usePhotoState(() => new PhotoAvailabilityState(clock));
+  const state = useListenable(useOwnState(() => new PhotoAvailabilityState(clock)));
   const line = useScaledText(12);
   const [isTiny, setTiny] = useState(false);
   useLayoutEffect(() =>

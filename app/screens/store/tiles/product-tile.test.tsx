@@ -133,6 +133,8 @@ test('a touch opens the product, one on a control does what that says', async ()
   await screen.getByRole('button', { name: 'افزودن', exact: true }).click();
   await expect.poll(() => state.cartLines.get(product.id)?.quantity).toBe(1);
   expect(told()).toEqual([]);
+  // A tap that comes too soon was meant for the button before.
+  await new Promise((resolve) => setTimeout(resolve, 350));
   // There is no room to change the quantity here: the button leads to where there is.
   await screen.getByRole('button', { name: '۱ عدد در سبد؛ مشاهده و ویرایش محصول' }).click();
   expect(told()).toEqual(['open']);
