@@ -1,10 +1,9 @@
-import { memo } from 'react';
 import type { Product } from '../../domain/product.ts';
 import { classNames } from '../../toolkit/class-names.ts';
 import styles from './part-number.module.css';
 
 /** The maker's part number of a product, or the model code that its name ends in. */
-export const ZvPartNumber = memo(function ZvPartNumber({
+export function ZvPartNumber({
   product,
   shrinkWrap = false,
   fontSize,
@@ -29,4 +28,4 @@ export const ZvPartNumber = memo(function ZvPartNumber({
       {label}
     </bdi>
   );
-});
+}

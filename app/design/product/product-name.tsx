@@ -1,11 +1,11 @@
-import { type CSSProperties, memo } from 'react';
+import type { CSSProperties } from 'react';
 import { classNames } from '../../toolkit/class-names.ts';
 import { zvMixedTextSpan } from '../text/mixed-text.tsx';
 import { productNameDirection } from '../text/product-name-direction.ts';
 import styles from './product-name.module.css';
 
 /** A product's name, or any text like it, in the direction of its first letter. The font comes from `className`. */
-export const ZvProductName = memo(function ZvProductName({
+export function ZvProductName({
   text,
   maxLines,
   className,
@@ -24,4 +24,4 @@ export const ZvProductName = memo(function ZvProductName({
       {zvMixedTextSpan(text)}
     </span>
   );
-});
+}

@@ -1,16 +1,9 @@
-import { memo } from 'react';
 import type { Product } from '../../domain/product.ts';
 import { Icon } from '../../toolkit/controls/icon.tsx';
 import styles from './stock-badge.module.css';
 
 /** Whether a product can be had. That it cannot is said louder. */
-export const ZvStockBadge = memo(function ZvStockBadge({
-  product,
-  compact,
-}: {
-  product: Product;
-  compact: boolean;
-}) {
+export function ZvStockBadge({ product, compact }: { product: Product; compact: boolean }) {
   const key = `product-stock-${product.id}`;
   if (!product.inStock) {
     return (
@@ -26,4 +19,4 @@ export const ZvStockBadge = memo(function ZvStockBadge({
       {compact ? 'موجود' : 'موجود در فروشگاه'}
     </span>
   );
-});
+}

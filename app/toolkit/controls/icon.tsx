@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react';
+import type { CSSProperties, ReactElement } from 'react';
 import styles from './icon.module.css';
 import type { IconName } from './icon-names.ts';
 import { iconPaths } from './icon-paths.ts';
@@ -16,10 +16,16 @@ export interface IconProps {
   readonly className?: string;
 }
 
+/** Each as it was first drawn: a list that is flung has hundreds of icons, and the same few over and over. */
+const drawings = new Map<string, ReactElement>();
+
 /** A drawing beside a text; screen readers pass over it. */
 export function Icon({ name, size, mirror = directional.test(name), className = '' }: IconProps) {
+  const look = `${name} ${size} ${mirror} ${className}`;
+  const known = drawings.get(look);
+  if (known) return known;
   const path = iconPaths[name];
-  return (
+  const drawing = (
     <svg
       aria-hidden="true"
       viewBox={path && '0 -960 960 960'}
@@ -29,4 +35,6 @@ export function Icon({ name, size, mirror = directional.test(name), className = 
       {path ? <path d={path} /> : <use href={`${sprite}#${name}`} />}
     </svg>
   );
+  drawings.set(look, drawing);
+  return drawing;
 }

@@ -1,4 +1,3 @@
-import { memo } from 'react';
 import type { AppState } from '../../../app-state/app-state.ts';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import type { CollectionSaveState } from '../../../data/collections/collection-save-state.ts';
@@ -18,7 +17,7 @@ const statuses: Readonly<Record<CollectionSaveState, string | undefined>> = {
 };
 
 /** The heart of a product: whether it is among the favourites, and how far the account knows of it. */
-export const ProductFavoriteButton = memo(function ProductFavoriteButton({
+export function ProductFavoriteButton({
   product,
   compact = false,
 }: {
@@ -58,7 +57,7 @@ export const ProductFavoriteButton = memo(function ProductFavoriteButton({
       onClick={() => void toggleProductFavorite(context, hub, product)}
     />
   );
-});
+}
 
 function SavingRing() {
   const isStill = useDeviceSettings((settings) => settings.reducedMotion);

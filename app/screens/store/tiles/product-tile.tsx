@@ -1,4 +1,4 @@
-import { memo, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
 import type { Product } from '../../../domain/product.ts';
@@ -36,8 +36,8 @@ export interface ProductTileProps {
   readonly onOpenCode: (product: Product) => void;
 }
 
-/** One product in the store's lists. Kept as it is while its properties are the same objects. */
-export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
+/** One product in the store's lists. */
+export function ProductTile(props: ProductTileProps) {
   const { product, rowView, selected, selecting, onOpen, onSelect } = props;
   const hub = useAppState();
   const context = useProductContext();
@@ -68,4 +68,4 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
       )}
     </ZvObjectRegion>
   );
-});
+}

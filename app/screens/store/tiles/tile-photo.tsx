@@ -1,4 +1,3 @@
-import { memo } from 'react';
 import { useAppState, usePhotoStage } from '../../../app-state/hub-scope.tsx';
 import { MissingProductPhoto } from '../../../design/photos/missing/missing-product-photo.tsx';
 import { ZvPhotoAvailability } from '../../../design/photos/missing/photo-availability.tsx';
@@ -12,7 +11,7 @@ interface TilePhotoProps {
 }
 
 /** What stands in the photo's place, as large as what holds it and with its corners. */
-export const TilePhoto = memo(function TilePhoto({ product, selecting, spotlight = false }: TilePhotoProps) {
+export function TilePhoto({ product, selecting, spotlight = false }: TilePhotoProps) {
   const hub = useAppState();
   const photoStage = usePhotoStage(product.id);
   if (product.confirmedMissingPhoto) return <TileMissingPhoto {...{ product, selecting }} />;
@@ -38,7 +37,7 @@ export const TilePhoto = memo(function TilePhoto({ product, selecting, spotlight
       reconnect={hub.reconnectRevision}
     />
   );
-});
+}
 
 /** Tells that there is no photo, and lets the shopper ask for one. */
 export function TileMissingPhoto({

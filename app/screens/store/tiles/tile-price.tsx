@@ -1,4 +1,3 @@
-import { memo } from 'react';
 import { tomanSign } from '../../../design/text/toman-sign.ts';
 import type { Product } from '../../../domain/product.ts';
 import { widthOfLabel } from '../../../toolkit/controls/width-of-label.ts';
@@ -8,8 +7,14 @@ import { shrunkText, type TileRoom } from './tile-room.ts';
 /** The currency's sign and the space before it, in sizes of the text. */
 const unitWidth = 1.7;
 
+const toman = (
+  <svg aria-hidden="true" className={styles.unit} viewBox={`0 0 ${tomanSign.width} ${tomanSign.height}`}>
+    <path d={tomanSign.path} />
+  </svg>
+);
+
 /** What a product costs, in one line. Nothing for one that is sold out. */
-export const TilePrice = memo(function TilePrice({
+export function TilePrice({
   product,
   room,
   width = room.width,
@@ -40,17 +45,7 @@ export const TilePrice = memo(function TilePrice({
       style={{ fontSize: shrunkText(room, { points: 15, ems, width }) }}
     >
       {`${starting}\u2066${number}\u2069`}
-      {currency === 'IRT' ? (
-        <svg
-          aria-hidden="true"
-          className={styles.unit}
-          viewBox={`0 0 ${tomanSign.width} ${tomanSign.height}`}
-        >
-          <path d={tomanSign.path} />
-        </svg>
-      ) : (
-        <span className={styles.currency}>{currencyLabel}</span>
-      )}
+      {currency === 'IRT' ? toman : <span className={styles.currency}>{currencyLabel}</span>}
     </span>
   );
-});
+}

@@ -1,4 +1,3 @@
-import { memo } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { parseInteger, textForm } from '../../../base/json.ts';
 import { ZvCartActionTransition } from '../../../design/product/cart-action-transition.tsx';
@@ -31,14 +30,7 @@ export interface TilePurchaseProps {
 }
 
 /** Where a tile offers to buy: a button, or how many are in the cart where there is room to change that. */
-export const TilePurchase = memo(function TilePurchase({
-  product,
-  context,
-  room,
-  width,
-  onOpen,
-  onModels,
-}: TilePurchaseProps) {
+export function TilePurchase({ product, context, room, width, onOpen, onModels }: TilePurchaseProps) {
   const hub = useAppState();
   const { id, purchasable } = product;
   const { canAdd, quantity, saveState } = useHub((state) => ({
@@ -70,7 +62,7 @@ export const TilePurchase = memo(function TilePurchase({
       )}
     </ZvCartActionTransition>
   );
-});
+}
 
 function ActionButton({
   product,
