@@ -11,7 +11,7 @@ import {
 } from 'react';
 import { useListenable } from '../use-listenable.tsx';
 import styles from './lazy-scroller.module.css';
-import { type ItemKey, LazySection, type Slot } from './lazy-section.ts';
+import { type ItemKey, LazySection } from './lazy-section.ts';
 import { ListPosition } from './list-position.ts';
 import { MeasuredHeights } from './measured-heights.ts';
 
@@ -131,7 +131,7 @@ function Items<T>(props: LazyGridProps<T> & { readonly columns: number; readonly
     }
     return created;
   });
-  const slots = useListenable(section, (shown) => shown.slots);
+  const ids = useListenable(section, (shown) => shown.slots.map(({ id }) => id));
   const [heights] = useState(() =>
     measured ? new MeasuredHeights(section, () => list?.rowsMeasured()) : undefined,
   );
@@ -147,10 +147,11 @@ function Items<T>(props: LazyGridProps<T> & { readonly columns: number; readonly
   return (
     // biome-ignore lint/a11y/useSemanticElements: the nodes stand where their items do, not one after another
     <div ref={element} className={styles.section} role="list" aria-label={label}>
-      {slots.map((slot) => (
+      {ids.map((id) => (
         <SlotView
-          key={slot.id}
-          slot={slot}
+          key={id}
+          id={id}
+          section={section}
           count={items.length}
           columns={columns}
           gap={gap}
@@ -163,7 +164,8 @@ function Items<T>(props: LazyGridProps<T> & { readonly columns: number; readonly
 }
 
 interface SlotProps<T> {
-  readonly slot: Slot<T>;
+  readonly id: number;
+  readonly section: LazySection<T>;
   readonly count: number;
   readonly columns: number;
   readonly gap: number;
@@ -171,13 +173,18 @@ interface SlotProps<T> {
   readonly heights: MeasuredHeights<T> | undefined;
 }
 
-const SlotView = memo(function SlotView<T>({ slot, count, columns, gap, tile, heights }: SlotProps<T>) {
+/** Hears by itself which item it shows, so that a flung list draws only the nodes that are handed on. */
+const SlotView = memo(function SlotView<T>(props: SlotProps<T>) {
+  const { id, section, count, columns, gap, tile, heights } = props;
+  const slot = useListenable(section, (shown) => shown.slots.find((one) => one.id === id));
   const element = useRef<HTMLDivElement>(null);
-  const { key, index } = slot;
+  const key = slot?.key;
   useLayoutEffect(() => {
-    if (element.current) return heights?.observe(element.current, key);
+    if (element.current && key !== undefined) return heights?.observe(element.current, key);
   }, [heights, key]);
 
+  if (!slot) return null;
+  const { index } = slot;
   const column = index % columns;
   const step = `(100% + ${gap}px) / ${columns}`;
   return (
@@ -188,7 +195,7 @@ const SlotView = memo(function SlotView<T>({ slot, count, columns, gap, tile, he
       role="listitem"
       aria-posinset={index + 1}
       aria-setsize={count}
-      data-slot={slot.id}
+      data-slot={id}
       style={{
         top: slot.top,
         insetInlineStart: column === 0 ? 0 : `calc(${step} * ${column})`,
