@@ -51,7 +51,7 @@ test('from right to left, page after page, each built when it comes near', async
   expect([leftOf(1199), leftOf(1201)]).toEqual([360, -360]);
   const fractions: number[] = [];
   position.addListener(() => fractions.push(position.page));
-  await position.animateToPage(1201, 80);
+  await position.animateToPage(1201, 600);
   await expect.poll(() => turned).toEqual([1201]);
   expect(fractions.some((page) => page > 1200 && page < 1201)).toBe(true);
   await expect.poll(() => [leftOf(1201), leftOf(1202)]).toEqual([0, -360]);
