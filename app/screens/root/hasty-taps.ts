@@ -21,8 +21,7 @@ export function dropHastyTaps(page: HTMLElement): void {
       if (detail === 0 || !(target instanceof Element)) return;
       const isHasty = detail > 1 || (pointerType === 'touch' && timeStamp - last < blindMs);
       last = timeStamp;
-      // A label and what it stands for hear of the same tap.
-      const pressed = target.closest('label') ?? target.closest(control);
+      const pressed = pressedBy(target);
       const name = pressed ? nameOf(pressed) : '';
       if (isHasty && touched && pressed && pressed !== touched.control && name !== touched.name) {
         const { left, right, top, bottom } = touched.place;
@@ -36,6 +35,13 @@ export function dropHastyTaps(page: HTMLElement): void {
     },
     { capture: true },
   );
+}
+
+/** A label and what it stands for hear of the same tap; a button that lies in a field is one of its own. */
+function pressedBy(target: Element): Element | null {
+  const pressed = target.closest(control);
+  const label = target.closest('label');
+  return pressed && pressed !== label?.control && label?.contains(pressed) ? pressed : (label ?? pressed);
 }
 
 /** With what it is about: one «remove» follows the other when the first thing has gone. */

@@ -111,7 +111,8 @@ test('rows are as high as they are: also an unbuilt one is reached exactly', asy
     </LazyScroller>,
   );
   list.scrollToKey(1500, { align: 'start' });
-  await expect.poll(() => view.topOf(1500)).toBeCloseTo(0, 0);
+  await frames(10);
+  expect(view.topOf(1500)).toBeCloseTo(0, 0);
   const bottomOf = (id: number) => view.topOf(id) + 30 + ((id * 37) % 90);
   expect(view.topOf(1501)).toBeCloseTo(bottomOf(1500) + 5, 0);
   // Rows above turn out higher than they were taken for; what is in view stays where the finger puts it.

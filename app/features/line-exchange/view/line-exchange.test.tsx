@@ -105,7 +105,8 @@ test('a received list is read, accepted and closed; without protection there is 
   phone.answers['zelvora/product-photo-security acquire'] = false;
   const hidden = receiveLineExchange(context, hub.state);
   await expect.element(screen.getByText(/^نمایش فهرست به محافظت از صفحه نیاز دارد/)).toBeVisible();
-  await expect.poll(() => phone.asked.at(-1)).toBe('zelvora/line-exchange createPairing');
+  const exchange = () => phone.asked.filter((call) => call.startsWith('zelvora/line-exchange'));
+  await expect.poll(() => exchange().at(-1)).toBe('zelvora/line-exchange createPairing');
   expect(screen.getByRole('img', { name: 'کد دریافت' }).query()).toBeNull();
   hub.signIn('one');
   await hidden;
