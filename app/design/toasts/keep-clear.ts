@@ -19,12 +19,13 @@ export function keepClear(card: HTMLElement): () => void {
   };
 }
 
-/** The foot of a page begins where the part that scrolls ends. Dialogs and sheets have none. */
+/** The foot of a page begins where the part that scrolls ends. Only a dialog as large as the screen has one too. */
 function footHeight(): number {
   const middle = document.elementFromPoint(innerWidth / 2, innerHeight * 0.4);
-  if (!middle || middle.closest('[role$=dialog]')) return 0;
+  const dialog = middle?.closest('[role$=dialog]');
+  if (dialog && dialog.clientHeight < innerHeight) return 0;
   let height = 0;
-  for (let part: Element | null = middle; part; part = part.parentElement) {
+  for (let part = middle; part; part = part.parentElement) {
     const { top, bottom } = part.getBoundingClientRect();
     const isScroller = /auto|scroll/.test(getComputedStyle(part).overflowY);
     if (isScroller && bottom - top > innerHeight / 4) height = Math.max(height, innerHeight - bottom);

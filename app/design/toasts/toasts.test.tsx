@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
 import { PortPreferences } from '../../platform/port-stores.ts';
+import { dialogRoute } from '../../toolkit/overlays/dialog.tsx';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { ZvNativeFeedback } from '../native-feedback.ts';
@@ -84,22 +85,24 @@ test('a message leaves the head of the screen to what is opened after it', async
   await expect.poll(top).toBeLessThan(120);
 });
 
-test('a message that has made room leaves the buttons below a list free', async () => {
+test.each([
+  ['page', (view: () => ReactNode) => ({ view })],
+  ['dialog as large as the screen', (view: () => ReactNode) => dialogRoute({ fullScreen: true, view })],
+])('a message that has made room leaves the buttons at the foot of a %s free', async (_, route) => {
   const { screen, stack, show, stepAside } = await open();
   show('به مقایسه اضافه شد.');
   const message = screen.getByRole('status');
   await expect.element(message).toBeVisible();
-  stack.open({
-    kind: 'page',
-    view: () => (
+  stack.open(
+    route(() => (
       <div style={{ display: 'flex', flexDirection: 'column', height: '100%' }}>
         <div style={{ flex: 1, overflowY: 'auto' }} />
         <button type="button" style={{ flex: 'none', height: 200 }}>
           ادامه خرید
         </button>
       </div>
-    ),
-  });
+    )),
+  );
   stepAside();
   const next = screen.getByRole('button', { name: 'ادامه خرید' });
   const between = () =>
