@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 // Loaded here, so that no test waits for all of it.
 import './application.tsx';
 import { StoreRepository } from './data/store-repository.ts';
@@ -54,13 +54,30 @@ test('an application that shows itself and then can not go on does not stand the
   dispose();
 });
 
-test('what a resting finger chooses before the application can act is done once it can', async () => {
-  const { platform, dispose } = await createBrowserTestPlatform();
-  const { preferences } = platform;
+/** A phone on which the store has been seen before. */
+async function usedPhone({ grid }: { grid: boolean }) {
+  const phone = await createBrowserTestPlatform();
+  const { preferences } = phone.platform;
   const product = { id: 1, name: 'برد', is_in_stock: true, prices: { price: '1000' } };
   await preferences.setBool('welcomed', true);
-  await preferences.setBool('grid', false);
+  await preferences.setBool('grid', grid);
   await preferences.setString('bootstrap', JSON.stringify({ featured: [product] }));
+  return phone;
+}
+
+test('Enter in the search field leads to the search, even before the application can act', async () => {
+  const { platform, dispose } = await usedPhone({ grid: true });
+  await main(emptyPage(), () => platform);
+  const entrance = page.getByRole('searchbox');
+  await expect.element(entrance).toBeVisible();
+  entrance.element().focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('heading', { name: 'جستجوی محصولات' })).toBeVisible();
+  dispose();
+});
+
+test('what a resting finger chooses before the application can act is done once it can', async () => {
+  const { platform, dispose } = await usedPhone({ grid: false });
   const { completeApplication: complete } = await vi.importActual<
     typeof import('./screens/root/completion.tsx')
   >('./screens/root/completion.tsx');

@@ -60,16 +60,18 @@ export function CatalogSearchField() {
 /** Looks like the search field and leads to it. */
 export function SearchEntrance() {
   const store = useStore();
-  const open = () => store.openSearch();
+  const input = useRef<HTMLInputElement>(null);
   return (
     <TextField
       {...field}
+      ref={input}
       readOnly
       inputMode="none"
       value=""
       onChange={() => undefined}
-      onClick={open}
-      onSubmit={open}
+      onClick={() => store.openSearch()}
+      // While the application starts, a key waits as a tap does.
+      onSubmit={() => input.current?.click()}
       suffix={<IconButton {...scanOf(store)} />}
     />
   );
