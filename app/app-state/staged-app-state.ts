@@ -539,7 +539,7 @@ export class StagedAppState extends ChangeNotifier {
   }
 
   syncCart(): Promise<void> {
-    return this._act((hub) => hub.cart.sync());
+    return this._act((hub) => hub.shopperCart.sync());
   }
 
   /** The cart holds something of the signed-in account itself. */

@@ -1,6 +1,5 @@
 import { BackOff } from '../../base/back-off.ts';
 import type { Clock } from '../../base/clock.ts';
-import { deferred } from '../../base/deferred.ts';
 import type { RecentlyViewedSync } from '../../data/collections/recently-viewed-sync.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { TransferManager } from '../../features/transfers/transfer-manager.ts';
@@ -86,7 +85,7 @@ export class StartUp {
     const bootstrap = bootstrapLoad.run();
     void bootstrap.then(() => this._lookForShop());
     const restore = auth.restore();
-    this._identityRestore = knowingWhoItIs(auth, restore).finally(() => {
+    this._identityRestore = auth.restoreIfNeeded().finally(() => {
       this._identityRestore = undefined;
     });
     void Promise.all([bootstrap, restore]).then(() => pushes.start());
@@ -125,16 +124,4 @@ export class StartUp {
       this._lookForShop();
     });
   }
-}
-
-/** Ends with the restoring, or as soon as somebody is signed in: the profile may still be read anew then. */
-function knowingWhoItIs(auth: AuthController, restore: Promise<void>): Promise<void> {
-  const { promise, resolve } = deferred<void>();
-  const look = () => {
-    if (auth.hasAccount) resolve();
-  };
-  auth.addListener(look);
-  look();
-  void restore.then(resolve, () => resolve());
-  return promise.finally(() => auth.removeListener(look));
 }

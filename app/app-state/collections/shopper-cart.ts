@@ -37,6 +37,12 @@ export class ShopperCart {
     return this._restored;
   }
 
+  /** Ends when this device and the shop have spoken, or could not; at the start, the kept cart comes first. */
+  async sync(): Promise<void> {
+    await this._restored?.catch(() => undefined); // told where it was started
+    await this._hub.cart.sync();
+  }
+
   /** How many pieces there are. */
   get count(): number {
     let count = 0;

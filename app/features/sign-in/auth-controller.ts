@@ -1,5 +1,6 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';
+import { deferred } from '../../base/deferred.ts';
 import { latinDigits } from '../../base/digits.ts';
 import { type JsonObject, objectMap } from '../../base/json.ts';
 import { Uri } from '../../base/uri.ts';
@@ -69,6 +70,7 @@ export class AuthController extends ChangeNotifier implements Account {
   private readonly _client: BoundedHttp;
   private readonly _platform: AuthOptions['platform'];
   private readonly _clock: Clock;
+  private _identityRestore: Promise<void> | undefined;
   protected readonly _duties: AuthDuties;
 
   constructor(baseUrl: string, client: BoundedHttp, options: AuthOptions) {
@@ -195,11 +197,20 @@ export class AuthController extends ChangeNotifier implements Account {
   /** Takes up the session of the last run; never fails. */
   async restore(): Promise<void> {
     if (!this.privateContextAllowed) return;
-    await restoreSession(this._duties).catch(() => undefined); // signed out is a state like any other
+    const restore = restoreSession(this._duties).catch(() => undefined); // signed out is a state like any other
+    this._identityRestore = this._knowingWhoItIs(restore).finally(() => {
+      this._identityRestore = undefined;
+    });
+    await restore;
   }
 
-  /** For pages that wait for the session before they open a private link. */
-  async restoreIfNeeded(): Promise<void> {}
+  /**
+   * For who must know whether somebody is signed in. It ends at once, unless the session of the last run is just
+   * being taken up.
+   */
+  async restoreIfNeeded(): Promise<void> {
+    await this._identityRestore;
+  }
 
   /** Signs out this device, or another one of the account; whether the shop knows of it. */
   logout({ sessionId }: { sessionId?: string } = {}): Promise<boolean> {
@@ -554,6 +565,18 @@ export class AuthController extends ChangeNotifier implements Account {
       continuationStorage: new PendingSessionStorage(),
     });
     return { auth, duties: auth._duties };
+  }
+
+  /** Ends with the restoring, or as soon as somebody is signed in: the profile may still be read anew then. */
+  private _knowingWhoItIs(restore: Promise<void>): Promise<void> {
+    const { promise, resolve } = deferred<void>();
+    const look = () => {
+      if (this.hasAccount) resolve();
+    };
+    this.addListener(look);
+    look();
+    void restore.then(resolve);
+    return promise.finally(() => this.removeListener(look));
   }
 
   private _notify(): void {

@@ -19,7 +19,6 @@ export async function addProductsToCart(
   products: Iterable<Product>,
 ): Promise<void> {
   if (!state.canAddToCart) return;
-  const session = state.auth.sessionIdentity;
   const quantityOf = (id: number) => state.cartLines.get(id)?.quantity ?? 0;
   const targets = new Map<number, number>();
   let isRefused = false;
@@ -39,6 +38,8 @@ export async function addProductsToCart(
   }
 
   const toast = ZvToast.show(root, 'در حال به‌روزرسانی سبد خرید…', { kind: 'loading', key: 'cart-add' });
+  await state.auth.restoreIfNeeded();
+  const session = state.auth.sessionIdentity;
   const isSynced = await state.syncCart().then(
     () => true,
     () => false,

@@ -1,7 +1,8 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type SampleShop, startSampleShop } from '../../../../sample-shop/server.ts';
-import type { AppState } from '../../../app-state/app-state.ts';
+import { AppState } from '../../../app-state/app-state.ts';
 import { FakeClock } from '../../../base/fake-clock.testing.ts';
+import { StoreRepository } from '../../../data/store-repository.ts';
 import type { ToastPresenter } from '../../../design/toasts/toast-presenter.ts';
 import type { Product } from '../../../domain/product.ts';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
@@ -141,6 +142,27 @@ test('a heart leads through one sign-in, however often it is touched', async () 
   expect([first, second].map(({ id }) => state.favoriteIds.has(id))).toEqual([true, true]);
   await until(isTold);
   expect(told()?.[1]).toBe('به علاقه‌ها اضافه شد.');
+});
+
+test('who is signed in is not asked to do so again by a touch that comes before the start has ended', async () => {
+  await signIn();
+  const product = buyable(6).at(-1);
+  if (!product) throw new Error();
+  const { platform } = scene.phone;
+  const next = new AppState(new StoreRepository(platform, clock), { platform, clock });
+  void next.initialize();
+  const favorite = toggleProductFavorite(context, next, product);
+  await until(() => stack.canPop || next.favoriteIds.has(product.id));
+  expect(stack.canPop).toBe(false);
+  await favorite;
+  next.repository.dispose();
+
+  const last = new AppState(new StoreRepository(platform, clock), { platform, clock });
+  void last.initialize();
+  const added = addProductsToCart(context, last, [product]);
+  await until(() => told()?.[1] === 'کالا به سبد خرید اضافه شد.');
+  await added;
+  last.repository.dispose();
 });
 
 test('without the service nobody is sent to sign in; who declines to is left in peace', async () => {

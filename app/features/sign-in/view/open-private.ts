@@ -6,6 +6,7 @@ import type { ProductContext } from '../../product-actions/view/product-context.
 /** Opens a page that belongs to an account, after the sign-in page when nobody is signed in. */
 export async function openPrivate(context: ProductContext, state: AppState, page: Page): Promise<void> {
   const { auth } = state;
+  if (!auth.hasAccount) await auth.restoreIfNeeded();
   if (!auth.hasAccount) {
     if (!state.capability('native_auth')) {
       ZvToast.show(context, 'برای ثبت درخواست، ورود به حساب لازم است.', { kind: 'warning' });
