@@ -28,10 +28,13 @@ describe('the profile', () => {
     expect(scene.auth.accountId).toBe(7);
   });
 
-  test('is saved, and read again when the answer holds none', async () => {
+  test.each([
+    ['holds none', {}],
+    ['does not say whose it is', { profile: { display_name: 'سه' } }],
+  ])('is saved, and read again when the answer %s', async (_, odd) => {
     const answers = [
       { profile: { id: 7, display_name: 'یک' } },
-      {},
+      odd,
       { profile: { id: 7, display_name: 'دو' } },
     ];
     scene.shop.on('/app-api/account/profile', () => ({ body: answers.shift() }));

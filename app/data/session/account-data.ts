@@ -31,7 +31,8 @@ export class AccountData {
   async saveProfile(fields: JsonObject): Promise<void> {
     const answer = await this._requests.request('PUT', '/account/profile', { body: fields });
     const profile = objectMap(answer.profile);
-    if (Object.keys(profile).length === 0) await this.refreshProfile();
+    // Without the account's own number the shopper would count as signed out.
+    if (intValue(profile.id) !== this._session.accountId) await this.refreshProfile();
     else await this._take(profile);
   }
 
