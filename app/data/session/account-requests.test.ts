@@ -71,6 +71,7 @@ test('while a merge is not settled, an account can be read and signed out but no
 test.each([
   ['a refusal in its own words', 422, { message: 'نام خالی است', code: 'x' }, 422, 'نام خالی است'],
   ['a refusal without words', 500, {}, 500, 'درخواست انجام نشد. دوباره تلاش کنید.'],
+  ['faults in the place of words', 422, { message: ['x', 1] }, 422, 'درخواست انجام نشد. دوباره تلاش کنید.'],
   ['a redirect, which is never followed', 302, {}, 302, 'درخواست انجام نشد. دوباره تلاش کنید.'],
   ['an answer that is no JSON', 200, '<html>', 502, 'پاسخ سرویس معتبر نیست.'],
   ['an empty answer', 204, '', 502, 'پاسخ سرویس معتبر نیست.'],

@@ -166,7 +166,9 @@ function readAnswer(response: CompleteResponse, asksForEvents: boolean, mayBeBro
 }
 
 function refusal(status: number, answer: JsonObject): AuthFailure {
-  const message = textForm(answer.message) || 'درخواست انجام نشد. دوباره تلاش کنید.';
+  // What is no sentence, such as a list of faults, says nothing to the shopper.
+  const sentence = typeof answer.message === 'object' ? '' : textForm(answer.message);
+  const message = sentence || 'درخواست انجام نشد. دوباره تلاش کنید.';
   return new AuthFailure(status, message, answer);
 }
 
