@@ -22,6 +22,18 @@ test('conversations come page by page; the next start shows the first ones witho
   expect([next.items.length, next.schema.statusLabel('open')]).toEqual([12, 'در انتظار پاسخ']);
 });
 
+test('an answer without a readable list does not say that there are no conversations', async () => {
+  const phone = await MessagePhone.open();
+  phone.converse();
+  const center = phone.center();
+  await center.initialize();
+  const body = { items: { 1: { id: 5 } } };
+  phone.shop.faults.plan('GET /app-api/account/messages', { kind: 'refuse', status: 200, body }, 1);
+  await center.refresh();
+  expect(center).toMatchObject({ error: 'اتصال کامل نشد. دوباره تلاش کنید.', loading: false });
+  expect(center.items).toHaveLength(1);
+});
+
 test('a search never shows the rows of another one, and is not remembered', async () => {
   const phone = await MessagePhone.open();
   for (let count = 0; count < 13; count++) phone.converse();

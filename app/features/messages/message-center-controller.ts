@@ -1,5 +1,6 @@
 import { intValue, type JsonObject, objectList, objectMap } from '../../base/json.ts';
 import { encodeQuery } from '../../base/uri.ts';
+import { listedObjects } from '../../data/listed-objects.ts';
 import { MessageSchema } from './message-schema.ts';
 import { ScopedMessages } from './scoped-messages.ts';
 
@@ -10,6 +11,8 @@ const remembered = 100;
 /** The shopper's conversations with the support, page by page, or those that a search finds. */
 export class MessageCenterController extends ScopedMessages {
   items: readonly JsonObject[] = [];
+  /** What the phone remembers has been read: until then an empty list says nothing. */
+  restored = false;
   loading = false;
   loadingMore = false;
   hasMore = false;
@@ -25,6 +28,7 @@ export class MessageCenterController extends ScopedMessages {
     // Without a readable record the list waits for the shop.
     const record = await this.store.read(this.owner, scope).catch(() => undefined);
     if (!this.active) return;
+    this.restored = true;
     if (record) {
       this.items = objectList(record.items);
       this.schema = new MessageSchema(objectMap(record.schema));
@@ -72,7 +76,7 @@ export class MessageCenterController extends ScopedMessages {
       if (!isStale()) {
         // A conversation that has moved on to this page keeps its place and shows its news.
         const rows = new Map(
-          [...this.items, ...objectList(reply.items)].map((row) => [intValue(row.id), row]),
+          [...this.items, ...listedObjects(reply.items)].map((row) => [intValue(row.id), row]),
         );
         this.items = [...rows.values()].filter(({ id }) => intValue(id) >= 1);
         this.page++;
@@ -88,7 +92,7 @@ export class MessageCenterController extends ScopedMessages {
   private async _readFirstPage(isStale: () => boolean): Promise<void> {
     const reply = await this._readPage(1);
     if (isStale()) return;
-    this.items = objectList(reply.items);
+    this.items = listedObjects(reply.items);
     this.page = 1;
     this.hasMore = objectMap(reply.pagination).has_more === true;
     this.offline = false;

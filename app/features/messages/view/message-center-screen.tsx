@@ -102,7 +102,7 @@ function MessageCenter() {
 type Open = (threadId?: number) => Promise<void>;
 
 function Content({ center, onOpen }: { center: MessageCenterController; onOpen: Open }) {
-  const { error, offline, loading, loadingMore, items, schema } = useListenable(center);
+  const { error, offline, restored, loading, loadingMore, items, schema } = useListenable(center);
   const { blocker, canCreate } = schema;
   return (
     <div className={styles.content}>
@@ -121,7 +121,7 @@ function Content({ center, onOpen }: { center: MessageCenterController; onOpen: 
           onRetry={loading ? undefined : () => void center.refresh()}
         />
       )}
-      {items.length === 0 && !loading && <NoConversations center={center} onOpen={onOpen} />}
+      {items.length === 0 && restored && !loading && <NoConversations center={center} onOpen={onOpen} />}
       <LazyList
         items={items}
         keyOf={keyOf}

@@ -68,6 +68,9 @@ test('without the shop the last answer is shown as such; success takes an old fa
   answer();
   await state.load();
   expect(state.cached).toBe(false);
+  scene.shop.on(path, { body: { items: { 3: { id: 9 } } } });
+  await state.load();
+  expect([shown(), state.error]).toEqual([[5, 4], 'دریافت سفارش‌ها انجام نشد.']);
 });
 
 test('the answer for a shopper who has left is not shown to anybody', async () => {

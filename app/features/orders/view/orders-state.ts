@@ -1,6 +1,7 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { Generation } from '../../../base/generation.ts';
-import { type JsonObject, objectList, objectMap, textForm } from '../../../base/json.ts';
+import { type JsonObject, objectMap, textForm } from '../../../base/json.ts';
+import { listedObjects } from '../../../data/listed-objects.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 
@@ -96,7 +97,7 @@ export class OrdersState extends ChangeNotifier {
   }
 
   private _take(answer: JsonObject, next: boolean, session: string | undefined): void {
-    const items = objectList(answer.items);
+    const items = listedObjects(answer.items);
     const known = new Set(next ? this._orders.map(idOf) : []);
     this._orders = next ? [...this._orders, ...items.filter((order) => !known.has(idOf(order)))] : items;
     this._page = next ? this._page + 1 : 1;

@@ -45,6 +45,16 @@ test('without the shop the last list stays, and another try begins with the firs
   expect(history).toMatchObject({ fromCache: false, error: undefined, hasMore: true });
 });
 
+test('an answer without a readable list does not say that nothing was asked for', async () => {
+  const { phone, history } = await openHistory(2);
+  const body = { items: { 1: { id: 5 } } };
+  phone.shop.faults.plan('GET /app-api/account/requests', { kind: 'refuse', status: 200, body }, 1);
+  await history.load();
+  expect(history).toMatchObject({ error: 'دریافت درخواست‌ها انجام نشد.' });
+  expect(history.items).toHaveLength(2);
+  expect(await phone.store.history(phone.account)).toHaveLength(2);
+});
+
 test('a shop that names the same page again has no more, and the phone remembers a hundred', async () => {
   const { phone, open } = await openHistory(1);
   const items: JsonObject[] = Array.from({ length: 150 }, (_, id) => ({ id }));

@@ -1,5 +1,6 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
-import { intValue, type JsonObject, objectList, objectMap } from '../../../base/json.ts';
+import { intValue, type JsonObject, objectMap } from '../../../base/json.ts';
+import { listedObjects } from '../../../data/listed-objects.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import type { RequestDraftStore } from '../request-draft-store.ts';
 import type { AuthRequestGateway } from '../request-gateway.ts';
@@ -71,7 +72,7 @@ export class RequestHistoryState extends ChangeNotifier {
   private async _take(answer: JsonObject, page: number, next: boolean): Promise<void> {
     const items = next ? [...this.items] : [];
     // The list moves on when a request is added: what ended one page then begins the next.
-    for (const item of objectList(answer.items))
+    for (const item of listedObjects(answer.items))
       if (!items.some(({ id }) => id === item.id)) items.push(item);
     const { next_page: nextPage, has_more: hasMore } = objectMap(answer.pagination);
     this.items = items;
