@@ -23,9 +23,18 @@ interface AddressLocationPickerProps {
   readonly initial: AddressLocation | undefined;
 }
 
-/** Chooses the point of an address; the page closes with it. Without a map there are other ways. */
+/**
+ * Chooses the point of an address; the page closes with it. Without a map there are other ways. Where somebody lives
+ * is for nobody else to see: the page goes with the sign-in in which it was opened.
+ */
 export function AddressLocationPicker({ addressMap, initial }: AddressLocationPickerProps) {
-  const { platform } = useAppState();
+  const { auth, platform } = useAppState();
+  const { route } = useRoute();
+  const [opened] = useState(() => auth.sessionIdentity);
+  const isOver = useListenable(auth, () => opened !== undefined && auth.sessionIdentity !== opened);
+  useEffect(() => {
+    if (isOver) route?.close();
+  }, [isOver, route]);
   const [state] = useState(
     () => new AddressPickerState(new NativeAddressLocator(platform.channels), addressMap, initial),
   );

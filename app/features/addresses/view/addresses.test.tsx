@@ -7,6 +7,7 @@ import { openHub } from '../../../screens/hub-scene.testing.tsx';
 import { busyMachine } from '../../../screens/store/store-scene.testing.tsx';
 import { Form } from '../../../toolkit/controls/form.tsx';
 import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
+import { AddressLocation } from '../address-location.ts';
 import { SavedAddress } from '../saved-address.ts';
 import { AddressFormField } from './address-form-field.tsx';
 import { chooseSavedAddress } from './choose-saved-address.ts';
@@ -113,3 +114,13 @@ test(
   },
   busyMachine,
 );
+
+test('the point of an address leaves the screen with the account', async () => {
+  const { pages, screen, state } = await open();
+  const initial = new AddressLocation(35.7, 51.4);
+  const { result } = pages.open({ kind: 'addressLocation', addressMap: undefined, initial });
+  await expect.element(screen.getByText('35.700000, 51.400000')).toBeVisible();
+  await state.auth.logout();
+  expect(await result).toBeUndefined();
+  await expect.element(screen.getByText('35.700000, 51.400000')).not.toBeInTheDocument();
+});
