@@ -5,6 +5,7 @@ import { renderPage } from '../pages/test-page.testing.tsx';
 import { AlertDialog, showDialog } from './dialog.tsx';
 import { showChoices, showMenu } from './menu.tsx';
 import { showSheet } from './sheet.tsx';
+import { showMenu as fetchAndShowMenu } from './show.tsx';
 
 const ask = (stack: PageStackController, title: string, dismissible?: boolean) =>
   showDialog<boolean>(stack, {
@@ -45,6 +46,21 @@ test('a dialog with large letters above an open keyboard keeps its text in reach
   await expect.element(text).toBeInViewport({ ratio: 1 });
   document.documentElement.style.removeProperty('--headline-small');
   await page.viewport(360, 780);
+});
+
+test('a menu that is still being fetched opens once, and not over a page that has come meanwhile', async () => {
+  const { screen, stack } = await renderPage(<p>خانه</p>);
+  const menu = { anchor: { x: 50, y: 50 }, label: 'گزینه‌ها', items: [{ label: 'اشتراک', value: 1 }] };
+  const [first, second] = [fetchAndShowMenu(stack, menu), fetchAndShowMenu(stack, menu)];
+  expect(await second).toBeUndefined();
+  await screen.getByRole('menuitem', { name: 'اشتراک' }).click();
+  expect(await first).toBe(1);
+
+  const late = fetchAndShowMenu(stack, menu);
+  void stack.push({ view: () => <p>سفارش‌ها</p> });
+  expect(await late).toBeUndefined();
+  await expect.element(screen.getByText('سفارش‌ها')).toBeVisible();
+  expect(stack.routes.length).toBe(2);
 });
 
 test('Escape, back and a touch beside it close the topmost dialog alone', async () => {
