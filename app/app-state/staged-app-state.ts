@@ -526,6 +526,10 @@ export class StagedAppState extends ChangeNotifier {
     return this._act((hub) => hub.cart.resolveConflict(keepLocal));
   }
 
+  get cartRestoring(): boolean {
+    return this._hub.shopperCart.restoring;
+  }
+
   get cartSyncPending(): boolean {
     return this._hub.cart.pending;
   }

@@ -212,6 +212,11 @@ export class AuthController extends ChangeNotifier implements Account {
     await this._identityRestore;
   }
 
+  /** The session of the last run is just being taken up: nobody knows yet whether somebody is signed in. */
+  get restoring(): boolean {
+    return this._identityRestore !== undefined && !this.hasAccount;
+  }
+
   /** Signs out this device, or another one of the account; whether the shop knows of it. */
   logout({ sessionId }: { sessionId?: string } = {}): Promise<boolean> {
     return this._duties.signOut.logout(sessionId);

@@ -19,9 +19,20 @@ import '../../design/theme/theme.css';
 /** Milliseconds that a test of the whole store may take when many others run beside it. */
 export const busyMachine = 60_000;
 
+interface StoreOptions extends BrowserTestPlatformOptions {
+  /** Until then the phone does not give out what it keeps safe, such as who is signed in. */
+  readonly unlocked?: Promise<void>;
+}
+
 /** The whole store with the sample shop behind it, as a shopper finds it at the start. */
-export async function openStore(options: BrowserTestPlatformOptions = {}) {
+export async function openStore({ unlocked, ...options }: StoreOptions = {}) {
   const { platform, host, dispose } = await createBrowserTestPlatform({ shop: true, ...options });
+  const { secureStore } = platform;
+  const read = secureStore.read.bind(secureStore);
+  secureStore.read = async (key) => {
+    await unlocked;
+    return read(key);
+  };
   const images = new PublicImages(platform, new WorkerPictureDecoder());
   const state = new AppState(new StoreRepository(platform), { platform });
   onTestFinished(() => {
@@ -39,7 +50,8 @@ export async function openStore(options: BrowserTestPlatformOptions = {}) {
       </TestHub>
     ),
   );
-  await state.initialize();
+  const started = state.initialize();
+  if (!unlocked) await started;
   const { screen } = page;
   const goTo = (name: string) =>
     screen.getByRole('navigation').getByRole('button', { name, exact: true }).click();

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { deferred } from '../../base/deferred.ts';
 import { dropHastyTaps } from '../root/hasty-taps.ts';
 import { busyMachine, openStore } from './store-scene.testing.tsx';
 
@@ -99,4 +100,24 @@ test('ticked products go into the cart together', { timeout: busyMachine }, asyn
   await bar.getByRole('button', { name: 'افزودن کالاهای قابل خرید به سبد' }).click();
   await expect.element(bar).not.toBeInTheDocument();
   expect(state.cartCount).toBe(state.products.filter(({ purchasable }) => purchasable).length);
+});
+
+test('nobody who is signed in is taken for a guest while the phone still unlocks the account', {
+  timeout: busyMachine,
+}, async () => {
+  const { promise: unlocked, resolve: unlock } = deferred<void>();
+  const { screen, goTo } = await openStore({ account: 101, unlocked });
+  await goTo('سبد خرید');
+  await expect.element(screen.getByRole('heading', { name: 'سبد خرید' })).toBeVisible();
+  await goTo('علاقه‌ها');
+  await expect.element(screen.getByRole('heading', { name: 'علاقه‌های من' })).toBeVisible();
+  await goTo('حساب من');
+  await expect.element(screen.getByRole('heading', { name: 'حساب من' })).toBeVisible();
+  expect(screen.getByText(/ورود به حساب|سبد خرید شما خالی است/).elements()).toEqual([]);
+  unlock();
+  await expect.element(screen.getByText('سلام، سارا احمدی')).toBeVisible();
+  await goTo('علاقه‌ها');
+  await expect.element(screen.getByText('فهرست علاقه‌ها خالی است')).toBeVisible();
+  await goTo('سبد خرید');
+  await expect.element(screen.getByText('سبد خرید شما خالی است')).toBeVisible();
 });

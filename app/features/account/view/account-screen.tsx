@@ -8,6 +8,7 @@ import { useAppearance } from '../../../design/theme/appearance-scope.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useSettingsCapabilities } from '../../settings/view/settings-capabilities.tsx';
 import { BaleOrderPreference } from '../../shop-information/view/bale-order-preference.tsx';
+import { useRestoring } from '../../sign-in/view/use-restoring.tsx';
 import { useBackgroundUpdates } from '../../updates/view/background-update-scope.tsx';
 import { useDistributionPolicy } from '../../updates/view/distribution-scope.tsx';
 import { AccountHero, PublicOnly } from './account-hero.tsx';
@@ -35,6 +36,7 @@ export function AccountScreen() {
     offline,
   }));
   const appearance = useAppearance();
+  const restoring = useRestoring();
   return (
     <div className={styles.page}>
       <StoreCollectionHeader
@@ -45,21 +47,23 @@ export function AccountScreen() {
           )
         }
       />
-      <div className={styles.content}>
-        {signedIn && <MemberCard />}
-        {hasAccounts && !signedIn && <AccountHero onLogin={ways.signIn} />}
-        {!hasAccounts && <PublicOnly onBrowse={() => hub.selectTab(StoreTab.products)} />}
-        <Notifications ways={ways} />
-        <OrderMessages />
-        <PhoneCompletion />
-        <MergeFollowUp ways={ways} />
-        {hasAccounts && <QuickCards />}
-        {hasAccounts && <Purchases ways={ways} signedIn={signedIn} />}
-        {hasAccounts && <SpecialServices ways={ways} />}
-        <Tools ways={ways} />
-        <p className={styles.note}>{appearanceNotes[appearance?.effectiveMode ?? 'system']}</p>
-        {offline && <p className={styles.note}>آفلاین هستید؛ تغییرات پس از اتصال همگام می‌شوند.</p>}
-      </div>
+      {!restoring && (
+        <div className={styles.content}>
+          {signedIn && <MemberCard />}
+          {hasAccounts && !signedIn && <AccountHero onLogin={ways.signIn} />}
+          {!hasAccounts && <PublicOnly onBrowse={() => hub.selectTab(StoreTab.products)} />}
+          <Notifications ways={ways} />
+          <OrderMessages />
+          <PhoneCompletion />
+          <MergeFollowUp ways={ways} />
+          {hasAccounts && <QuickCards />}
+          {hasAccounts && <Purchases ways={ways} signedIn={signedIn} />}
+          {hasAccounts && <SpecialServices ways={ways} />}
+          <Tools ways={ways} />
+          <p className={styles.note}>{appearanceNotes[appearance?.effectiveMode ?? 'system']}</p>
+          {offline && <p className={styles.note}>آفلاین هستید؛ تغییرات پس از اتصال همگام می‌شوند.</p>}
+        </div>
+      )}
     </div>
   );
 }

@@ -35,7 +35,8 @@ export function CartScreen(props: CartScreenProps) {
   const rows = useListenable(screen.rows, ({ shown }) => shown);
   const isEmpty = useHub((hub) => hub.cartLines.size === 0);
   // Whoever has just signed in to order sees no empty cart while her lines move into the account.
-  const isOnItsWay = useListenable(screen, ({ checkingOut }) => checkingOut);
+  const isCheckingOut = useListenable(screen, ({ checkingOut }) => checkingOut);
+  const isOnItsWay = useHub((hub) => hub.cartRestoring) || isCheckingOut;
   return (
     <div className={styles.page}>
       <StoreCollectionHeader title="سبد خرید" actions={<Actions screen={screen} context={context} />} />

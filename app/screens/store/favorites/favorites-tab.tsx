@@ -1,6 +1,7 @@
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { StoreCollectionEmpty, StoreCollectionHeader } from '../../../design/collection.tsx';
 import { requireSignedIn } from '../../../features/sign-in/view/require-signed-in.ts';
+import { useRestoring } from '../../../features/sign-in/view/use-restoring.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
@@ -62,10 +63,12 @@ function SelectedFavorites() {
 function NoFavorites() {
   const hub = useAppState();
   const store = useStore();
+  const restoring = useRestoring();
   const { mayBuy, hasAccount } = useHub(({ auth }) => ({
     mayBuy: auth.privateContextAllowed,
     hasAccount: auth.hasAccount,
   }));
+  if (restoring) return null;
   if (mayBuy && !hasAccount) {
     return (
       <StoreCollectionEmpty
