@@ -4,7 +4,7 @@ import { ImageLoadState } from '../../../data/images/image-load-state.ts';
 import type { ImageAddresses } from './image-addresses.ts';
 import { ImageLayer, type ImageSource } from './image-layer.ts';
 
-const previewDecodeWidth = 480;
+export const previewDecodeWidth = 480;
 /** The full picture appears in 220 ms (`image-raster.module.css`); what lies below stays a little longer. */
 const revealMs = 260;
 

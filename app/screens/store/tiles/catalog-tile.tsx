@@ -1,6 +1,9 @@
-import { memo, useMemo } from 'react';
+import { memo, useEffect, useMemo } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { openCardPhoto } from '../../../design/photos/open-card-photo.ts';
+import { usePhotoServices } from '../../../design/photos/photo-scope.tsx';
 import type { Product } from '../../../domain/product.ts';
+import { callOff, putOff } from '../../../toolkit/spare-work.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import type { CatalogReturn } from '../catalog-return.ts';
 import { CatalogReturnTile } from '../catalog-return-tile.tsx';
@@ -20,12 +23,22 @@ export interface CatalogTileProps {
   readonly spotlight?: boolean;
 }
 
+/** So many products further on, two lines of a phone, the photo is opened before its tile is built. */
+const photosAhead = 4;
+
 /** A tile with what its list does with it. */
 export const CatalogTile = memo(function CatalogTile({ list, anchor, ...shown }: CatalogTileProps) {
   const store = useStore();
   const hub = useAppState();
   const { selection } = store;
   const { product } = shown;
+  const { images } = usePhotoServices();
+  // A photo that is there already costs a flung list no frame of its own.
+  useEffect(() => {
+    const openNext = () => openCardPhoto(images, list.current[list.current.indexOf(product) + photosAhead]);
+    if (!putOff(openNext)) openNext();
+    return () => callOff(openNext);
+  }, [images, list, product]);
   const { selected, selecting } = useListenable(selection, (ticked) => ({
     selected: ticked.has(product.id),
     selecting: ticked.size > 0,
