@@ -65,6 +65,8 @@ test('a payment has ended at exactly its return address', () => {
   const navigation = new PaymentNavigation(payment);
   expect(navigation.completed('https://shop.example/%D9%BE%D8%A7%DB%8C%D8%A7%D9%86?a=1')).toBe(true);
   expect(navigation.completed('https://shop.example/%D9%BE%D8%A7%DB%8C%D8%A7%D9%86?a=2')).toBe(false);
+  const atHome = new PaymentNavigation({ ...payment, return_url: 'https://shop.example?paid=%d8%a8' });
+  expect(atHome.completed('https://shop.example/?paid=%D8%A8')).toBe(true);
   for (const return_url of [payment.url, 'https://other.example/', null]) {
     const other = new PaymentNavigation({ ...payment, return_url });
     expect(other.completed(String(return_url))).toBe(false);

@@ -44,7 +44,10 @@ export class PaymentNavigation {
   }
 }
 
-/** As a browser writes an address whose Persian letters came as they are. */
+/** As a browser writes an address, with escapes in capitals: shops and banks write them in either case. */
 function written(url: Uri | undefined): string {
-  return String(url).replace(/[^\x21-\x7e]+/g, encodeURIComponent);
+  const address = url?.path === '' ? url.replace({ path: '/' }) : url;
+  return String(address)
+    .replace(/[^\x21-\x7e]+/g, encodeURIComponent)
+    .replace(/%[0-9a-f]{2}/gi, (escape) => escape.toUpperCase());
 }
