@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { ValueNotifier } from '../../../base/change-notifier.ts';
 import { persianDateTime } from '../../../base/persian-dates.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { ZvSpinner } from '../../../design/loading.tsx';
@@ -7,6 +6,7 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { useTask } from '../../../toolkit/use-task.tsx';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 import styles from './account-suspension-screen.module.css';
 
@@ -15,13 +15,12 @@ type Action = 'check' | 'sign-out';
 /** Lies over the application while the shop has suspended the account: until when, why, and the two ways on. */
 export function AccountSuspensionScreen({ auth }: { auth: AuthController }) {
   const suspension = useListenable(auth, ({ accountSuspension }) => accountSuspension);
-  const [work] = useState(() => new ValueNotifier<Action | undefined>(undefined));
-  const running = useListenable(work, ({ value }) => value);
+  const [action, setAction] = useState<Action>();
   const [message, setMessage] = useState<string>();
 
-  const act = async (action: Action) => {
-    if (work.value || !auth.accountSuspension) return;
-    work.value = action;
+  const [isRunning, act] = useTask(async (action: Action) => {
+    if (!auth.accountSuspension) return;
+    setAction(action);
     setMessage(undefined);
     try {
       await (action === 'check' ? auth.refreshProfile() : auth.logout());
@@ -32,8 +31,8 @@ export function AccountSuspensionScreen({ auth }: { auth: AuthController }) {
           : 'ارتباط با فروشگاه برقرار نشد. دوباره تلاش کنید.',
       );
     }
-    work.value = undefined;
-  };
+  });
+  const running = isRunning ? action : undefined;
 
   return (
     <main className={styles.page}>

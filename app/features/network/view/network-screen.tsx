@@ -10,6 +10,7 @@ import { SwitchTile } from '../../../toolkit/controls/list-tile.tsx';
 import { TextField } from '../../../toolkit/controls/text-field.tsx';
 import { latinDigitsInput } from '../../../toolkit/controls/text-formatter.ts';
 import { useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
+import { useTask } from '../../../toolkit/use-task.tsx';
 import { useSettingsCapabilities } from '../../settings/view/settings-capabilities.tsx';
 import { isProxyHost, readProxyPort } from '../network-configuration.ts';
 import styles from './network-screen.module.css';
@@ -34,21 +35,6 @@ function ProxyForm() {
   const [host, setHost] = useState(network.proxyHost);
   const [port, setPort] = useState(String(network.proxyPort));
   const [faults, setFaults] = useState({ host: false, port: false });
-  const [busy, setBusy] = useState(false);
-
-  const save = async () => {
-    const found = {
-      host: enabled && !isProxyHost(host.trim()),
-      port: enabled && readProxyPort(port) === undefined,
-    };
-    setFaults(found);
-    if (busy || found.host || found.port) return;
-    setBusy(true);
-    const failure = await apply().catch(() => 'ذخیره تنظیم اتصال انجام نشد. دوباره تلاش کنید.');
-    setBusy(false);
-    if (failure) ZvToast.show(context, failure, { kind: 'error' });
-    else route?.close();
-  };
 
   /** Gives what the shopper must know when the shop can't be reached on the new way. */
   const apply = async (): Promise<string | undefined> => {
@@ -57,6 +43,21 @@ function ProxyForm() {
     state.repository.catalogQueryTransport.invalidateContext();
     await state.refresh();
     return state.offline ? 'تنظیم ذخیره شد، اما فروشگاه با این اتصال در دسترس نیست.' : undefined;
+  };
+
+  const [busy, tryOut] = useTask(async () => {
+    const failure = await apply().catch(() => 'ذخیره تنظیم اتصال انجام نشد. دوباره تلاش کنید.');
+    if (failure) ZvToast.show(context, failure, { kind: 'error' });
+    else route?.close();
+  });
+
+  const save = async () => {
+    const found = {
+      host: enabled && !isProxyHost(host.trim()),
+      port: enabled && readProxyPort(port) === undefined,
+    };
+    setFaults(found);
+    if (!found.host && !found.port) await tryOut();
   };
 
   return (

@@ -3,6 +3,7 @@ import { useHub } from '../../../app-state/hub-scope.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { ListTile, SwitchTile } from '../../../toolkit/controls/list-tile.tsx';
+import { useTask } from '../../../toolkit/use-task.tsx';
 import { type UpdateEventChoice, useUpdateEventChoice } from '../../updates/view/update-event-scope.tsx';
 import { useSettingsCapabilities } from './settings-capabilities.tsx';
 import styles from './settings-screen.module.css';
@@ -34,15 +35,11 @@ export function Privacy() {
 }
 
 function UpdateEventPrivacy({ choice }: { choice: UpdateEventChoice }) {
-  const [isSaving, setSaving] = useState(false);
   const [hasFailed, setFailed] = useState(false);
-  const change = async (allowed: boolean) => {
-    if (isSaving) return;
-    setSaving(true);
+  const [isSaving, change] = useTask(async (allowed: boolean) => {
     setFailed(false);
     await choice.setPreference(allowed).catch(() => setFailed(true));
-    setSaving(false);
-  };
+  });
   return (
     <Card className={styles.card}>
       <SwitchTile

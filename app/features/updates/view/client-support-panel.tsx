@@ -1,8 +1,9 @@
-import { type ReactNode, useRef, useState } from 'react';
+import type { ReactNode } from 'react';
 import { ZvSpinner } from '../../../design/loading.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { useTask } from '../../../toolkit/use-task.tsx';
 import type { ClientSupportController } from '../client-support/client-support-controller.ts';
 import { clientSupportText } from '../client-support/client-support-text.ts';
 import styles from './client-support-panel.module.css';
@@ -17,19 +18,7 @@ export function ClientSupportPanel({
 }) {
   useListenable(controller);
   const { installed, projection, loading } = controller;
-  const [retrying, setRetrying] = useState(false);
-  const isAsked = useRef(false);
-  const retry = async () => {
-    if (isAsked.current) return; // the second tap came before the button was redrawn
-    isAsked.current = true;
-    setRetrying(true);
-    try {
-      await onRetry();
-    } finally {
-      isAsked.current = false;
-      setRetrying(false);
-    }
-  };
+  const [retrying, retry] = useTask(() => onRetry());
   const { versionName, versionCode } = installed ?? {};
   return (
     <Card className={styles.panel}>

@@ -1,6 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
-import { ValueNotifier } from '../../../base/change-notifier.ts';
 import { persianDigits } from '../../../base/digits.ts';
 import { ZvLogo } from '../../../design/logo.tsx';
 import { ZvToast } from '../../../design/toasts/toast.ts';
@@ -9,6 +8,7 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { ScrollPosition } from '../../../toolkit/lists/scroll-position.ts';
 import { useBackGuard } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { useTask } from '../../../toolkit/use-task.tsx';
 import { WelcomeArt } from './welcome-art.tsx';
 import styles from './welcome-screen.module.css';
 
@@ -39,20 +39,14 @@ export function WelcomeScreen() {
   );
 
   const context = useViewContext();
-  const [ending] = useState(() => new ValueNotifier(false));
-  const finishing = useListenable(ending, ({ value }) => value);
-  const finish = async () => {
-    if (ending.value) return;
-    ending.value = true;
+  const [finishing, finish] = useTask(async () => {
     try {
       await hub.finishWelcome();
     } catch (error) {
       ZvToast.show(context, 'ذخیره روی دستگاه انجام نشد. فضای خالی را بررسی کنید.', { kind: 'error' });
       throw error;
-    } finally {
-      ending.value = false;
     }
-  };
+  });
 
   useBackGuard(() => {
     if (page > 0 && !finishing) position.jumpTo((page - 1) * position.viewport);
