@@ -49,5 +49,5 @@ function written(url: Uri | undefined): string {
   const address = url?.path === '' ? url.replace({ path: '/' }) : url;
   return String(address)
     .replace(/[^\x21-\x7e]+/g, encodeURIComponent)
-    .replace(/%[0-9a-f]{2}/gi, (escape) => escape.toUpperCase());
+    .replace(/%[0-9a-f]{2}/gi, (code) => code.toUpperCase());
 }
