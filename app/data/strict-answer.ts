@@ -1,6 +1,7 @@
 import { buildSettings } from '../base/build-settings.ts';
 import { FormatError } from '../base/errors.ts';
-import { decodeUtf8, isJsonObject, type JsonObject, parseJson } from '../base/json.ts';
+import { parseExactJson } from '../base/exact-json.ts';
+import { decodeUtf8, isJsonObject, type JsonObject } from '../base/json.ts';
 import type { Uri } from '../base/uri.ts';
 import { utf8Length } from '../base/utf8.ts';
 import type { HttpHead } from '../platform/platform.ts';
@@ -27,10 +28,10 @@ export function checkHeaderBounds({ headerList }: HttpHead): void {
     throw new FormatError('Headers exceeded their bounds');
 }
 
-/** The object in an answer that says it is JSON, and is. */
+/** The object in an answer that says it is JSON, and is. In it 5.0 is no whole number. */
 export function answeredObject({ headers, body }: CompleteResponse): JsonObject | undefined {
   const type = (headers.get('content-type') ?? '').split(';', 1)[0]?.trim().toLowerCase() ?? '';
   if (type !== 'application/json' && !/^application\/.*\+json$/.test(type)) return undefined;
-  const value = parseJson(decodeUtf8(body) ?? '');
+  const value = parseExactJson(decodeUtf8(body) ?? '');
   return isJsonObject(value) ? value : undefined;
 }

@@ -107,6 +107,11 @@ test.each<[string, ScriptedAnswer, string, number?]>([
     'content_response_invalid, status: 200',
   ],
   [
+    'a version that is no whole number',
+    { body: JSON.stringify(grant).replace('"policy_version":1', '"policy_version":1.0'), headers: json },
+    'content_response_invalid, status: 200',
+  ],
+  [
     'too much',
     { body: `{"a":"${'a'.repeat(32_768)}"}`, headers: json },
     'content_response_invalid, status: 200',
