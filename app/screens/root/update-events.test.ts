@@ -53,3 +53,18 @@ test('a refusal holds before it is stored, and at the next start', async () => {
   await saved;
   expect(new UpdateEvents(root, preferences, sync as unknown as UpdateEventSync).consent).toBe(false);
 });
+
+test('the choice is offered as soon as the shop takes events, also to whoever refused them', async () => {
+  const { root, hub, preferences } = await new RootScene().open();
+  await preferences.setBool('privacy.update_events', false);
+  const events = new UpdateEvents(root, preferences, new Sync() as unknown as UpdateEventSync);
+  const told: boolean[] = [];
+  events.addListener(() => told.push(events.isAvailable));
+  Object.assign(hub.bootstrap, {
+    capabilities: { app_update_events: true },
+    update_telemetry: { schema_version: 1, platforms: ['flutter_android'] },
+  });
+  await events.configure();
+  await events.configure();
+  expect(told).toEqual([true]);
+});

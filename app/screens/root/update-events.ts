@@ -23,6 +23,7 @@ export class UpdateEvents extends ChangeNotifier {
   private readonly _root: Surroundings;
   private readonly _preferences: Preferences;
   private _consent: boolean;
+  private _wasAvailable = false;
   private _isActive = false;
   private _isWaitingForFrame = false;
   private _isLaunchTold = false;
@@ -59,6 +60,11 @@ export class UpdateEvents extends ChangeNotifier {
   }
 
   readonly configure = async (): Promise<void> => {
+    // The settings offer the choice by it, whatever the shopper chose and whether events can be recorded or not.
+    if (this.isAvailable !== this._wasAvailable) {
+      this._wasAvailable = this.isAvailable;
+      this.notifyListeners();
+    }
     // With the shopper's consent it takes the shop's word too.
     if (this._consent && Object.keys(this._root.hub.bootstrap).length === 0) return;
     await this.sync.configure(this.isAvailable && this._consent);
