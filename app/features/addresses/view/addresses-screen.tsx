@@ -161,7 +161,6 @@ function Sections({
       <ZvReadableColumn>
         <Form checks={checks} className={styles.content}>
           {isOpen && <SectionChoice state={state} />}
-          {/* Always there: a screen reader tells only of news in what it already knows. */}
           <div role="status" aria-atomic="false" className={styles.notices}>
             {isOpen && <Notices state={state} />}
           </div>

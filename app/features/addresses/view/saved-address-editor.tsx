@@ -81,7 +81,6 @@ function Editor({ repository, list, address, addressMap, onClose }: SavedAddress
               {error}
             </p>
           )}
-          {/* Always there: a screen reader tells only of news in what it already knows. */}
           <div role="status" className={styles.news}>
             {notice !== undefined && <Notice state={state} notice={notice} />}
           </div>

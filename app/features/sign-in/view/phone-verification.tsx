@@ -161,12 +161,10 @@ function CodeStep({ state, codeField }: StepProps & { codeField: RefObject<HTMLI
       <p className={styles.phone}>
         <bdi dir="ltr">{persianPhoneDisplay(flow.challenge?.phone ?? '')}</bdi>
       </p>
-      <div>
-        <OtpFields controller={state.code} focusNode={codeField} enabled={!flow.busy} onSubmitted={verify} />
-        <p role="status" className={styles.news}>
-          {state.codeFromSms && 'کد وارد شد؛ برای تأیید ادامه دهید.'}
-        </p>
-      </div>
+      <OtpFields controller={state.code} focusNode={codeField} enabled={!flow.busy} onSubmitted={verify} />
+      <p role="status" className={styles.news}>
+        {state.codeFromSms && 'کد وارد شد؛ برای تأیید ادامه دهید.'}
+      </p>
       <Button disabled={flow.busy} onClick={verify}>
         {state.mergeReview ? 'تأیید شماره' : 'تأیید و اتصال شماره'}
       </Button>
