@@ -56,7 +56,7 @@ function hasNews(reading: Reading | undefined): boolean {
   }
 }
 
-export function sameMembers(a: unknown, b: unknown): boolean {
+function sameMembers(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true;
   if (Array.isArray(a) && Array.isArray(b)) {
     return a.length === b.length && a.every((member, index) => Object.is(member, b[index]));

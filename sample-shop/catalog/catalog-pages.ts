@@ -46,7 +46,7 @@ export function modelsPage(shop: Shop, product: ShopProduct, page: number): Json
   };
 }
 
-export function categoryTree(revision: string): JsonObject {
+function categoryTree(revision: string): JsonObject {
   return {
     schema: 'zelvora.product-category-tree.v1',
     revision,

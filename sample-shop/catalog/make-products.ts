@@ -104,7 +104,7 @@ function slugOf(article: Article, id: number): string {
   return `${words || article.category}-${id}`;
 }
 
-export function roundPrice(price: number): number {
+function roundPrice(price: number): number {
   const step = price > 1_000_000 ? 10_000 : 1000;
   return Math.round(price / step) * step;
 }

@@ -138,6 +138,6 @@ export function background(photo: Photo): 'white' | 'grid' {
   return photo.slot === 2 ? 'grid' : 'white';
 }
 
-export function isBoard(look: string): boolean {
+function isBoard(look: string): boolean {
   return look.startsWith('pcb ');
 }

@@ -16,7 +16,7 @@ import {
   type ShopProduct,
 } from './shop-product.ts';
 
-export const conditionNames: Readonly<Record<string, readonly [fa: string, en: string]>> = {
+const conditionNames: Readonly<Record<string, readonly [fa: string, en: string]>> = {
   original: ['اصل', 'Original'],
   copy: ['کپی', 'Copy'],
   high_copy: ['های‌کپی', 'High Copy'],

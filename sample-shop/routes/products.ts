@@ -90,7 +90,7 @@ export function productRoutes(shop: Shop): void {
 }
 
 /** Which photos of a product are still on their way. */
-export function photoPreparation(shop: Shop, id: number): JsonObject {
+function photoPreparation(shop: Shop, id: number): JsonObject {
   const product = shop.catalog.product(id);
   const waiting = product && id === shop.catalog.examples.preparingPhoto ? photosOf(product).slice(1) : [];
   const photos = waiting.map((photo, place) => ({

@@ -3,7 +3,7 @@ import { AddressLocation } from '../../app/features/addresses/address-location.t
 import { BadRequest } from '../http/shop-request.ts';
 import { profileSchema } from './address-schema.ts';
 
-export const addressSections = ['billing', 'shipping'] as const;
+const addressSections = ['billing', 'shipping'] as const;
 
 /** What every profile says about the fields of its addresses. */
 export const profileAddressSchema: JsonObject = {

@@ -2,7 +2,7 @@ import { StateError } from '../../base/errors.ts';
 import type { Preferences } from '../../platform/platform.ts';
 
 /** How much of the store's navigation is shown. */
-export const navigationModes = ['full', 'compact', 'hidden'] as const;
+const navigationModes = ['full', 'compact', 'hidden'] as const;
 export type NavigationMode = (typeof navigationModes)[number];
 
 interface Surroundings {

@@ -10,7 +10,7 @@ import { MergeController } from './view/merge-controller.ts';
 /** Nima has an account by Google, Sara one by phone; both are the same person. */
 export const nima = 104;
 export const sara = 101;
-export const saraPhone = '+989120000001';
+const saraPhone = '+989120000001';
 
 /** A phone on which the Google account is open, with the sample shop behind it. */
 export async function openMergeScene() {

@@ -22,7 +22,7 @@ export type Offer =
   | { readonly kind: SettingKey; readonly value: boolean };
 
 /** What the other application may propose to change. */
-export const settingKeys = ['audio', 'haptics', 'reduced_motion'] as const;
+const settingKeys = ['audio', 'haptics', 'reduced_motion'] as const;
 export type SettingKey = (typeof settingKeys)[number];
 
 export function isProductId(text: unknown): text is string {

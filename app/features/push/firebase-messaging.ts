@@ -4,7 +4,7 @@ import { isJsonObject, type JsonObject } from '../../base/json.ts';
 import { type Channels, HostError, type HostValue } from '../../platform/platform.ts';
 import { RemoteMessage } from './remote-message.ts';
 
-export const pushClientChannel = 'zelvora/push-client';
+const pushClientChannel = 'zelvora/push-client';
 
 const defaultApp = 'default';
 
@@ -23,7 +23,7 @@ export interface NotificationSettings {
 }
 
 /** The push service refused or failed, as the phone reports it. */
-export class FirebaseError extends Error {
+class FirebaseError extends Error {
   override readonly name = 'FirebaseError';
   readonly code: string;
 

@@ -183,6 +183,6 @@ export class ResumableFiles {
 }
 
 /** A tag that stands for exactly these bytes. */
-export function strongEtag(tag: unknown): string | undefined {
+function strongEtag(tag: unknown): string | undefined {
   return typeof tag === 'string' && tag.length <= 512 && /^"[\x21\x23-\x7e]+"$/.test(tag) ? tag : undefined;
 }

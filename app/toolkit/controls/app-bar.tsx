@@ -41,7 +41,7 @@ export function AppBar({ title, leading, actions, bottom }: AppBarProps) {
 }
 
 /** Does what system back does. */
-export function BackButton() {
+function BackButton() {
   const stack = usePageStack();
   return <IconButton icon="arrow_back" label="بازگشت" onClick={() => stack.maybePop()} />;
 }

@@ -15,7 +15,7 @@ const refusals: ReadonlyMap<number | undefined, string> = new Map([
 ]);
 
 /** All bytes are here; what is left is to make a picture of them. */
-export function isTransferComplete({ phase, received, total }: ImageLoadState): boolean {
+function isTransferComplete({ phase, received, total }: ImageLoadState): boolean {
   return phase === 'received' || phase === 'decoding' || (total !== undefined && received === total);
 }
 

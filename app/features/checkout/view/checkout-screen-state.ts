@@ -17,7 +17,7 @@ import { CheckoutController } from '../checkout-controller.ts';
 import { checkoutJournalKey } from '../journaled-order.ts';
 import { SecureCheckoutVault } from '../secure-checkout-vault.ts';
 
-export const addressRoles = ['billing', 'shipping'] as const;
+const addressRoles = ['billing', 'shipping'] as const;
 export type AddressRole = (typeof addressRoles)[number];
 
 export type CheckoutStep = 0 | 1 | 2;

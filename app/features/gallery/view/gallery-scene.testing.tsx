@@ -35,7 +35,7 @@ export function productWith(marks: string, more: JsonObject = {}): Product {
 }
 
 /** As much of the hub as the galleries ask for. */
-export class GalleryHub extends ChangeNotifier {
+class GalleryHub extends ChangeNotifier {
   readonly cues: string[] = [];
   readonly hostCalls: HostValue[] = [];
   readonly reconnectRevision = new ValueNotifier(0);
