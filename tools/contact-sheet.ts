@@ -1,12 +1,12 @@
 /**
- * Draws many products on one picture, to look at:
- * node sample-shop/media/contact-sheet.ts OUT.png [--from 0] [--count 40] [--slot 1] [--look pcb]
+ * Draws many products of the sample shop on one picture, to look at:
+ * node tools/contact-sheet.ts OUT.png [--from 0] [--count 40] [--slot 1] [--look pcb]
  */
 import { parseArgs } from 'node:util';
 import sharp from 'sharp';
-import { stockList } from '../catalog/stock-list.ts';
-import { photoLayers } from './photo-svg.ts';
-import { renderPicture } from './render.ts';
+import { stockList } from '../sample-shop/catalog/stock-list.ts';
+import { photoLayers } from '../sample-shop/media/photo-svg.ts';
+import { renderPicture } from '../sample-shop/media/render.ts';
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,
