@@ -61,7 +61,7 @@ export function parseJson(text: string): JsonValue | undefined {
 /** Strict UTF-8: broken bytes are refused instead of being mended. */
 export function decodeUtf8(bytes: Uint8Array): string | undefined {
   try {
-    return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes);
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } catch {
     return undefined; // the same: not text
   }

@@ -39,6 +39,12 @@ test('an unchanged answer is not sent again, even when others pushed it out mean
   expect(shop.requests.at(-1)?.headers).not.toHaveProperty('If-None-Match');
 });
 
+test('an answer that begins with a byte order mark is read like any other', async () => {
+  const { shop, reader } = setUp();
+  shop.on('/a', { body: '\ufeff{"n":1}' });
+  expect(await reader.get('/a')).toEqual({ n: 1 });
+});
+
 test('an answer from before a change of the catalog is given, but not remembered', async () => {
   const { shop, reader, generation } = setUp();
   shop.on('/a', () => {
