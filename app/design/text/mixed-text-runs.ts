@@ -21,3 +21,8 @@ export function mixedTextRuns(text: string): readonly TextRun[] {
   if (end < text.length) runs.push({ text: text.slice(end), isLatin: false });
   return runs;
 }
+
+/** The words of a Latin run. A full stop, a dash or a «+» behind them belongs to the text around: they stand in its direction. */
+export function latinWords(run: string): string {
+  return /.*\w\+*/.exec(run)?.[0] ?? run;
+}

@@ -1,6 +1,6 @@
 import { type CSSProperties, Fragment } from 'react';
 import styles from './mixed-text.module.css';
-import { mixedTextRuns } from './mixed-text-runs.ts';
+import { latinWords, mixedTextRuns } from './mixed-text-runs.ts';
 import { hyphenatedCode } from './sentence.tsx';
 
 /** Codes up to this length are shorter than any line; `ZvProductName` lets longer ones break where it counts lines. */
@@ -12,7 +12,7 @@ export function zvMixedTextSpan(text: string, { latinFontFamily }: { latinFontFa
   const latin = { className: styles.latin, style: family };
   return mixedTextRuns(text).map((run, index) => {
     if (!run.isLatin) return run.text;
-    const words = run.text.trimEnd();
+    const words = latinWords(run.text);
     const parts = words.split(hyphenatedCode);
     return (
       // biome-ignore lint/suspicious/noArrayIndexKey: a run is known by its place alone

@@ -6,7 +6,7 @@ const other = `[^()${persian}«»·]`;
 const brackets = `\\(${other}*\\)`;
 const start = `(?<![0-9])(?=[#°0-9${latin}])(?=[^\\s${persian}«»·]*[${latin}])`;
 /** «C++», «USB 2.0 (Type-C)»: with the Latin numbers and the brackets that belong to them. */
-const latinWords = `${start}.(?:(?:${other}|${brackets})*(?:[+%°/0-9${latin}]|${brackets}))?`;
+const latinWords = `${start}.\\+*(?:(?:${other}|${brackets})*(?:[%°0-9${latin}]\\+*|${brackets}))?`;
 /** «-40», «-40 °C». */
 const signedNumber = `(?<![0-9${latin}${persian}])[-+−±](?:${latinWords}|[0-9۰-۹][0-9۰-۹.,٫٬]*(?:\\s${latinWords})?)`;
 const leftToRight = new RegExp(`(${latinWords}|${signedNumber})`);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
+import { zvMixedTextSpan } from './mixed-text.tsx';
 import { zvSentence } from './sentence.tsx';
 import { textDirection } from './text-direction.ts';
 
@@ -26,6 +27,8 @@ test.each([
   // What stands beside Latin words keeps its place.
   ['حافظهٔ PSRAM ۸ مگابایت', 'م', '۸', 'P', 'ح'],
   ['LCD و OLED · 4 کالا', 'ک', '4', '·', 'O', 'و', 'L'],
+  ['برد ESP32 + کابل', 'ک', '+', 'E', 'ب'],
+  ['پورت USB / سریال', 'س', '/', 'U', 'پ'],
   ['زبان C++ و USB 2.0 (Type-C) دارد', 'د', 'U', '2', '(', 'T', ')', 'و', 'C', '+', 'ز'],
 ])('«%s» is read in its order', async (sentence, ...fromLeft) => {
   const { screen } = await renderPage(
@@ -37,4 +40,21 @@ test.each([
   const places = fromLeft.map((letter) => leftOf(letter, shown));
   expect(places).toEqual(places.toSorted((a, b) => a - b));
   expect(shown.textContent).toBe(sentence);
+});
+
+test.each([
+  ['ماژول ESP32 - قرمز', 'ق', '-', 'E', 'م'],
+  ['با کارت microSD.', '.', 'm', 'ک', 'ب'],
+  ['برد ESP32-CAM + کابل', 'ک', '+', 'E', 'ب'],
+  ['زبان C++ دارد', 'د', 'C', '+', 'ز'],
+])('what follows the Latin words of «%s» stands behind them', async (text, ...fromLeft) => {
+  const { screen } = await renderPage(
+    <p data-testid="text" dir="rtl">
+      {zvMixedTextSpan(text)}
+    </p>,
+  );
+  const shown = screen.getByTestId('text').element();
+  const places = fromLeft.map((letter) => leftOf(letter, shown));
+  expect(places).toEqual(places.toSorted((a, b) => a - b));
+  expect(shown.textContent).toBe(text);
 });

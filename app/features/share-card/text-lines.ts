@@ -1,4 +1,4 @@
-import { mixedTextRuns } from '../../design/text/mixed-text-runs.ts';
+import { latinWords, mixedTextRuns } from '../../design/text/mixed-text-runs.ts';
 
 /** A piece of a line in one font. */
 export interface TextPiece {
@@ -57,7 +57,7 @@ export function widthOf(pieces: readonly TextPiece[], measure: MeasurePiece): nu
 
 /** Words with the white space behind them; one can be of two fonts, as in «(ESP32)». */
 function wordsOf(text: string, mixed: boolean): TextPiece[][] {
-  const runs = mixed ? mixedTextRuns(text) : [{ text, isLatin: false }];
+  const runs = mixed ? mixedTextRuns(text).flatMap(wordsAndRest) : [{ text, isLatin: false }];
   const words: TextPiece[][] = [];
   let isOpen = false;
   for (const { text: run, isLatin } of runs) {
@@ -70,6 +70,16 @@ function wordsOf(text: string, mixed: boolean): TextPiece[][] {
     }
   }
   return words;
+}
+
+/** What follows the words of a Latin run is read with the text around it. */
+function wordsAndRest(run: TextPiece): TextPiece[] {
+  if (!run.isLatin) return [run];
+  const words = latinWords(run.text);
+  return [
+    { text: words, isLatin: true },
+    { text: run.text.slice(words.length), isLatin: false },
+  ];
 }
 
 /** A word that no line can hold is broken anywhere. */
