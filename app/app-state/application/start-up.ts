@@ -45,7 +45,6 @@ const replicaDelay = 3000;
 export class StartUp {
   private readonly _hub: Surroundings;
   private _run: Promise<void> | undefined;
-  private _identityRestore: Promise<void> | undefined;
   private readonly _waits = new BackOff(3000, 24_000);
 
   constructor(hub: Surroundings) {
@@ -56,11 +55,6 @@ export class StartUp {
   run(): Promise<void> {
     this._run ??= this._start();
     return this._run;
-  }
-
-  /** Ends when it is known who is signed in; nothing once it is. */
-  get identityRestore(): Promise<void> | undefined {
-    return this._identityRestore;
   }
 
   private async _start(): Promise<void> {
@@ -85,9 +79,6 @@ export class StartUp {
     const bootstrap = bootstrapLoad.run();
     void bootstrap.then(() => this._lookForShop());
     const restore = auth.restore();
-    this._identityRestore = auth.restoreIfNeeded().finally(() => {
-      this._identityRestore = undefined;
-    });
     void Promise.all([bootstrap, restore]).then(() => pushes.start());
     const results = await Promise.allSettled([
       listing.refresh(),

@@ -5,17 +5,15 @@ import type { PlayFeedback } from '../../design/haptic.ts';
 import type { Product } from '../../domain/product.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
-import type { StartUp } from '../application/start-up.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
 import type { SavedProducts } from './saved-products.ts';
 
 interface Surroundings {
-  readonly auth: Pick<AuthController, 'mergeNeedsRecovery' | 'privateContextAllowed'>;
+  readonly auth: Pick<AuthController, 'mergeNeedsRecovery' | 'privateContextAllowed' | 'restoreIfNeeded'>;
   readonly bootstrap: Pick<Bootstrap, 'capability'>;
   readonly memory: ProductMemory;
   readonly cart: CloudCart;
   readonly saved: Pick<SavedProducts, 'persist'>;
-  readonly startUp: Pick<StartUp, 'identityRestore'>;
   readonly feedback: PlayFeedback;
   readonly notify: () => void;
 }
@@ -141,9 +139,9 @@ export class ShopperCart {
   }
 
   private async _restore(): Promise<void> {
-    const { startUp, cart, saved } = this._hub;
+    const { auth, cart, saved } = this._hub;
     // Otherwise every start would open a guest's cart at the shop, and move it into the account.
-    await startUp.identityRestore;
+    await auth.restoreIfNeeded();
     await cart.initialize();
     await saved.persist();
   }

@@ -1,15 +1,15 @@
 import type { Clock } from '../../base/clock.ts';
 import type { RecentlyViewedSync } from '../../data/collections/recently-viewed-sync.ts';
 import type { Product } from '../../domain/product.ts';
-import type { StartUp } from '../application/start-up.ts';
+import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
 
 interface Surroundings {
+  readonly auth: Pick<AuthController, 'restoring' | 'restoreIfNeeded'>;
   readonly clock: Clock;
   readonly foreground: boolean;
   readonly memory: ProductMemory;
   readonly history: Pick<RecentlyViewedSync, 'viewed' | 'products'>;
-  readonly startUp: Pick<StartUp, 'identityRestore'>;
 }
 
 /** The products that the shopper has looked at. */
@@ -28,14 +28,13 @@ export class ViewedProducts {
 
   /** The shopper looks at a product. Until it is known who that is, the view waits with its own time. */
   record(product: Product): void {
-    const { clock, foreground, history, startUp } = this._hub;
+    const { auth, clock, foreground, history } = this._hub;
     if (!foreground) return;
-    const { identityRestore } = startUp;
-    if (!identityRestore) {
+    if (!auth.restoring) {
       history.viewed(product);
       return;
     }
     const at = clock.now();
-    void identityRestore.then(() => history.viewed(product, { at }));
+    void auth.restoreIfNeeded().then(() => history.viewed(product, { at }));
   }
 }
