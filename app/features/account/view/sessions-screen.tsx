@@ -58,16 +58,9 @@ export function SessionsScreen() {
 
 function Sessions({ state, onRevoke }: { state: SessionsState; onRevoke: (session: JsonObject) => void }) {
   const { sessions, error, revoking } = useListenable(state);
-  // The shopper is signed in on this very device: a list without any tells nothing.
-  const failure = error ?? (sessions?.length === 0 ? 'دریافت نشست‌ها انجام نشد.' : undefined);
-  if (failure !== undefined) {
+  if (error !== undefined) {
     return (
-      <ZvEmpty
-        icon="cloud_off"
-        title={failure}
-        actionLabel="تلاش دوباره"
-        onAction={() => void state.load()}
-      />
+      <ZvEmpty icon="cloud_off" title={error} actionLabel="تلاش دوباره" onAction={() => void state.load()} />
     );
   }
   if (!sessions) {

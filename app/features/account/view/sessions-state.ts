@@ -1,4 +1,5 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
+import { FormatError } from '../../../base/errors.ts';
 import { type JsonObject, textForm } from '../../../base/json.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
@@ -34,7 +35,10 @@ export class SessionsState extends ChangeNotifier {
     this._error = undefined;
     this.notifyListeners();
     try {
-      this._sessions = await this._auth.sessions();
+      const sessions = await this._auth.sessions();
+      // The shopper is signed in on this very device.
+      if (sessions.length === 0) throw new FormatError('Expected this device among the sessions');
+      this._sessions = sessions;
     } catch (error) {
       this._fail(error, 'دریافت نشست‌ها انجام نشد.');
     }
