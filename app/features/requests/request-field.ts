@@ -1,6 +1,6 @@
-import { latinDigits } from '../../base/digits.ts';
 import { type JsonObject, type JsonValue, objectList, parseDecimal, textForm } from '../../base/json.ts';
 import { Uri } from '../../base/uri.ts';
+import { writtenNumber } from '../../base/written-number.ts';
 import { normalizePhone } from '../sign-in/normalize-phone.ts';
 
 /** One choice of a select field. */
@@ -47,7 +47,7 @@ export class RequestField {
       case 'phone':
         return normalizePhone(textForm(value)) ?? value ?? null;
       case 'number':
-        return parseDecimal(latinDigits(textForm(value))) ?? value ?? null;
+        return writtenNumber(textForm(value)) ?? value ?? null;
       case 'checkbox':
         return value === 'yes' ? 'yes' : '';
       default:
@@ -77,7 +77,7 @@ export class RequestField {
           ? undefined
           : 'یکی از گزینه‌های معتبر را انتخاب کنید.';
       case 'number':
-        return this._validateNumber(parseDecimal(latinDigits(text)));
+        return this._validateNumber(writtenNumber(text));
       default:
         return undefined;
     }

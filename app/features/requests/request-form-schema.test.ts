@@ -10,6 +10,7 @@ test.each<[JsonObject, JsonValue, string | undefined]>([
   [{ type: 'checkbox' }, '', undefined],
   [{ type: 'number', min: 10 }, '', undefined],
   [{ type: 'number', min: 10, step: 0.5 }, '12.5', undefined],
+  [{ type: 'number', min: 10, step: 0.5 }, '۱۲٫۵', undefined],
   [{ type: 'number', min: 10, step: 0.5 }, '12.3', 'مقدار را با گام 0.5 وارد کنید.'],
   [{ type: 'number', min: 9, max: 3 }, '۵', 'کمترین مقدار 9 است.'],
   [{ type: 'number' }, '12x', 'عدد معتبر وارد کنید.'],

@@ -1,4 +1,3 @@
-import { latinDigits } from '../../base/digits.ts';
 import {
   intValue,
   type JsonObject,
@@ -8,6 +7,7 @@ import {
   parseDecimal,
   textForm,
 } from '../../base/json.ts';
+import { writtenNumber } from '../../base/written-number.ts';
 import { contactKeys } from './contact-defaults.ts';
 import { RequestField } from './request-field.ts';
 
@@ -57,7 +57,7 @@ export class RequestFormSchema {
     }
     if (this.uploadRequired && !hasFile) errors.set('attachment', 'فایل ساخت را اضافه کنید.');
     const multiple = parseDecimal(textForm(this.rules.quantity_multiple));
-    const quantity = parseDecimal(latinDigits(textForm(fieldValue(values, 'board_quantity'))));
+    const quantity = writtenNumber(textForm(fieldValue(values, 'board_quantity')));
     if (multiple && quantity !== undefined && quantity % multiple !== 0)
       errors.set('board_quantity', `تعداد باید مضرب ${multiple} باشد.`);
     return errors;
