@@ -22,19 +22,11 @@ export function Companions({ root, services }: { root: ZelvoraAppState; services
   // The gates pass on every notice of what these hang on.
   const { isLocked, showsStore, isClear, isInStore, takesCatalogs, isAtRest } = useListenable(
     gates,
-    (state) => ({
-      isLocked: state.isLocked,
-      showsStore: state.showsStore,
-      isClear: state.isClear,
-      isInStore: state.showsStore && !state.isLocked && !automation.active,
-      takesCatalogs:
-        state.showsStore &&
-        !state.isLocked &&
-        state.support === undefined &&
-        state.visit === undefined &&
-        !automation.active,
-      isAtRest: root.isAtRest,
-    }),
+    ({ isLocked, showsStore, isClear, support, visit }) => {
+      const isInStore = showsStore && !isLocked && !automation.active;
+      const takesCatalogs = isInStore && support === undefined && visit === undefined;
+      return { isLocked, showsStore, isClear, isInStore, takesCatalogs, isAtRest: root.isAtRest };
+    },
   );
   return (
     <>
