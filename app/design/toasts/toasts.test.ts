@@ -4,20 +4,12 @@ import { FakeClock } from '../../base/fake-clock.testing.ts';
 import type { HostValue } from '../../platform/platform.ts';
 import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { ZvNativeFeedback } from '../native-feedback.ts';
-import type { PageLook } from '../theme/page-look.ts';
+import { plainLook } from '../theme/plain-look.testing.ts';
 import type { ViewContext } from '../view-context.ts';
 import { ZvToast } from './toast.ts';
 import { ToastPresenter } from './toast-presenter.ts';
 
 const channel = 'zelvora/native_feedback';
-const look: PageLook = {
-  brightness: 'light',
-  surface: 0,
-  onSurface: 0,
-  primary: 0,
-  onPrimary: 0,
-  reducedMotion: false,
-};
 
 /** A phone that may show toasts of its own: one at a time, each in place of the last. */
 class Phone {
@@ -56,7 +48,7 @@ function open({ canShow = false, accessibleNavigation = false } = {}) {
   });
   const clock = new FakeClock();
   const device = new TestDevice({ accessibleNavigation });
-  const toasts = new ToastPresenter(new ZvNativeFeedback(platform.channels, () => look), device, clock);
+  const toasts = new ToastPresenter(new ZvNativeFeedback(platform.channels, () => plainLook), device, clock);
   const leave = toasts.attach();
   endings.push(leave, dispose);
   const context: { -readonly [K in keyof ViewContext]: ViewContext[K] } = {

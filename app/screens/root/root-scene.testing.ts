@@ -11,7 +11,7 @@ import type { PublicImages } from '../../data/images/public-images.ts';
 import { StoreApiRoutes } from '../../data/store-api-routes.ts';
 import { ZvNativeFeedback } from '../../design/native-feedback.ts';
 import { ZvAppearance } from '../../design/theme/appearance.ts';
-import type { PageLook } from '../../design/theme/page-look.ts';
+import { plainLook } from '../../design/theme/plain-look.testing.ts';
 import { ToastPresenter } from '../../design/toasts/toast-presenter.ts';
 import type { ViewContext } from '../../design/view-context.ts';
 import type { CatalogQuery } from '../../domain/catalog-query.ts';
@@ -22,15 +22,6 @@ import { PortPreferences } from '../../platform/port-stores.ts';
 import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { RootServices } from './root-services.ts';
 import { ZelvoraAppState } from './zelvora-app-state.ts';
-
-const look: PageLook = {
-  brightness: 'light',
-  surface: 0,
-  onSurface: 0,
-  primary: 0,
-  onPrimary: 0,
-  reducedMotion: false,
-};
 
 /** What the shop says of this installation and account. */
 class Support extends ChangeNotifier {
@@ -121,7 +112,11 @@ export class RootScene {
   /** What the phone answers, by method; a method that is missing has no handler. */
   readonly answers: Record<string, (argument: HostValue) => HostValue> = { initialLink: () => null };
   readonly asked: (readonly [method: string, argument: HostValue])[] = [];
-  readonly toasts = new ToastPresenter(new ZvNativeFeedback(undefined, () => look), this.device, this.clock);
+  readonly toasts = new ToastPresenter(
+    new ZvNativeFeedback(undefined, () => plainLook),
+    this.device,
+    this.clock,
+  );
   readonly preferences = new PortPreferences(
     { set: async () => undefined, remove: async () => undefined },
     [],

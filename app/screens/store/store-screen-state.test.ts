@@ -6,6 +6,7 @@ import { buildSettings } from '../../base/build-settings.ts';
 import { ValueNotifier } from '../../base/change-notifier.ts';
 import { objectMap, textForm } from '../../base/json.ts';
 import { ZvNativeFeedback } from '../../design/native-feedback.ts';
+import { plainLook } from '../../design/theme/plain-look.testing.ts';
 import { ToastPresenter } from '../../design/toasts/toast-presenter.ts';
 import { CatalogFeature } from '../../domain/catalog-feature.ts';
 import { CatalogFilters } from '../../domain/catalog-filters.ts';
@@ -19,14 +20,6 @@ import { afterFrame } from '../../toolkit/frames.ts';
 import { PageStackController } from '../../toolkit/pages/page-stack.ts';
 import { StoreScreenState } from './store-screen-state.ts';
 
-const look = {
-  brightness: 'light',
-  surface: 0,
-  onSurface: 0,
-  primary: 0,
-  onPrimary: 0,
-  reducedMotion: false,
-} as const;
 const frame = () => new Promise<void>((resolve) => afterFrame(resolve));
 const boards = new Category({ id: 5, name: 'Boards', slug: 'boards', count: 3 });
 const product = (id: number) => new Product({ id, name: `Product ${id}` });
@@ -38,7 +31,7 @@ class StoreScene extends HubScene {
   /** The message that the phone shows. */
   message: string | undefined;
   readonly toasts = new ToastPresenter(
-    new ZvNativeFeedback(this._phoneWithToasts(), () => look),
+    new ZvNativeFeedback(this._phoneWithToasts(), () => plainLook),
     undefined,
     this.clock,
   );

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import { ZvNativeFeedback } from '../../../design/native-feedback.ts';
+import { plainLook } from '../../../design/theme/plain-look.testing.ts';
 import { ToastPresenter } from '../../../design/toasts/toast-presenter.ts';
 import { GalleryPhotoTarget } from '../../../domain/gallery-photo-target.ts';
 import { Product } from '../../../domain/product.ts';
@@ -9,14 +10,6 @@ import { HostError } from '../../../platform/platform.ts';
 import { CardExports } from './card-exports.ts';
 
 const product = new Product({ id: 7, name: 'رله' });
-const look = {
-  brightness: 'light',
-  surface: 0,
-  onSurface: 0,
-  primary: 0,
-  onPrimary: 0,
-  reducedMotion: false,
-};
 
 function targetOf(file: string): GalleryPhotoTarget {
   const key = `2024/05/${file}.jpg`;
@@ -29,7 +22,7 @@ const relay = targetOf('relay');
 
 function open() {
   const toasts = new ToastPresenter(
-    new ZvNativeFeedback(undefined, () => look as never),
+    new ZvNativeFeedback(undefined, () => plainLook),
     undefined,
     new FakeClock(),
   );

@@ -7,6 +7,7 @@ import { Pages } from '../../../app-state/pages.ts';
 import type { FakeClock } from '../../../base/fake-clock.testing.ts';
 import { StoreRepository } from '../../../data/store-repository.ts';
 import { ZvNativeFeedback } from '../../../design/native-feedback.ts';
+import { plainLook } from '../../../design/theme/plain-look.testing.ts';
 import { ToastPresenter } from '../../../design/toasts/toast-presenter.ts';
 import type { Product } from '../../../domain/product.ts';
 import { routeOfPage } from '../../../screens/pages.tsx';
@@ -14,15 +15,6 @@ import { PageStackController } from '../../../toolkit/pages/page-stack.ts';
 import type { ProductContext } from './product-context.ts';
 
 export const shoppers = ['+989120000001', '+989120000003'] as const;
-
-const look = {
-  brightness: 'light',
-  surface: 0,
-  onSurface: 0,
-  primary: 0,
-  onPrimary: 0,
-  reducedMotion: false,
-} as const;
 
 /** A shopper with the started application before her, but for what is drawn. The sample shop is real. */
 export class ShopperScene {
@@ -41,7 +33,7 @@ export class ShopperScene {
     const { platform } = this.phone;
     this.state = new AppState(new StoreRepository(platform, clock), { platform, clock });
     const { stack } = this;
-    this.toasts = new ToastPresenter(new ZvNativeFeedback(undefined, () => look), undefined, clock);
+    this.toasts = new ToastPresenter(new ZvNativeFeedback(undefined, () => plainLook), undefined, clock);
     const page = { mounted: true, isCurrent: true, stack, toasts: this.toasts, device: undefined };
     const pages = new Pages(stack, routeOfPage);
     const root: ProductContext = { ...page, pages, root: undefined as never };

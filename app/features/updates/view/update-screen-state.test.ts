@@ -1,21 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import { ZvNativeFeedback } from '../../../design/native-feedback.ts';
-import type { PageLook } from '../../../design/theme/page-look.ts';
+import { plainLook } from '../../../design/theme/plain-look.testing.ts';
 import { BackgroundUpdateController } from '../background-update-controller.ts';
 import { canonicalManifest, openUpdateScene } from '../update-scene.testing.ts';
 import { UpdateService } from '../update-service.ts';
 import { TransferRate } from './transfer-rate.ts';
 import { UpdateScreenState } from './update-screen-state.ts';
 
-const look: PageLook = {
-  brightness: 'light',
-  reducedMotion: false,
-  surface: 0,
-  onSurface: 0,
-  primary: 0,
-  onPrimary: 0,
-};
 const patience = { timeout: 20_000, interval: 20 };
 
 /** The screen of a phone that has found version 2, on a connection that costs money. */
@@ -39,7 +31,7 @@ async function open() {
     {
       context,
       place: { mayAnimate: true, applicationState: 'resumed' },
-      feedback: new ZvNativeFeedback(undefined, () => look),
+      feedback: new ZvNativeFeedback(undefined, () => plainLook),
       clock: new FakeClock(),
       createService: () => new UpdateService(platform),
       events: () => undefined,

@@ -1,23 +1,15 @@
 import { expect, test } from 'vitest';
 import { settle } from '../../../base/fake-clock.testing.ts';
 import { ZvNativeFeedback } from '../../../design/native-feedback.ts';
+import { plainLook } from '../../../design/theme/plain-look.testing.ts';
 import { ToastPresenter } from '../../../design/toasts/toast-presenter.ts';
 import { LegacyFavoritesImport } from './legacy-favorites-import.ts';
-
-const look = {
-  brightness: 'light',
-  surface: 0,
-  onSurface: 0,
-  primary: 0,
-  onPrimary: 0,
-  reducedMotion: false,
-} as const;
 
 function open() {
   const auth = { hasAccount: true, sessionIdentity: 'one' as string | undefined };
   const answer = Promise.withResolvers<boolean>();
   const question = Promise.withResolvers<boolean>();
-  const toasts = new ToastPresenter(new ZvNativeFeedback(undefined, () => look));
+  const toasts = new ToastPresenter(new ZvNativeFeedback(undefined, () => plainLook));
   const imports: string[] = [];
   const legacy = new LegacyFavoritesImport({
     auth,
