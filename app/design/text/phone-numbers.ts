@@ -1,7 +1,7 @@
+import { compactPhone } from '../../base/compact-phone.ts';
 import { latinDigits, persianDigits } from '../../base/digits.ts';
 import type { TextFormatter } from '../../toolkit/controls/text-formatter.ts';
 
-const separators = /[\s()\-\u061c\u200e\u200f\u2066-\u2069]/g;
 const domestic = /^0[1-9][0-9]{9}$/;
 const iranInternational = /^(?:\+98|0098|98)0?([1-9][0-9]{9})$/;
 /** As the shop masks numbers: «+98912***4567». */
@@ -10,7 +10,7 @@ const international = /^\+[1-9][0-9]{6,14}$/;
 
 /** A number as people in Iran write it, whatever form it came in: «۰۹۱۲۳۴۵۶۷۸۹», «۰۲۱-۱۲۳۴۵۶۷۸». */
 export function persianPhoneDisplay(value: string, { groupLandline = true } = {}): string {
-  const compact = compactNumber(value);
+  const compact = compactPhone(value);
   const national = nationalNumber(compact);
   if (national === undefined) {
     const masked = iranMasked.exec(compact)?.[1];
@@ -25,7 +25,7 @@ export function persianPhoneDisplay(value: string, { groupLandline = true } = {}
 /** What a phone field makes of each edit: Persian digits, and a pasted «+98…» in its national form. */
 export const persianPhoneInput: TextFormatter = (edit) => {
   if (edit.isComposing) return edit;
-  const compact = compactNumber(edit.text);
+  const compact = compactPhone(edit.text);
   const national = iranInternational.test(compact) ? nationalNumber(compact) : undefined;
   if (national === undefined) return { ...edit, text: persianDigits(latinDigits(edit.text)) };
   return { ...edit, text: persianDigits(national), start: national.length, end: national.length };
@@ -33,16 +33,12 @@ export const persianPhoneInput: TextFormatter = (edit) => {
 
 /** The address that dials a number, or nothing when it cannot be dialled. */
 export function telephoneUri(phone: string, extension?: string | null): string | undefined {
-  const compact = compactNumber(phone);
+  const compact = compactPhone(phone);
   const national = nationalNumber(compact);
   const number = national === undefined ? compact.replace(/^00/, '+') : `+98${national.slice(1)}`;
   if (!international.test(number)) return undefined;
-  const suffix = compactNumber(extension ?? '');
+  const suffix = compactPhone(extension ?? '');
   return `tel:${number}${/^[0-9]{1,8}$/.test(suffix) ? `,${suffix}` : ''}`;
-}
-
-function compactNumber(value: string): string {
-  return latinDigits(value).replace(separators, '');
 }
 
 function nationalNumber(compact: string): string | undefined {
