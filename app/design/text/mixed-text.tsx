@@ -1,7 +1,7 @@
-import { type CSSProperties, Fragment } from 'react';
+import type { CSSProperties } from 'react';
 import styles from './mixed-text.module.css';
-import { latinWords, mixedTextRuns } from './mixed-text-runs.ts';
 import { hyphenatedCode } from './sentence.tsx';
+import { sentenceParts } from './sentence-parts.ts';
 
 /** Codes up to this length are shorter than any line; `ZvProductName` lets longer ones break where it counts lines. */
 const shortCode = 10;
@@ -10,38 +10,33 @@ const shortCode = 10;
 export function zvMixedTextSpan(text: string, { latinFontFamily }: { latinFontFamily?: string } = {}) {
   const family: CSSProperties | undefined = latinFontFamily ? { fontFamily: latinFontFamily } : undefined;
   const latin = { className: styles.latin, style: family };
-  return mixedTextRuns(text).map((run, index) => {
-    if (!run.isLatin) return run.text;
-    const words = latinWords(run.text);
+  return sentenceParts(text).map((words, index) => {
+    if (index % 2 === 0) return words;
     const parts = words.split(hyphenatedCode);
-    return (
-      // biome-ignore lint/suspicious/noArrayIndexKey: a run is known by its place alone
-      <Fragment key={index}>
-        {parts.length === 1 ? (
-          <bdi dir="ltr" {...latin}>
-            {words}
-          </bdi>
-        ) : (
-          <bdi dir="ltr">
-            {parts.map((part, place) =>
-              place % 2 === 1 ? (
-                // biome-ignore lint/suspicious/noArrayIndexKey: so is a part
-                <span key={place} className={styles.code} data-long={part.length > shortCode || undefined}>
-                  <span {...latin}>{part}</span>
-                </span>
-              ) : (
-                part !== '' && (
-                  // biome-ignore lint/suspicious/noArrayIndexKey: and this one
-                  <span key={place} {...latin}>
-                    {part}
-                  </span>
-                )
-              ),
-            )}
-          </bdi>
+    return parts.length === 1 ? (
+      // biome-ignore lint/suspicious/noArrayIndexKey: words are known by their place alone
+      <bdi key={index} dir="ltr" {...(/[a-z]/i.test(words) && latin)}>
+        {words}
+      </bdi>
+    ) : (
+      // biome-ignore lint/suspicious/noArrayIndexKey: these too
+      <bdi key={index} dir="ltr">
+        {parts.map((part, place) =>
+          place % 2 === 1 ? (
+            // biome-ignore lint/suspicious/noArrayIndexKey: so is a part
+            <span key={place} className={styles.code} data-long={part.length > shortCode || undefined}>
+              <span {...latin}>{part}</span>
+            </span>
+          ) : (
+            part !== '' && (
+              // biome-ignore lint/suspicious/noArrayIndexKey: and this one
+              <span key={place} {...latin}>
+                {part}
+              </span>
+            )
+          ),
         )}
-        {run.text.slice(words.length)}
-      </Fragment>
+      </bdi>
     );
   });
 }

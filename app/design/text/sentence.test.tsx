@@ -47,7 +47,11 @@ test.each([
   ['با کارت microSD.', '.', 'm', 'ک', 'ب'],
   ['برد ESP32-CAM + کابل', 'ک', '+', 'E', 'ب'],
   ['زبان C++ دارد', 'د', 'C', '+', 'ز'],
-])('what follows the Latin words of «%s» stands behind them', async (text, ...fromLeft) => {
+  ['به info@shop.ir بنویسید', 'س', 'i', '@', 'h', 'ه'],
+  ['پیوند https://a.ir/b را', 'ر', 't', ':', 'b', 'پ'],
+  ['مبدل USB (Type-C) نو', 'ن', 'U', '(', 'T', ')', 'م'],
+  ['باتری 3.7V, 2000 mAh نو', 'ن', '3', ',', 'm', 'ب'],
+])('the name «%s» is read in its order', async (text, ...fromLeft) => {
   const { screen } = await renderPage(
     <p data-testid="text" dir="rtl">
       {zvMixedTextSpan(text)}

@@ -1,4 +1,4 @@
-import { latinWords, mixedTextRuns } from '../../design/text/mixed-text-runs.ts';
+import { sentenceParts } from '../../design/text/sentence-parts.ts';
 
 /** A piece of a line in one font. */
 export interface TextPiece {
@@ -57,29 +57,20 @@ export function widthOf(pieces: readonly TextPiece[], measure: MeasurePiece): nu
 
 /** Words with the white space behind them; one can be of two fonts, as in «(ESP32)». */
 function wordsOf(text: string, mixed: boolean): TextPiece[][] {
-  const runs = mixed ? mixedTextRuns(text).flatMap(wordsAndRest) : [{ text, isLatin: false }];
+  const parts = mixed ? sentenceParts(text) : [text];
   const words: TextPiece[][] = [];
   let isOpen = false;
-  for (const { text: run, isLatin } of runs) {
-    for (const [part] of run.replace(/\s/g, ' ').matchAll(/[^ ]+| +/g)) {
-      const isSpace = part.startsWith(' ');
+  for (const [place, part] of parts.entries()) {
+    for (const [piece] of part.replace(/\s/g, ' ').matchAll(/[^ ]+| +/g)) {
+      const isSpace = piece.startsWith(' ');
       const last = words.at(-1);
-      if (last && (isOpen || isSpace)) last.push({ text: part, isLatin: isLatin && !isSpace });
-      else words.push([{ text: part, isLatin: isLatin && !isSpace }]);
+      const next = { text: piece, isLatin: place % 2 === 1 };
+      if (last && (isOpen || isSpace)) last.push(next);
+      else words.push([next]);
       isOpen = !isSpace;
     }
   }
   return words;
-}
-
-/** What follows the words of a Latin run is read with the text around it. */
-function wordsAndRest(run: TextPiece): TextPiece[] {
-  if (!run.isLatin) return [run];
-  const words = latinWords(run.text);
-  return [
-    { text: words, isLatin: true },
-    { text: run.text.slice(words.length), isLatin: false },
-  ];
 }
 
 /** A word that no line can hold is broken anywhere. */
@@ -87,19 +78,13 @@ function lettersOf(word: readonly TextPiece[]): TextPiece[][] {
   return word.flatMap(({ text, isLatin }) => [...text].map((letter) => [{ text: letter, isLatin }]));
 }
 
-/** What has letters or digits that are read from right to left. */
-const rightToLeft = /[\u0590-\u08ff\ufb1d-\ufefc]/;
-
-/** Neighbours of one font become one piece, so that their letters stay joined; so do Latin words with what parts them. */
+/** Neighbours of one font become one piece, so that their letters stay joined. */
 function joined(line: readonly TextPiece[], word: readonly TextPiece[]): readonly TextPiece[] {
   const pieces = [...line];
   for (const piece of word) {
     const last = pieces.at(-1);
-    const before = pieces.at(-2);
     if (last?.isLatin === piece.isLatin) {
       pieces[pieces.length - 1] = { text: last.text + piece.text, isLatin: piece.isLatin };
-    } else if (last && before?.isLatin && piece.isLatin && !rightToLeft.test(last.text)) {
-      pieces.splice(-2, 2, { text: before.text + last.text + piece.text, isLatin: true });
     } else pieces.push(piece);
   }
   return pieces;
