@@ -1,7 +1,7 @@
 import { type OrderedJson, readOrderedJson, writeOrderedJson } from '../../base/ordered-json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import { CartRecord } from './cart-record.ts';
-import type { CartVault } from './secure-cart-vault.ts';
+import type { SecureCartVault } from './secure-cart-vault.ts';
 
 /** Whose cart it is: the text of an account's id, or this. */
 export const guest = 'guest';
@@ -11,7 +11,7 @@ export const notStoredMessage = 'ذخیره تغییرات سبد انجام ن�
 
 /** The carts of everybody who has used this device, and the one text in which they are stored. */
 export class CartRecords {
-  private readonly _vault: CartVault;
+  private readonly _vault: SecureCartVault;
   private readonly _pause: () => Promise<void>;
   private readonly _writes = new SerialChain();
   private _nextWrite: Promise<void> | undefined;
@@ -20,7 +20,7 @@ export class CartRecords {
   private _isBehind = false;
 
   /** `pause` comes before each write. */
-  constructor(vault: CartVault, pause: () => Promise<void>) {
+  constructor(vault: SecureCartVault, pause: () => Promise<void>) {
     this._vault = vault;
     this._pause = pause;
   }

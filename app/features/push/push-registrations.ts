@@ -1,6 +1,7 @@
 import { FormatError } from '../../base/errors.ts';
 import { instantText, parseInstant } from '../../base/instant.ts';
 import { isJsonObject, type JsonValue, parseJson } from '../../base/json.ts';
+import { SecureText } from '../../data/secure-text.ts';
 import type { SecureStore } from '../../platform/platform.ts';
 
 /** One registration at the shop. It is kept until the shop has ended it or it has run out. */
@@ -14,28 +15,15 @@ export interface PushRegistration {
   retired: boolean;
 }
 
-export interface PushRegistrationStore {
-  read(): Promise<string | undefined>;
-  write(text: string): Promise<void>;
-}
-
-const key = 'zelvora.optional-push-operations';
 export const mostRegistrations = 8;
 const longestText = 16_384;
 
-export class SecurePushRegistrationStore implements PushRegistrationStore {
-  private readonly _store: SecureStore;
+/** Where the registrations of this device are kept, as one text. */
+export type PushRegistrationStore = Pick<SecureText, 'read' | 'write'>;
 
+export class SecurePushRegistrationStore extends SecureText {
   constructor(store: SecureStore) {
-    this._store = store;
-  }
-
-  read(): Promise<string | undefined> {
-    return this._store.read(key);
-  }
-
-  write(text: string): Promise<void> {
-    return this._store.write(key, text);
+    super(store, 'zelvora.optional-push-operations');
   }
 }
 
