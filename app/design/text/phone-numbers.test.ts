@@ -39,6 +39,7 @@ test.each([
   ['0912 345-67', 4, false, '۰۹۱۲ ۳۴۵-۶۷', 4],
   ['+989123456789', 3, false, '۰۹۱۲۳۴۵۶۷۸۹', 11],
   ['\u202a+98 912 345 6789\u202c', 18, false, '۰۹۱۲۳۴۵۶۷۸۹', 11],
+  ['\u202a0912 345 6789\u202c', 15, false, '۰۹۱۲ ۳۴۵ ۶۷۸۹', 13],
   ['09', 2, true, '09', 2],
 ])('a phone field turns «%s» (caret %i, composing %s) into «%s»', (text, at, isComposing, shown, caret) => {
   const edit = persianPhoneInput({ text, start: at, end: at, isComposing });

@@ -1,12 +1,14 @@
 import { compactPhone } from '../../base/compact-phone.ts';
 import { latinDigits, persianDigits } from '../../base/digits.ts';
-import type { TextFormatter } from '../../toolkit/controls/text-formatter.ts';
+import { allowCharacters, type TextFormatter } from '../../toolkit/controls/text-formatter.ts';
 
 const domestic = /^0[1-9][0-9]{9}$/;
 const iranInternational = /^(?:\+98|0098|98)0?([1-9][0-9]{9})$/;
 /** As the shop masks numbers: «+98912***4567». */
 const iranMasked = /^(?:\+98|0098)0?([1-9*•●×][0-9*•●×]{5,12})$/;
 const international = /^\+[1-9][0-9]{6,14}$/;
+/** The shop refuses a number with marks of direction, which a copied one has around it. */
+const withoutMarks = allowCharacters(/[^\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/);
 
 /** A number as people in Iran write it, whatever form it came in: «۰۹۱۲۳۴۵۶۷۸۹», «۰۲۱-۱۲۳۴۵۶۷۸». */
 export function persianPhoneDisplay(value: string, { groupLandline = true } = {}): string {
@@ -27,7 +29,7 @@ export const persianPhoneInput: TextFormatter = (edit) => {
   if (edit.isComposing) return edit;
   const compact = compactPhone(edit.text);
   const national = iranInternational.test(compact) ? nationalNumber(compact) : undefined;
-  if (national === undefined) return { ...edit, text: persianDigits(latinDigits(edit.text)) };
+  if (national === undefined) return withoutMarks({ ...edit, text: persianDigits(latinDigits(edit.text)) });
   return { ...edit, text: persianDigits(national), start: national.length, end: national.length };
 };
 
