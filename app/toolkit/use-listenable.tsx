@@ -7,15 +7,10 @@ import type { Listenable } from '../base/change-notifier.ts';
  * at once. A list that was changed in place looks unchanged: select its length or a revision as well.
  */
 export function useListenable<T extends Listenable>(listenable: T): T;
-export function useListenable<T extends Listenable, S>(
-  listenable: T,
-  select: (listenable: T) => S,
-  isEqual?: (a: S, b: S) => boolean,
-): S;
+export function useListenable<T extends Listenable, S>(listenable: T, select: (listenable: T) => S): S;
 export function useListenable<T extends Listenable>(
   listenable: T,
   select?: (listenable: T) => unknown,
-  isEqual: (a: unknown, b: unknown) => boolean = sameMembers,
 ): unknown {
   const [, redraw] = useReducer((drawings: number) => drawings + 1, 0);
   const latest = useRef<Reading>(undefined);
@@ -24,7 +19,7 @@ export function useListenable<T extends Listenable>(
     const next = select(listenable);
     const last = latest.current?.last;
     // An equal value keeps its identity, so that who compares it finds nothing new.
-    return isEqual(last, next) ? last : next;
+    return sameMembers(last, next) ? last : next;
   };
   const drawn = read();
   latest.current = { read, last: drawn };
