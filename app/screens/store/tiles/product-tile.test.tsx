@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { AppState } from '../../../app-state/app-state.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import type { JsonObject } from '../../../base/json.ts';
@@ -162,4 +163,13 @@ test('a row has room to change the quantity, and none for what the shopper ticks
   await expect.poll(() => row.state.cartLines.get(row.product.id)?.quantity).toBe(3);
   await row.screen.getByRole('checkbox').click();
   expect(row.told()).toEqual(['select']);
+});
+
+test('a mouse finds the menu of a tile, and what it chooses there is done', async () => {
+  const { screen, tile, told } = await showTile();
+  const menu = screen.getByRole('button', { name: 'گزینه‌های محصول' });
+  await userEvent.hover(tile);
+  await menu.click();
+  await screen.getByRole('menuitem', { name: 'مشاهده محصول' }).click();
+  await expect.poll(told).toEqual(['open']);
 });

@@ -24,7 +24,7 @@ export function TileSurface({
   feedback: PlayFeedback;
   children: ReactNode;
 }) {
-  const [isHovered, setHovered] = useState(false);
+  const [menu, setMenu] = useState<'shown' | 'hidden'>();
   return (
     <ZvRaisedSurface
       selected={selected}
@@ -33,12 +33,13 @@ export function TileSurface({
       onClick={(event) => {
         if (meansObject(event)) onOpen();
       }}
-      onPointerEnter={({ pointerType }) => setHovered(pointerType === 'mouse')}
-      onPointerLeave={() => setHovered(false)}
+      onPointerEnter={({ pointerType }) => pointerType === 'mouse' && setMenu('shown')}
+      onPointerLeave={() => setMenu(menu && 'hidden')}
     >
       {children}
-      {isHovered && (
-        <div className={styles.menu}>
+      {/* It stays when the mouse goes on to what it has opened, which else would come to nothing. */}
+      {menu && (
+        <div className={styles.menu} data-state={menu}>
           <ZvObjectMenuButton actions={actions()} tooltip="گزینه‌های محصول" onOpened={feedback} />
         </div>
       )}
