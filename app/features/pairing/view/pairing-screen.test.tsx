@@ -88,7 +88,7 @@ test('the shopper goes to the other application, confirms its proposal and sends
   await expect.element(port).toHaveValue('4000');
   const field = screen.getByLabelText('کلید موقت برنامهٔ مقابل');
   await expect.element(field).toHaveAttribute('type', 'password');
-  await field.fill(key);
+  await field.fill(` ${key}`);
   await screen.getByRole('switch', { name: 'اجازهٔ پیشنهاد تنظیمات' }).click();
   await button('شروع نشست').click();
   await expect.element(screen.getByText('اتصال تأیید شد')).toBeVisible();

@@ -22,6 +22,8 @@ const sides = [
   { value: false, label: 'اتصال به میزبان' },
 ];
 const digits = [latinDigitsInput, allowCharacters(/[0-9]/)];
+/** A copied key may have a space around it, which must not take the place of its end. */
+const keyCharacters = [latinDigitsInput, allowCharacters(/[!-~]/)];
 
 /** Pairs with another application on this phone, for a few minutes and only while this page is looked at. */
 export function PairingScreen() {
@@ -102,7 +104,7 @@ function Beginning({ state }: Part) {
         autoCorrect="off"
         spellCheck={false}
         maxLength={32}
-        formatters={[latinDigitsInput]}
+        formatters={keyCharacters}
         value={key}
         onChange={(text) => {
           state.key = text;
