@@ -87,6 +87,14 @@ test('a failed run is repeated when the catalog says so, and not in the backgrou
   expect(await runsAfter(90_000)).toEqual([]);
 });
 
+test('a catalog that was closed after a failure is not tried again and again', async () => {
+  hub.repository.succeeds = false;
+  hub.repository.catalogReplicaRetryAfter = 1;
+  hub.repository.replicaDisposed = true;
+  schedule.schedule(0);
+  expect(await runsAfter(10)).toEqual(['sync']);
+});
+
 test('a repair starts only when one is possible', async () => {
   hub.repository.catalogReplicaManualRetryAfter = 5000;
   await schedule.repair();

@@ -95,7 +95,7 @@ export class ReplicaSchedule {
   }
 
   private _retry(): void {
-    const { catalogReplicaRetryAfter: wait } = this._hub.repository;
-    if (wait !== undefined && this._hub.foreground) this.schedule(wait);
+    const { catalogReplicaRetryAfter: wait, replicaDisposed } = this._hub.repository;
+    if (wait !== undefined && this._hub.foreground && !replicaDisposed) this.schedule(wait);
   }
 }
