@@ -29,7 +29,7 @@ test('a price range must lie between nothing and twelve digits, low to high', ()
   expect([valid(-1), valid(6, 5), valid(undefined, 1_000_000_000_000)]).toEqual([false, false, false]);
 });
 
-test('the chip of a price range', () => {
+test('a price range is named by the prices that were set', () => {
   expect(new CatalogFilters([], 100_000, 500_000).priceLabel).toBe('از ۱۰۰٬۰۰۰ تا ۵۰۰٬۰۰۰ تومان');
   expect(new CatalogFilters([], undefined, 5000).priceLabel).toBe('تا ۵٬۰۰۰ تومان');
 });

@@ -68,7 +68,7 @@ test('removed lines come back together', () => {
   expect(scene.state.removeCartItems(new Set([5]))).toBeUndefined();
 });
 
-test('what the cart comes to', () => {
+test('a sum is told for what can be bought, in one currency', () => {
   const { state } = scene;
   const total = () => [state.cartTotal, state.cartTotalCurrency];
   expect(total()).toEqual(['۰ تومان', 'IRT']);

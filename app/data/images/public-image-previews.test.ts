@@ -21,7 +21,7 @@ function setUp() {
   return { previews, released, remember, nearest };
 }
 
-test('the width of a managed rendition', () => {
+test('only a picture of the shop’s own server tells its width by its name', () => {
   expect(PublicImagePreviews.managedWidth(`${photo}600.webp`)).toBe(600);
   expect(PublicImagePreviews.managedWidth(`${photo.replace('/zv', '/public-media/zv')}150.jpg`)).toBe(150);
   for (const url of [

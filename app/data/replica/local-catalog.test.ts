@@ -63,7 +63,7 @@ test('a model that was meant comes with its product', async () => {
   expect(await ask({ search: 'r-5', inStock: true })).toBe('');
 });
 
-test('pages, sorts and categories', async () => {
+test('a stored catalog is sorted, searched and cut into pages as the shop does it', async () => {
   const names = ['b', 'Ac', 'ab', 'ab', ...Array.from({ length: 30 }, (_, index) => `z${index + 10}`)];
   const shop = named(...names);
   Object.assign(shop.products[1] ?? {}, { category_ids: [1, 3] });
@@ -140,7 +140,7 @@ test('who looks through photos sees only products that have one', async () => {
   expect(await ask({ filters, browsePhotos: true })).toBe('1');
 });
 
-test('models and the portable index', async () => {
+test('the models of a product are known too, and other phones get a list of everything with a code', async () => {
   const shop = named('A  b', 'c').addModels(1, [sampleModel(1, 10), sampleModel(1, 11)]);
   const { replica } = await setUp(shop);
   expect(await replica.models(1)).toEqual({

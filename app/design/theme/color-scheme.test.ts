@@ -29,7 +29,7 @@ test('light palettes differ in the primary colour and what grows from it alone',
   expect([primary, surface, onSurface, error]).toEqual([0xff5d4bd0, 0xffffffff, 0xff10233f, 0xffc83c4c]);
 });
 
-test('gradients', () => {
+test('the shop’s own blue runs from one corner of a button, other colours from the other; a touch changes both', () => {
   expect(heroGradient(ZelvoraTheme.light)[0]).toBe(toward(0xff1769e8, 0xff10233f, 0.06));
   expect(primaryBackground(ZelvoraTheme.light, false)).toEqual({
     from: 'top left',
