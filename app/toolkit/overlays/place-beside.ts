@@ -15,6 +15,7 @@ export interface BesidePlace {
 }
 
 const margin = 8;
+const gapToAnchor = 4;
 
 /**
  * Puts a panel below its anchor, or above when there is more room, with their start edges in line, or the
@@ -24,9 +25,9 @@ export function placeBeside(
   anchor: Box,
   panel: { readonly width: number; readonly height: number },
   room: Box,
-  options: { readonly rightToLeft: boolean; readonly gap?: number },
+  { rightToLeft }: { readonly rightToLeft: boolean },
 ): BesidePlace {
-  const gap = anchor.height === 0 ? 0 : (options.gap ?? 4);
+  const gap = anchor.height === 0 ? 0 : gapToAnchor;
   const [left, right] = [room.x + margin, room.x + room.width - margin];
   const [top, bottom] = [room.y + margin, room.y + room.height - margin];
 
@@ -34,7 +35,7 @@ export function placeBeside(
   const growsLeft = anchor.x + anchor.width - panel.width;
   const fitsRight = growsRight + panel.width <= right;
   const fitsLeft = growsLeft >= left;
-  const toLeft = options.rightToLeft ? fitsLeft || !fitsRight : fitsLeft && !fitsRight;
+  const toLeft = rightToLeft ? fitsLeft || !fitsRight : fitsLeft && !fitsRight;
   const x = Math.max(left, Math.min(toLeft ? growsLeft : growsRight, right - panel.width));
 
   const below = bottom - (anchor.y + anchor.height + gap);
