@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto';
-import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { objectMap, parseObject, textForm } from '../app/base/json.ts';
+import { objectMap, textForm } from '../app/base/json.ts';
 import type { HostValue } from '../app/platform/platform.ts';
 import type { HostChannels } from './host-channels.ts';
+import { readState, writeState } from './state-file.ts';
 
 /** What the shop tells one installation: that something has happened, for which registration. */
 export type PushPayload = { readonly event_id: string; readonly binding_id: string; readonly kind: string };
@@ -67,7 +67,7 @@ export class PhoneNotifications {
       stories: { requested: false, discovery: false, retiring: false },
       releases: { requested: false, retiring: false, lastVersion: 0, receivedAt: 0 },
       catalog: { requested: false, retiring: false },
-      ...(readKept(this._file) as Partial<Kept>),
+      ...(readState(this._file) as Partial<Kept>),
     };
   }
 
@@ -78,8 +78,7 @@ export class PhoneNotifications {
 
   keep(changes: Partial<Omit<Kept, 'installationId'>>): void {
     Object.assign(this._kept, changes);
-    writeFileSync(`${this._file}.new`, JSON.stringify(this._kept), { mode: 0o600 });
-    renameSync(`${this._file}.new`, this._file);
+    writeState(this._file, this._kept);
   }
 
   /** The newest first. */
@@ -188,13 +187,5 @@ export class PhoneNotifications {
 
   private _hide(id: string): void {
     this._shown = this._shown.filter((notification) => notification.id !== id);
-  }
-}
-
-function readKept(file: string): object {
-  try {
-    return parseObject(readFileSync(file, 'utf8'));
-  } catch {
-    return {}; // a new phone
   }
 }

@@ -1,21 +1,9 @@
-import { createHash } from 'node:crypto';
-import {
-  createReadStream,
-  existsSync,
-  mkdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs';
-import { open, rename, rm, stat } from 'node:fs/promises';
-import { type IncomingMessage, request } from 'node:http';
+import { existsSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import { buildSettings } from '../app/base/build-settings.ts';
 import { parseExactJson } from '../app/base/exact-json.ts';
-import { isJsonObject, type JsonObject, objectMap, parseObject } from '../app/base/json.ts';
+import { isJsonObject, type JsonObject, objectMap } from '../app/base/json.ts';
 import {
   BackgroundUpdateStatus,
   type UpdateCandidate,
@@ -25,7 +13,9 @@ import { ReleaseNotes } from '../app/features/updates/release-notes.ts';
 import { HostError } from '../app/platform/platform.ts';
 import type { DataFolder } from './data-folder.ts';
 import type { HostChannels } from './host-channels.ts';
-import { type Network, readTarget } from './network.ts';
+import type { Network } from './network.ts';
+import { askShop, downloadPackage, isPackage, lengthOf } from './package-download.ts';
+import { readState, writeState } from './state-file.ts';
 import { UpdateJournal } from './update-journal.ts';
 
 type Phase =
@@ -131,7 +121,7 @@ export class PhoneUpdates {
       outdatedSince: null,
       errorCode: null,
       launched: 0,
-      ...(readKept(this._file) as Partial<Kept>),
+      ...(readState(this._file) as Partial<Kept>),
     };
     // A download that the phone was switched off over goes on when somebody looks; a question is asked anew.
     if (this._isUnderWay) this._keep({ phase: 'awaiting_network' });
@@ -207,7 +197,7 @@ export class PhoneUpdates {
     if (!this._isBusy)
       this._keep({ phase: this._isStopped ? this._kept.phase : 'checking', errorCode: null });
     try {
-      const answer = await this._ask(manifest, { 'Cache-Control': 'no-cache' });
+      const answer = await askShop(this._network, manifest, { 'Cache-Control': 'no-cache' });
       const value = parseExactJson(Buffer.concat(await answer.toArray()).toString());
       if (answer.statusCode !== 200 || !isJsonObject(value)) throw new HostError('manifest_unavailable');
       // Read as for a first installation, so that it also tells of the installed version.
@@ -388,8 +378,7 @@ export class PhoneUpdates {
 
   private _keep(changes: Partial<Kept>): void {
     Object.assign(this._kept, changes);
-    writeFileSync(`${this._file}.new`, JSON.stringify(this._kept), { mode: 0o600 });
-    renameSync(`${this._file}.new`, this._file);
+    writeState(this._file, this._kept);
   }
 
   private _learn(release: UpdateCandidate | undefined): void {
@@ -457,8 +446,7 @@ export class PhoneUpdates {
     const { failure } = this.conditions;
     this.conditions.failure = null;
     if (failure) throw new HostError(failure);
-    const { etag } = this._kept;
-    const start = etag ? await lengthOf(this._partial) : 0;
+    const start = this._kept.etag === null ? 0 : await lengthOf(this._partial);
     if (start !== candidate.bytes) await this._receive(candidate, start, signal);
     signal.throwIfAborted();
     this._keep({ phase: 'verifying' });
@@ -473,79 +461,31 @@ export class PhoneUpdates {
     this._keep({ phase: 'ready', readyAt: Date.now(), etag: null });
   }
 
-  /** Adds what is missing to the first bytes of the package, if the server still has the same one. */
   private async _receive(candidate: UpdateCandidate, start: number, signal: AbortSignal): Promise<void> {
-    const { etag } = this._kept;
-    const isRest = etag !== null && start > 0 && start < candidate.bytes;
-    const answer = await this._ask(
-      candidate.apkUrl,
-      isRest ? { Range: `bytes=${start}-`, 'If-Range': etag } : {},
-    );
-    signal.throwIfAborted();
-    const offset = answer.statusCode === 206 && answer.headers.etag === etag ? start : 0;
-    if (answer.statusCode !== 200 && offset === 0) throw new HostError('download_unavailable');
-    await using file = await open(this._partial, offset > 0 ? 'r+' : 'w', 0o600);
-    await file.truncate(offset);
-    this._received = offset;
-    this._keep({ phase: 'downloading', etag: answer.headers.etag ?? null });
-    this._record(offset > 0 ? 'download_resumed' : 'download_started', { isAttempt: true });
-    const checkpoints = [25, 50, 75].filter((percent) => offset < (candidate.bytes * percent) / 100);
-    const began = performance.now();
-    for await (const chunk of answer as AsyncIterable<Buffer>) {
-      signal.throwIfAborted();
-      if (this._received + chunk.length > candidate.bytes) throw new HostError('apk_invalid');
-      await file.write(chunk, 0, chunk.length, this._received);
-      this._received += chunk.length;
-      while (this._received >= (candidate.bytes * (checkpoints[0] ?? 200)) / 100)
-        this._record('download_progress', {
-          isAttempt: true,
-          details: { progress_checkpoint: checkpoints.shift() ?? 75 },
-        });
-      const { bytesPerSecond } = this.conditions;
-      const early = ((this._received - offset) / bytesPerSecond) * 1000 - (performance.now() - began);
-      this._speed = Math.round(((this._received - offset) * 1000) / (performance.now() - began + early));
-      if (early > 20) await new Promise((resolve) => setTimeout(resolve, early));
-    }
-    signal.throwIfAborted();
-    this._record('download_received', { isAttempt: true, outcome: 'succeeded' });
-  }
-
-  private _ask(url: string, headers: Readonly<Record<string, string>>): Promise<IncomingMessage> {
-    const { authority, host, port, path } = readTarget(url, 'https');
-    return new Promise((resolve, reject) => {
-      request({
-        agent: this._network.agent,
-        host,
-        port,
-        path,
-        headers: { Host: authority, 'Accept-Encoding': 'identity', ...headers },
-      })
-        .on('response', resolve)
-        .on('error', reject)
-        .end();
+    let checkpoints: readonly number[] = [];
+    await downloadPackage({
+      network: this._network,
+      candidate,
+      file: this._partial,
+      start,
+      etag: this._kept.etag,
+      bytesPerSecond: () => this.conditions.bytesPerSecond,
+      signal,
+      onBegin: (offset, etag) => {
+        this._received = offset;
+        this._keep({ phase: 'downloading', etag });
+        this._record(offset > 0 ? 'download_resumed' : 'download_started', { isAttempt: true });
+        checkpoints = [25, 50, 75].filter((percent) => offset < (candidate.bytes * percent) / 100);
+      },
+      onBytes: (received, speed) => {
+        this._received = received;
+        this._speed = speed;
+        const isReached = (percent: number) => received >= (candidate.bytes * percent) / 100;
+        for (const percent of checkpoints.filter(isReached))
+          this._record('download_progress', { isAttempt: true, details: { progress_checkpoint: percent } });
+        checkpoints = checkpoints.filter((percent) => !isReached(percent));
+      },
     });
-  }
-}
-
-/** Whether a file is the very package that the release names. */
-async function isPackage(path: string, { bytes, sha256 }: UpdateCandidate): Promise<boolean> {
-  if ((await lengthOf(path)) !== bytes) return false;
-  const hash = createHash('sha256');
-  await pipeline(createReadStream(path), hash);
-  return hash.digest('hex') === sha256;
-}
-
-async function lengthOf(path: string): Promise<number> {
-  return stat(path).then(
-    ({ size }) => size,
-    () => 0, // there is none
-  );
-}
-
-function readKept(file: string): JsonObject {
-  try {
-    return parseObject(readFileSync(file, 'utf8'));
-  } catch {
-    return {}; // a new phone
+    this._record('download_received', { isAttempt: true, outcome: 'succeeded' });
   }
 }

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { instantText } from '../app/base/instant.ts';
-import { type JsonObject, objectList, objectMap, parseObject } from '../app/base/json.ts';
+import { type JsonObject, objectList, objectMap } from '../app/base/json.ts';
 import { UpdateEventBody } from '../app/features/updates/update-event-records.ts';
+import { readState, writeState } from './state-file.ts';
 
 const mostEvents = 500;
 
@@ -23,7 +23,7 @@ export class UpdateJournal {
 
   constructor(file: string) {
     this._file = file;
-    const kept = readKept(file);
+    const kept = readState(file);
     this._enabled = kept.enabled === true;
     this._events = objectList(kept.events).flatMap(readEvent);
     this._overflow = Number(kept.overflow ?? 0);
@@ -95,15 +95,13 @@ export class UpdateJournal {
   }
 
   private _keep(): void {
-    const kept = {
+    writeState(this._file, {
       enabled: this._enabled,
       events: this._events.map((event) => event.toJson()),
       overflow: this._overflow,
       cycles: this._cycles,
       attempts: this._attempts,
-    };
-    writeFileSync(`${this._file}.new`, JSON.stringify(kept), { mode: 0o600 });
-    renameSync(`${this._file}.new`, this._file);
+    });
   }
 }
 
@@ -112,13 +110,5 @@ function readEvent(json: JsonObject): readonly UpdateEventBody[] {
     return [UpdateEventBody.fromJson(json)];
   } catch {
     return []; // an older version wrote it by other rules
-  }
-}
-
-function readKept(file: string): JsonObject {
-  try {
-    return parseObject(readFileSync(file, 'utf8'));
-  } catch {
-    return {}; // a new phone
   }
 }

@@ -1,0 +1,17 @@
+import { readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { type JsonObject, parseObject } from '../app/base/json.ts';
+
+/** What one of the phone's services remembers over a restart; nothing on a new phone. */
+export function readState(file: string): JsonObject {
+  try {
+    return parseObject(readFileSync(file, 'utf8'));
+  } catch {
+    return {};
+  }
+}
+
+/** The file is whole at every moment. */
+export function writeState(file: string, state: object): void {
+  writeFileSync(`${file}.new`, JSON.stringify(state), { mode: 0o600 });
+  renameSync(`${file}.new`, file);
+}
