@@ -109,23 +109,16 @@ export function ZvImage({
   return <Photo {...look} {...{ state, box, gallery, card, active }} />;
 }
 
-type PhotoProps = Pick<
-  ZvImageProps,
-  | 'width'
-  | 'height'
-  | 'fit'
-  | 'matte'
-  | 'radius'
-  | 'photoStage'
-  | 'compactStatus'
-  | 'compactFeedback'
-  | 'placeholder'
-  | 'gallery'
-  | 'card'
-  | 'active'
-  | 'rasterBuilder'
-  | 'protect'
-> & { readonly state: ZvImageState; readonly box: RefObject<HTMLDivElement | null> };
+/** What only the state needs, which fetches the photo. */
+type Inputs = 'url' | 'fullUrl' | 'extraUrls' | 'retentionKey' | 'reconnect' | 'handle';
+
+interface PhotoProps extends Omit<ZvImageProps, Inputs> {
+  readonly state: ZvImageState;
+  readonly box: RefObject<HTMLDivElement | null>;
+  readonly gallery: boolean;
+  readonly card: boolean;
+  readonly active: boolean;
+}
 
 /** Draws the state of a photo, once for each picture: in a list it is handed from one product to the next. */
 const Photo = memo(function Photo({
@@ -140,9 +133,9 @@ const Photo = memo(function Photo({
   compactStatus = false,
   compactFeedback = false,
   placeholder = false,
-  gallery = false,
-  card = false,
-  active = true,
+  gallery,
+  card,
+  active,
   rasterBuilder,
   protect = false,
 }: PhotoProps) {
