@@ -1,6 +1,6 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';
-import { deferred } from '../../base/deferred.ts';
+import { type Deferred, deferred } from '../../base/deferred.ts';
 import { latinDigits } from '../../base/digits.ts';
 import { type JsonObject, objectMap } from '../../base/json.ts';
 import { Uri } from '../../base/uri.ts';
@@ -70,7 +70,8 @@ export class AuthController extends ChangeNotifier implements Account {
   private readonly _client: BoundedHttp;
   private readonly _platform: AuthOptions['platform'];
   private readonly _clock: Clock;
-  private _identityRestore: Promise<void> | undefined;
+  /** While the session of the last run is taken up: ends when it is known whether somebody is signed in. */
+  private _identity: Deferred<void> | undefined;
   protected readonly _duties: AuthDuties;
 
   constructor(baseUrl: string, client: BoundedHttp, options: AuthOptions) {
@@ -197,11 +198,9 @@ export class AuthController extends ChangeNotifier implements Account {
   /** Takes up the session of the last run; never fails. */
   async restore(): Promise<void> {
     if (!this.privateContextAllowed) return;
-    const restore = restoreSession(this._duties).catch(() => undefined); // signed out is a state like any other
-    this._identityRestore = this._knowingWhoItIs(restore).finally(() => {
-      this._identityRestore = undefined;
-    });
-    await restore;
+    if (!this.hasAccount) this._identity ??= deferred();
+    await restoreSession(this._duties).catch(() => undefined); // signed out is a state like any other
+    this._tellIdentity();
   }
 
   /**
@@ -209,12 +208,12 @@ export class AuthController extends ChangeNotifier implements Account {
    * being taken up.
    */
   async restoreIfNeeded(): Promise<void> {
-    await this._identityRestore;
+    await this._identity?.promise;
   }
 
   /** The session of the last run is just being taken up: nobody knows yet whether somebody is signed in. */
   get restoring(): boolean {
-    return this._identityRestore !== undefined && !this.hasAccount;
+    return this._identity !== undefined;
   }
 
   /** Signs out this device, or another one of the account; whether the shop knows of it. */
@@ -572,21 +571,17 @@ export class AuthController extends ChangeNotifier implements Account {
     return { auth, duties: auth._duties };
   }
 
-  /** Ends with the restoring, or as soon as somebody is signed in: the profile may still be read anew then. */
-  private _knowingWhoItIs(restore: Promise<void>): Promise<void> {
-    const { promise, resolve } = deferred<void>();
-    const look = () => {
-      if (this.hasAccount) resolve();
-    };
-    this.addListener(look);
-    look();
-    void restore.then(resolve);
-    return promise.finally(() => this.removeListener(look));
+  private _tellIdentity(): void {
+    this._identity?.resolve();
+    this._identity = undefined;
   }
 
   private _notify(): void {
     if (this.disposed || this._duties.session.disposed) return;
-    if (this.hasAccount) this._duties.phoneDraft.clear();
+    if (this.hasAccount) {
+      this._tellIdentity();
+      this._duties.phoneDraft.clear();
+    }
     this._duties.access.retireWhenDisturbed();
     this.notifyListeners();
   }
