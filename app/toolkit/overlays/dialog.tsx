@@ -1,6 +1,6 @@
 import type { CSSProperties, ReactNode } from 'react';
 import type { PageStackController } from '../pages/page-stack.ts';
-import type { RouteOptions, RouteTransition, StackRoute } from '../pages/stack-route.ts';
+import type { RouteOptions, StackRoute } from '../pages/stack-route.ts';
 import styles from './dialog.module.css';
 import { ModalFrame, ModalTitle } from './modal-frame.tsx';
 
@@ -16,7 +16,6 @@ export interface DialogOptions<T> {
   readonly width?: number;
   /** As large as the screen, without a frame: the view brings its own background. */
   readonly fullScreen?: boolean;
-  readonly transition?: RouteTransition;
 }
 
 /** Shows a dialog over everything on the stack and waits for its answer; none when it was merely left. */
@@ -29,7 +28,6 @@ export function dialogRoute<T>(options: DialogOptions<T>): RouteOptions<T> {
   return {
     kind: 'dialog',
     name: options.name,
-    transition: options.transition,
     view: (route) => <DialogFrame options={options} route={route} />,
   };
 }

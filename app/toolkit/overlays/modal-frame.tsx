@@ -26,7 +26,7 @@ export function ModalFrame({
   className: string | undefined;
   style?: CSSProperties;
   /** The side from which it comes, when it comes from one. */
-  edge?: 'bottom' | 'start' | 'end';
+  edge?: 'bottom' | 'start';
   surface?: Ref<HTMLDivElement>;
   /** False when what stands inside says itself what it is, as a menu does. */
   isDialog?: boolean | undefined;

@@ -13,9 +13,8 @@ export interface SheetOptions<T> {
   /** The name for screen readers, when there is no title inside. */
   readonly label?: string;
   /** Where it comes from: below when not given; a navigation drawer comes from the start. */
-  readonly edge?: 'bottom' | 'start' | 'end';
-  readonly dismissible?: boolean;
-  /** The widest it may become, in points: 640 from below, 320 from a side when not given. */
+  readonly edge?: 'bottom' | 'start';
+  /** The widest it may become, in points: 640 from below, 320 from the side when not given. */
   readonly width?: number;
   /** A fixed height as a share of the screen; otherwise as high as its content. */
   readonly height?: number;
@@ -38,23 +37,16 @@ export function sheetRoute<T>(options: SheetOptions<T>): RouteOptions<T> {
 }
 
 function SheetFrame<T>({ options, route }: { options: SheetOptions<T>; route: StackRoute<T> }) {
-  const { leastHeight } = options;
-  const {
-    label,
-    dismissible = true,
-    edge = 'bottom',
-    width = edge === 'bottom' ? 640 : 320,
-    height,
-  } = options;
+  const { label, edge = 'bottom', width = edge === 'bottom' ? 640 : 320, height, leastHeight } = options;
   const reducedMotion = useDeviceSettings((settings) => settings.reducedMotion);
   const surface = useRef<HTMLDivElement>(null);
   useEffect(() => {
     const sheet = surface.current;
-    if (!sheet || !dismissible) return;
+    if (!sheet) return;
     const isRightToLeft = getComputedStyle(sheet).direction === 'rtl';
     const scrim = sheet.parentElement?.querySelector<HTMLElement>('[data-part=scrim]');
     return dragSheet(sheet, {
-      towards: edge === 'bottom' ? 'down' : (edge === 'start') === isRightToLeft ? 'right' : 'left',
+      towards: edge === 'bottom' ? 'down' : isRightToLeft ? 'right' : 'left',
       leastHeight: leastHeight ? () => leastHeight * (sheet.parentElement?.clientHeight ?? 0) : undefined,
       animated: !reducedMotion,
       close: () => {
@@ -63,12 +55,11 @@ function SheetFrame<T>({ options, route }: { options: SheetOptions<T>; route: St
       },
       moved: (share) => scrim?.style.setProperty('opacity', `${1 - share}`),
     });
-  }, [route, edge, dismissible, leastHeight, reducedMotion]);
+  }, [route, edge, leastHeight, reducedMotion]);
   return (
     <ModalFrame
       route={route}
       label={label}
-      dismissible={dismissible}
       edge={edge}
       surface={surface}
       className={`${styles.sheet} ${styles[edge]}`}

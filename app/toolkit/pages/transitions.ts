@@ -84,9 +84,7 @@ function moveBelow(
 /** Where a sheet waits outside its edge. */
 function outside(stage: TransitionStage): string {
   const edge = stage.layer.querySelector<HTMLElement>('[data-part=surface]')?.dataset.edge;
-  if (edge === 'start') return `${towardsEnd(stage, -100)}% 0`;
-  if (edge === 'end') return `${towardsEnd(stage, 100)}% 0`;
-  return '0 100%';
+  return edge === 'start' ? `${towardsEnd(stage, -100)}% 0` : '0 100%';
 }
 
 function part(
