@@ -1,6 +1,6 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import type { Clock, Timer } from '../../base/clock.ts';
-import { onResume } from '../../platform/on-resume.ts';
+import { onResume } from '../../platform/follow-state.ts';
 import { type Device, NoHandlerError, type Platform } from '../../platform/platform.ts';
 
 export type BadgeMethod = 'badgeDemoStart' | 'badgeDemoStatus' | 'badgeDemoStop';

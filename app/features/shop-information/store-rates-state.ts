@@ -1,7 +1,7 @@
 import { ChangeNotifier, type Listenable } from '../../base/change-notifier.ts';
 import type { JsonValue } from '../../base/json.ts';
 import { StoreRates } from '../../domain/store-rates.ts';
-import { onResume } from '../../platform/on-resume.ts';
+import { onResume } from '../../platform/follow-state.ts';
 import type { ApplicationState } from '../../platform/platform.ts';
 
 interface RatesSources {

@@ -5,6 +5,7 @@ import { type JsonObject, type JsonValue, objectMap, textForm } from '../../../b
 import { plainText } from '../../../base/plain-text.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { persianPhoneDisplay } from '../../../design/text/phone-numbers.ts';
+import { onLeave } from '../../../platform/follow-state.ts';
 import type { Platform } from '../../../platform/platform.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 import { AddressDraftController, type AddressSection } from '../address-draft-controller.ts';
@@ -77,6 +78,7 @@ export class AddressesState extends ChangeNotifier {
   private readonly _locations: boolean;
   private readonly _owner: number;
   private readonly _session: string | undefined;
+  private readonly _stopFollowing: () => void;
   private readonly _drafts = new Map<AddressSection, AddressDraftController>();
   private readonly _texts = new Map<string, FieldText>();
   /** What the shopper sees in the fields with a choice, and how often it was changed by somebody else. */
@@ -101,7 +103,7 @@ export class AddressesState extends ChangeNotifier {
     this._section = options.section === 'shipping' ? 'shipping' : 'billing';
     this._owner = auth.accountId;
     this._session = auth.sessionIdentity;
-    platform.device.addListener(this._flushWhenLeft);
+    this._stopFollowing = onLeave(platform.device, () => void this.flushAll());
   }
 
   /** The page is there, and so is the account that opened it. */
@@ -300,7 +302,7 @@ export class AddressesState extends ChangeNotifier {
   }
 
   override dispose(): void {
-    this._platform.device.removeListener(this._flushWhenLeft);
+    this._stopFollowing();
     for (const draft of this._drafts.values()) {
       draft.removeListener(this._draftChanged);
       // Its last words are written as long as this page counts as being there.
@@ -308,10 +310,6 @@ export class AddressesState extends ChangeNotifier {
     }
     super.dispose();
   }
-
-  private readonly _flushWhenLeft = () => {
-    if (this._platform.device.state !== 'resumed') void this.flushAll();
-  };
 
   private readonly _draftChanged = () => {
     if (!this.active) return;

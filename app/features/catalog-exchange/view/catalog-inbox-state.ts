@@ -1,7 +1,7 @@
 import type { Listenable } from '../../../base/change-notifier.ts';
 import type { PortableCatalog } from '../../../domain/portable-catalog.ts';
 import { askPhone } from '../../../platform/ask-phone.ts';
-import { onResume } from '../../../platform/on-resume.ts';
+import { onResume } from '../../../platform/follow-state.ts';
 import type { Platform } from '../../../platform/platform.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { type CatalogExchangeRights, mayExchangeCatalog } from '../may-exchange-catalog.ts';

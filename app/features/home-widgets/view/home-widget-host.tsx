@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
-import { onResume } from '../../../platform/on-resume.ts';
+import { onResume } from '../../../platform/follow-state.ts';
 import { HomeWidgetController } from '../home-widget-controller.ts';
 import { widgetScope } from './widget-scope.ts';
 

@@ -3,6 +3,7 @@ import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import { useViewContext } from '../../../design/use-view-context.tsx';
+import { onLeave } from '../../../platform/follow-state.ts';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
@@ -50,16 +51,19 @@ function MessageThread({ threadId }: { threadId: number | undefined }) {
         threadId,
       ),
   );
+  const device = useDevice();
   useEffect(() => {
+    // The phone may refuse; then the draft of a moment ago is what stays.
+    const save = () => void thread.flush().catch(() => undefined);
+    const stopFollowing = onLeave(device, save);
     void thread.initialize();
     return () => {
-      // The phone may refuse; then the draft of a moment ago is what stays.
-      thread.flush().catch(() => undefined);
+      stopFollowing();
+      save();
       thread.dispose();
     };
-  }, [thread]);
+  }, [device, thread]);
   useSupportNews(() => void thread.refresh());
-  useSavedOutside(thread);
   const actions = useThreadActions(thread);
   const { ready, threadId: id } = useListenable(thread);
   const isConversation = id !== undefined;
@@ -80,21 +84,6 @@ function MessageThread({ threadId }: { threadId: number | undefined }) {
       )}
     </div>
   );
-}
-
-/** Whoever leaves the application may never come back to this page. */
-function useSavedOutside(thread: MessageThreadController): void {
-  const device = useDevice();
-  useEffect(() => {
-    let { state } = device;
-    const listen = () => {
-      if (device.state === state) return;
-      state = device.state;
-      if (state !== 'resumed') thread.flush().catch(() => undefined);
-    };
-    device.addListener(listen);
-    return () => device.removeListener(listen);
-  }, [device, thread]);
 }
 
 function useThreadActions(thread: MessageThreadController): ThreadActions {

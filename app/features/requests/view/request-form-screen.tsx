@@ -6,6 +6,7 @@ import { ZvSpinner } from '../../../design/loading.tsx';
 import { ZvToast, type ZvToastHandle } from '../../../design/toasts/toast.ts';
 import { useViewContext } from '../../../design/use-view-context.tsx';
 import type { ViewContext } from '../../../design/view-context.ts';
+import { onLeave } from '../../../platform/follow-state.ts';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { useDevice } from '../../../toolkit/device.tsx';
 import { dropFocus } from '../../../toolkit/drop-focus.ts';
@@ -45,14 +46,21 @@ function RequestForm({ formType }: { formType: 'pcb' | 'foreign' }) {
       }),
   );
   const context = useViewContext();
+  const device = useDevice();
   useEffect(() => {
+    const leave = () => {
+      form.pause();
+      // The phone may refuse; then the draft of a moment ago is what stays.
+      form.flush().catch(() => undefined);
+    };
+    const stopFollowing = onLeave(device, leave);
     void form.initialize();
     return () => {
-      leave(form);
+      stopFollowing();
+      leave();
       form.dispose();
     };
-  }, [form]);
-  usePausedOutside(form);
+  }, [device, form]);
   useListenable(form);
   return (
     <div className={styles.page}>
@@ -147,25 +155,4 @@ function OpenForm({ form, context, draft, schema }: OpenFormProps) {
       />
     </>
   );
-}
-
-/** Whoever leaves the application may never come back to this page; an upload waits until she does. */
-function usePausedOutside(form: RequestController): void {
-  const device = useDevice();
-  useEffect(() => {
-    let { state } = device;
-    const listen = () => {
-      if (device.state === state) return;
-      state = device.state;
-      if (state !== 'resumed') leave(form);
-    };
-    device.addListener(listen);
-    return () => device.removeListener(listen);
-  }, [device, form]);
-}
-
-function leave(form: RequestController): void {
-  form.pause();
-  // The phone may refuse; then the draft of a moment ago is what stays.
-  form.flush().catch(() => undefined);
 }
