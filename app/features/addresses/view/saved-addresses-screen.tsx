@@ -41,11 +41,9 @@ export function SavedAddressesScreen(props: SavedAddressesScreenProps) {
   );
 }
 
-function AddressBook({ addressMap, selecting }: SavedAddressesScreenProps) {
+function AddressBook(props: SavedAddressesScreenProps) {
+  const { selecting } = props;
   const { auth, platform } = useAppState();
-  const context = useViewContext();
-  const stack = usePageStack();
-  const { route } = useRoute();
   const [position] = useState(() => new ListPosition());
   const [state] = useState(
     () => new SavedAddressesState(new SavedAddressRepository(auth, platform.secureStore)),
@@ -60,63 +58,7 @@ function AddressBook({ addressMap, selecting }: SavedAddressesScreenProps) {
     void state.run();
     return () => state.dispose();
   }, [state]);
-
-  const settle = async () => {
-    const address = await state.repository.recover();
-    if (address && selecting && context.mounted) route?.close(address);
-  };
-  const edit = async (address?: SavedAddress) => {
-    if (!list) return;
-    const saved = await stack.push<SavedAddress>({
-      view: (editor) => (
-        <SavedAddressEditor
-          repository={state.repository}
-          list={list}
-          address={address}
-          addressMap={addressMap}
-          onClose={(saved) => editor.close(saved)}
-        />
-      ),
-    });
-    if (!context.mounted) return;
-    if (selecting && saved) route?.close(saved);
-    else await state.run();
-  };
-  const remove = async (address: SavedAddress) => {
-    const isSure = await showDialog<boolean>(stack, {
-      view: (dialog) => <RemovalQuestion label={address.label} onAnswer={(yes) => dialog.close(yes)} />,
-    });
-    if (!isSure || !context.mounted) return;
-    await state.run(async () => {
-      await state.repository.remove(address);
-      ZvToast.show(context, 'نشانی حذف شد.', { kind: 'success' });
-    });
-  };
-  const actionsFor = (book: SavedAddressList, address: SavedAddress): ZvObjectAction[] => {
-    const { billing_id: billing, shipping_id: shipping } = book.defaults;
-    const makeDefault = (kind: 'billing' | 'shipping') => () =>
-      void state.run(() => state.repository.setDefault(book, address, kind));
-    const actions: (ZvObjectAction | false)[] = [
-      { label: 'ویرایش نشانی', icon: 'edit', onSelected: () => void edit(address) },
-      billing !== address.id && {
-        label: 'پیش‌فرض صورت‌حساب',
-        icon: 'receipt_long',
-        onSelected: makeDefault('billing'),
-      },
-      shipping !== address.id && {
-        label: 'پیش‌فرض تحویل',
-        icon: 'local_shipping',
-        onSelected: makeDefault('shipping'),
-      },
-      !Object.values(book.defaults).includes(address.id) && {
-        label: 'حذف نشانی',
-        icon: 'delete',
-        onSelected: () => void remove(address),
-      },
-    ];
-    return actions.filter((action) => action !== false);
-  };
-
+  const ways = useAddressWays(state, props);
   return (
     <div className={styles.page}>
       <AppBar title={selecting ? 'انتخاب نشانی' : 'نشانی‌های من'} />
@@ -134,7 +76,7 @@ function AddressBook({ addressMap, selecting }: SavedAddressesScreenProps) {
                 </div>
               )}
               {pending && (
-                <Button variant="outlined" icon="sync" disabled={busy} onClick={() => void state.run(settle)}>
+                <Button variant="outlined" icon="sync" disabled={busy} onClick={ways.settle}>
                   بررسی نتیجه ذخیره قبلی
                 </Button>
               )}
@@ -146,17 +88,17 @@ function AddressBook({ addressMap, selecting }: SavedAddressesScreenProps) {
                     title={address.label}
                     subtitle={address.summary}
                     disabled={busy || pending}
-                    onPress={() => (selecting ? route?.close(address) : void edit(address))}
+                    onPress={() => ways.choose(address)}
                   />
                   <ZvObjectMenuButton
                     tooltip={`کارهای نشانی ${address.label}`}
                     disabled={busy || pending}
-                    actions={actionsFor(list, address)}
+                    actions={ways.actionsFor(list, address)}
                   />
                 </Card>
               ))}
               {list && !pending && (
-                <Button icon="add_location" disabled={busy} onClick={() => void edit()}>
+                <Button icon="add_location" disabled={busy} onClick={() => void ways.edit()}>
                   افزودن نشانی
                 </Button>
               )}
@@ -166,6 +108,75 @@ function AddressBook({ addressMap, selecting }: SavedAddressesScreenProps) {
       </PullToRefresh>
     </div>
   );
+}
+
+/** What can be done with the addresses. A page that selects closes with the first one that is chosen or saved. */
+function useAddressWays(state: SavedAddressesState, { addressMap, selecting }: SavedAddressesScreenProps) {
+  const context = useViewContext();
+  const stack = usePageStack();
+  const { route } = useRoute();
+  const { repository } = state;
+  const edit = async (address?: SavedAddress) => {
+    const { list } = state;
+    if (!list) return;
+    const saved = await stack.push<SavedAddress>({
+      view: (editor) => (
+        <SavedAddressEditor
+          repository={repository}
+          list={list}
+          address={address}
+          addressMap={addressMap}
+          onClose={(saved) => editor.close(saved)}
+        />
+      ),
+    });
+    if (!context.mounted) return;
+    if (selecting && saved) route?.close(saved);
+    else await state.run();
+  };
+  const remove = async (address: SavedAddress) => {
+    const isSure = await showDialog<boolean>(stack, {
+      view: (dialog) => <RemovalQuestion label={address.label} onAnswer={(yes) => dialog.close(yes)} />,
+    });
+    if (!isSure || !context.mounted) return;
+    await state.run(async () => {
+      await repository.remove(address);
+      ZvToast.show(context, 'نشانی حذف شد.', { kind: 'success' });
+    });
+  };
+  return {
+    edit,
+    choose: (address: SavedAddress) => (selecting ? route?.close(address) : void edit(address)),
+    settle: () =>
+      void state.run(async () => {
+        const address = await repository.recover();
+        if (address && selecting && context.mounted) route?.close(address);
+      }),
+    actionsFor: (book: SavedAddressList, address: SavedAddress): ZvObjectAction[] => {
+      const { billing_id: billing, shipping_id: shipping } = book.defaults;
+      const makeDefault = (kind: 'billing' | 'shipping') => () =>
+        void state.run(() => repository.setDefault(book, address, kind));
+      const actions: (ZvObjectAction | false)[] = [
+        { label: 'ویرایش نشانی', icon: 'edit', onSelected: () => void edit(address) },
+        billing !== address.id && {
+          label: 'پیش‌فرض صورت‌حساب',
+          icon: 'receipt_long',
+          onSelected: makeDefault('billing'),
+        },
+        shipping !== address.id && {
+          label: 'پیش‌فرض تحویل',
+          icon: 'local_shipping',
+          onSelected: makeDefault('shipping'),
+        },
+        !Object.values(book.defaults).includes(address.id) && {
+          label: 'حذف نشانی',
+          icon: 'delete',
+          onSelected: () => void remove(address),
+        },
+      ];
+      return actions.filter((action) => action !== false);
+    },
+  };
 }
 
 function RemovalQuestion({ label, onAnswer }: { label: string; onAnswer: (yes?: boolean) => void }) {
