@@ -44,8 +44,8 @@ export class ResumableFiles {
   }
 
   async fetch(request: FileRequest): Promise<void> {
-    const { url, total, part, client, check, progress } = request;
-    const { http, files } = this._platform;
+    const { total, part } = request;
+    const { files } = this._platform;
     let start = (await files.length(part)) ?? 0;
     let etag: string | undefined;
     if (start > 0 && start < total) {
@@ -55,9 +55,13 @@ export class ResumableFiles {
         start = 0;
       }
     }
-    check();
-    if (start === total) return;
+    request.check();
+    if (start !== total) await this._download(request, start, etag);
+  }
 
+  /** Asks for what is missing after the first `start` bytes, which are of the version with this tag. */
+  private async _download(request: FileRequest, start: number, etag: string | undefined): Promise<void> {
+    const { url, total, part, client, check, progress } = request;
     const ending = new AbortController();
     const end = () => ending.abort(client.signal.reason);
     let silence = this._clock.after(headLimit, () =>
@@ -70,19 +74,16 @@ export class ResumableFiles {
       );
     };
     let isComing = false;
-    let received = start;
     let reported = -progressStep;
     const count = (bytes: number) => {
-      if (bytes === reported) return;
-      received = bytes;
-      if (received !== total && received - reported < progressStep) return;
-      reported = received;
-      progress(received, true);
+      if (bytes === reported || (bytes !== total && bytes - reported < progressStep)) return;
+      reported = bytes;
+      progress(bytes, true);
     };
     if (client.signal.aborted) end();
     client.signal.addEventListener('abort', end);
     try {
-      const { written } = await http.download(
+      const { written } = await this._platform.http.download(
         {
           url,
           headers: {
@@ -99,7 +100,6 @@ export class ResumableFiles {
             silence.cancel();
             check();
             start = await this._judge(head, request, start, etag);
-            received = start;
             progress(start, false);
             await this._begin(head, request, start);
             check();
