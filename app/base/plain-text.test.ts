@@ -14,6 +14,7 @@ test.each([
   ['&check; &copy 2026 R&D AT&T &hearts;', '✓ © 2026 R&D AT&T ♥'],
   ['<a title="a > b" href=x>لینک</a><style>b{}</style>', 'لینکb{}'],
   ['&#150;&#0;', '–\ufffd'],
+  ['متن <b>کوتاه</b> شده <s', 'متن کوتاه شده '],
   [3.5, '3.5'],
   [null, ''],
   [undefined, ''],
