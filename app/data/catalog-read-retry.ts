@@ -1,4 +1,5 @@
 import { type Clock, systemClock, type Timer } from '../base/clock.ts';
+import { sameItems } from '../base/same-items.ts';
 
 /** Everything that a read depends on; two contexts are one when all their parts are. */
 export type CatalogReadContext = readonly unknown[];
@@ -86,5 +87,5 @@ export class CatalogReadRetry {
 }
 
 function isSame(a: CatalogReadContext, b: CatalogReadContext | undefined): boolean {
-  return a.length === b?.length && a.every((part, at) => Object.is(part, b[at]));
+  return b !== undefined && sameItems(a, b);
 }

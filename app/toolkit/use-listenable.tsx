@@ -1,5 +1,6 @@
 import { useLayoutEffect, useReducer, useRef } from 'react';
 import type { Listenable } from '../base/change-notifier.ts';
+import { sameItems } from '../base/same-items.ts';
 
 /**
  * Redraws the calling view when `listenable` gives notice; with `select` only when the selected value
@@ -53,9 +54,7 @@ function hasNews(reading: Reading | undefined): boolean {
 
 function sameMembers(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true;
-  if (Array.isArray(a) && Array.isArray(b)) {
-    return a.length === b.length && a.every((member, index) => Object.is(member, b[index]));
-  }
+  if (Array.isArray(a) && Array.isArray(b)) return sameItems(a, b);
   if (!isPlainObject(a) || !isPlainObject(b)) return false;
   const names = Object.keys(a);
   return (

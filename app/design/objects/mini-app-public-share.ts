@@ -1,5 +1,6 @@
 import { buildSettings } from '../../base/build-settings.ts';
 import { FormatError } from '../../base/errors.ts';
+import { firstCharacters } from '../../base/first-characters.ts';
 import { Uri } from '../../base/uri.ts';
 
 const longestUrl = 2048;
@@ -38,10 +39,8 @@ export class MiniAppPublicShare {
 
 /** Nothing for a page or title that may not be shared. */
 export function miniAppPublicShareForLink(url: string, title: string): MiniAppPublicShare | undefined {
-  const characters = new Intl.Segmenter('fa').segment(title.replace(new RegExp(control, 'g'), ' '));
-  const start = [...characters].slice(0, 240).map(({ segment }) => segment);
   try {
-    return new MiniAppPublicShare(url, start.join(''));
+    return new MiniAppPublicShare(url, firstCharacters(title.replace(new RegExp(control, 'g'), ' '), 240));
   } catch (error) {
     if (error instanceof FormatError) return undefined;
     throw error;

@@ -1,5 +1,6 @@
 import type { JsonObject } from '../../base/json.ts';
 import { requestUuid } from '../../base/random.ts';
+import { utf8Length } from '../../base/utf8.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthController } from '../sign-in/auth-controller.ts';
 import { adminFailure } from './admin-failure.ts';
@@ -112,7 +113,7 @@ export class NativePhotoManagement {
     if (!current.active(this._auth)) throw adminFailure(409);
     const requestId = requestUuid();
     const body = { ...owner.fields, ...payload, request_id: requestId };
-    if (new TextEncoder().encode(JSON.stringify(body)).length > mostBytes) throw adminFailure(400);
+    if (utf8Length(JSON.stringify(body)) > mostBytes) throw adminFailure(400);
     const isDone = (resource: Resource) => resource.revision !== revision && matches(resource);
 
     current.spent = true;

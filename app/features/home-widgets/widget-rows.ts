@@ -1,4 +1,5 @@
 import { FormatError } from '../../base/errors.ts';
+import { firstCharacters } from '../../base/first-characters.ts';
 import { parseInstant } from '../../base/instant.ts';
 import { isInteger, isJsonObject, type JsonObject, type JsonValue } from '../../base/json.ts';
 import { persianDecimal } from '../../base/persian-decimal.ts';
@@ -99,11 +100,7 @@ function titleOf({ name }: Product): string {
     .replace(/[\0-\x1f\x7f\u202a-\u202e\u2066-\u2069]/g, ' ')
     .replace(/\s+/g, ' ')
     .trim();
-  // Whoever has so few code units has no more characters.
-  if (title.length <= longestTitle) return title;
-  return Array.from(new Intl.Segmenter('fa').segment(title), ({ segment }) => segment)
-    .slice(0, longestTitle)
-    .join('');
+  return firstCharacters(title, longestTitle);
 }
 
 function priceOf({ price, prices, formattedPrice }: Product): string | undefined {

@@ -1,5 +1,6 @@
 import { FormatError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject } from '../../base/json.ts';
+import { utf8Length } from '../../base/utf8.ts';
 
 /** In the order in which they are shown. */
 export const releaseNoteKinds = ['feature', 'improvement', 'fix'] as const;
@@ -48,7 +49,7 @@ export class ReleaseNotes {
     if (!Array.isArray(highlights) || highlights.length === 0 || highlights.length > mostNotes)
       throw new FormatError('Invalid release notes highlights');
     const notes = new ReleaseNotes(highlights.map(readNote));
-    if (new TextEncoder().encode(JSON.stringify(notes.toJson())).length > mostBytes)
+    if (utf8Length(JSON.stringify(notes.toJson())) > mostBytes)
       throw new FormatError('Release notes exceeded byte bounds');
     return notes;
   }

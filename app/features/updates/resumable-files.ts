@@ -1,6 +1,7 @@
 import type { Clock } from '../../base/clock.ts';
 import { ConnectionError, FormatError, TimeoutError } from '../../base/errors.ts';
 import { decodeUtf8, isJsonObject, parseJson } from '../../base/json.ts';
+import { encodeUtf8 } from '../../base/utf8.ts';
 import { HostError, type HttpHead, type Platform } from '../../platform/platform.ts';
 
 const headLimit = 20_000;
@@ -167,7 +168,7 @@ export class ResumableFiles {
     const record = ResumableFiles.recordOf(part);
     const etag = strongEtag(headers.get('etag'));
     if (etag === undefined) await files.delete(record);
-    else await files.write(record, new TextEncoder().encode(JSON.stringify({ url, total, etag })));
+    else await files.write(record, encodeUtf8(JSON.stringify({ url, total, etag })));
   }
 
   /** The version of which a part is here; nothing when that is not sure. */

@@ -2,6 +2,7 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { FormatError } from '../../base/errors.ts';
 import { isInteger, isJsonObject, type JsonObject, type JsonValue } from '../../base/json.ts';
 import { hex } from '../../base/random.ts';
+import { encodeUtf8 } from '../../base/utf8.ts';
 import { contentRevision } from '../content-demand/content-quality.ts';
 import { contentIntentId } from '../content-demand/content-signal.ts';
 import { contentTimeText, readContentTime } from '../content-demand/content-time.ts';
@@ -143,7 +144,7 @@ export class UpdateEventBody {
     this.reason = typeof reason === 'string' ? reason : undefined;
     this.progressCheckpoint = isInteger(checkpoint) ? checkpoint : undefined;
     this.canonicalJson = canonical(this.toJson());
-    this.payloadHash = hex(sha256(new TextEncoder().encode(this.canonicalJson)));
+    this.payloadHash = hex(sha256(encodeUtf8(this.canonicalJson)));
   }
 
   static fromJson(value: unknown): UpdateEventBody {

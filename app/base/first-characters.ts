@@ -1,0 +1,8 @@
+/** The first characters of a text, as a reader counts them: «👩‍🔧» is one. */
+export function firstCharacters(text: string, most: number): string {
+  if (text.length <= most) return text; // whoever has so few code units has no more characters
+  const characters = new Intl.Segmenter('fa').segment(text);
+  return Array.from(characters, ({ segment }) => segment)
+    .slice(0, most)
+    .join('');
+}
