@@ -14,7 +14,7 @@ export const hasMisread = learnHtml((html) => {
   });
   // A tag that never ends is no text, but the parser takes the first letters of some for it.
   const lastEnd = html.lastIndexOf('>') + 1;
-  const unended = html.slice(lastEnd).search(/<(?:[a-z]|\/[^])/i);
+  const unended = html.slice(lastEnd).search(/<(?:[a-z]|\/.)/is);
   parser.end(unended < 0 ? html : html.slice(0, lastEnd + unended));
   return text;
 });
