@@ -4,6 +4,7 @@ import { systemClock } from '../app/base/clock.ts';
 import { StoreRepository } from '../app/data/store-repository.ts';
 import { BoardPinout } from '../app/domain/board-pinout.ts';
 import { TransferManager } from '../app/features/transfers/transfer-manager.ts';
+import { shopNames } from '../host/shop-names.ts';
 import { createTestPlatform, type TestPlatform } from '../host/test-platform.testing.ts';
 import { breakingFile, folder, largeFile, productFiles } from './catalog/product-files.ts';
 import { type SampleShop, startSampleShop } from './server.ts';
@@ -14,7 +15,7 @@ let phone: TestPlatform;
 let store: StoreRepository;
 beforeAll(async () => {
   shop = await startSampleShop({ products: 500 });
-  phone = createTestPlatform({ names: Object.fromEntries(shop.hosts.map((name) => [name, shop.port])) });
+  phone = createTestPlatform({ names: shopNames(shop.port) });
   store = new StoreRepository(phone.platform);
   await store.bootstrap();
 });

@@ -115,8 +115,6 @@ export interface SampleShopOptions {
 
 export interface SampleShop {
   readonly port: number;
-  /** The names under which clients know the shop; all of them lead to `port`. */
-  readonly hosts: readonly string[];
   /** Ids of the products that show the rare states. */
   readonly examples: Readonly<Record<SpecialCaseName, number>>;
   /** The shop itself: its catalog, events, faults and switches. */
@@ -171,14 +169,6 @@ export async function startSampleShop(options: SampleShopOptions = {}): Promise<
 
   return {
     port: (server.address() as AddressInfo).port,
-    hosts: [
-      buildSettings.storeHost,
-      buildSettings.secondStoreHost,
-      buildSettings.mediaHost,
-      buildSettings.webAppHost,
-      paymentHost,
-      referenceHost,
-    ],
     examples: shop.catalog.examples,
     shop,
     async close() {

@@ -3,6 +3,7 @@ import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { gzipSync } from 'node:zlib';
 import { afterEach, expect, test } from 'vitest';
+import { shopNames } from '../../host/shop-names.ts';
 import { createTestPlatform } from '../../host/test-platform.testing.ts';
 import { photoAddress, photosOf } from '../../sample-shop/catalog/photos.ts';
 import { productFiles } from '../../sample-shop/catalog/product-files.ts';
@@ -17,8 +18,8 @@ afterEach(async () => {
   for (const end of endings.splice(0).reverse()) await end();
 });
 
-function connect(hosts: readonly string[], port: number) {
-  const phone = createTestPlatform({ names: Object.fromEntries(hosts.map((host) => [host, port])) });
+function connect(port: number) {
+  const phone = createTestPlatform({ names: shopNames(port) });
   endings.push(phone.dispose);
   return phone.platform;
 }
@@ -41,7 +42,7 @@ test('limits count what comes out of a compressed answer, not what travels', asy
   const server = createServer(answer);
   await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready));
   endings.push(() => server.close());
-  const platform = connect(['zelvora.example'], (server.address() as AddressInfo).port);
+  const platform = connect((server.address() as AddressInfo).port);
   const http = new BoundedHttp(platform.http);
   const read = (path: string) => http.send('GET', `https://zelvora.example${path}`, {}, { maxBytes: 4096 });
   await expect(read('/bomb')).rejects.toThrow('Response exceeded its size limit');
@@ -51,7 +52,7 @@ test('limits count what comes out of a compressed answer, not what travels', asy
 
 test('documents of the shop travel compressed, and an unchanged one not at all', async () => {
   const sample = await openShop();
-  const platform = connect(sample.hosts, sample.port);
+  const platform = connect(sample.port);
   const http = new BoundedHttp(platform.http);
   const address = shopAddress('/app-api/products');
   const first = await http.send('GET', address, { Accept: 'application/json' });
@@ -75,7 +76,7 @@ test('documents of the shop travel compressed, and an unchanged one not at all',
 
 test('pictures and parts of files keep their declared length', async () => {
   const sample = await openShop();
-  const http = new BoundedHttp(connect(sample.hosts, sample.port).http);
+  const http = new BoundedHttp(connect(sample.port).http);
   const product = sample.shop.catalog.product(sample.examples.ordinary);
   const [photo] = product ? photosOf(product) : [];
   const [file] = sample.shop.catalog.list.flatMap(productFiles);

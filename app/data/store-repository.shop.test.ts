@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { shopNames } from '../../host/shop-names.ts';
 import { createTestPlatform, type TestPlatform } from '../../host/test-platform.testing.ts';
 import { type SampleShop, startSampleShop } from '../../sample-shop/server.ts';
 import { FakeClock } from '../base/fake-clock.testing.ts';
@@ -17,7 +18,7 @@ let repository: StoreRepository;
 
 beforeAll(async () => {
   sample = await startSampleShop({ products: 400, clock });
-  phone = createTestPlatform({ names: Object.fromEntries(sample.hosts.map((host) => [host, sample.port])) });
+  phone = createTestPlatform({ names: shopNames(sample.port) });
   repository = new StoreRepository(phone.platform, clock);
   await repository.bootstrap();
 });

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { shopNames } from '../../../host/shop-names.ts';
 import { createTestPlatform, type TestPlatform } from '../../../host/test-platform.testing.ts';
 import { type SampleShop, startSampleShop } from '../../../sample-shop/server.ts';
 import type { Fault } from '../../../sample-shop/state/faults.ts';
@@ -17,7 +18,7 @@ let onPage: ((page: string) => void) | undefined;
 
 beforeAll(async () => {
   sample = await startSampleShop({ products: 100, clock });
-  phone = createTestPlatform({ names: Object.fromEntries(sample.hosts.map((host) => [host, sample.port])) });
+  phone = createTestPlatform({ names: shopNames(sample.port) });
   const { http } = phone.platform;
   const watched: HttpClient = Object.assign(Object.create(http), {
     send(request: Parameters<HttpClient['send']>[0]) {

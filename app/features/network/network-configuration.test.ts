@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { shopNames } from '../../../host/shop-names.ts';
 import { createTestPlatform } from '../../../host/test-platform.testing.ts';
 import { startSampleShop } from '../../../sample-shop/server.ts';
 import { FormatError } from '../../base/errors.ts';
@@ -63,8 +64,7 @@ test('a choice that cannot be stored is told, and holds until the application en
 
 test('a proxy that nobody answers keeps the shop out of reach, open sockets included', async () => {
   const shop = await startSampleShop({ products: 30 });
-  const names = Object.fromEntries(shop.hosts.map((name) => [name, shop.port]));
-  const { platform, dispose } = createTestPlatform({ names });
+  const { platform, dispose } = createTestPlatform({ names: shopNames(shop.port) });
   const repository = new StoreRepository(platform);
   const network = new NetworkConfiguration(platform);
   const isFresh = async () => {

@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { shopNames } from '../../../../host/shop-names.ts';
 import { createTestPlatform, type TestPlatform } from '../../../../host/test-platform.testing.ts';
 import { setSupportedVersions } from '../../../../sample-shop/routes/client-support.ts';
 import { startSampleShop } from '../../../../sample-shop/server.ts';
@@ -225,8 +226,7 @@ test('an installation whose origin is not confirmed is never checked', async () 
 test('the shop itself is asked and understood', async () => {
   const sample = await startSampleShop({ products: 20 });
   endings.push(() => sample.close());
-  const names = Object.fromEntries(sample.hosts.map((host) => [host, sample.port]));
-  const { platform, dispose } = createTestPlatform({ names });
+  const { platform, dispose } = createTestPlatform({ names: shopNames(sample.port) });
   endings.push(dispose);
   const repository = new StoreRepository(platform);
   endings.push(() => repository.dispose());
