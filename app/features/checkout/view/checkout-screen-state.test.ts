@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type SampleShop, startSampleShop } from '../../../../sample-shop/server.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { FakeClock } from '../../../base/fake-clock.testing.ts';
@@ -128,6 +128,15 @@ test('the orders take the place of the receipt, never of what lies below it', as
   await left.showOrders();
   expect(scene.stack.top.name).toBe('/checkout/');
   left.dispose();
+});
+
+test('the receipt leads on to the orders also on a full phone', async () => {
+  await review();
+  await page.submit();
+  vi.spyOn(page.checkout.vault, 'write').mockRejectedValueOnce(new Error('disk full'));
+  await page.showOrders();
+  expect(scene.stack.top.name).toBe('/my-account/orders/');
+  await page.checkout.finishReceipt();
 });
 
 test('what was put into the cart since is looked at after the order', async () => {

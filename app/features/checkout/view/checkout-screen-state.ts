@@ -300,7 +300,7 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   async reviewCart(): Promise<void> {
-    await this.checkout.finishReceipt();
+    await this._finishReceipt();
     await this._hub.syncCart();
     if (this._isLeft) return;
     this._hub.selectTab(StoreTab.cart);
@@ -308,8 +308,13 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   async showOrders(): Promise<void> {
-    await this.checkout.finishReceipt();
+    await this._finishReceipt();
     if (!this._isLeft) this._page.context.pages.replace({ kind: 'orders' }, { underOwnName: true });
+  }
+
+  /** The way on stays open on a phone that can't forget the receipt: the next checkout shows it once more. */
+  private _finishReceipt(): Promise<void> {
+    return this.checkout.finishReceipt().catch(() => undefined);
   }
 
   /** The page is gone, or on its way out: what lies on top by now is another one. */
