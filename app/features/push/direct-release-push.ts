@@ -108,7 +108,7 @@ export class DirectReleasePush extends ChangeNotifier {
     }
     this._requested = status.requested === true;
     this._lastVersion = wholeNumber(status.last_version);
-    wholeNumber(status.received_at);
+    wholeNumber(status.received_at); // nobody needs it, but a status with a broken one is none
     if (enable !== undefined) {
       await transport.releaseConsent(enable);
       if (run.stale) return;

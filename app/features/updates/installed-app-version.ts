@@ -34,8 +34,7 @@ export class InstalledAppVersion {
     if (!isJsonObject(value) || value.package_name !== buildSettings.applicationId) return undefined;
     const { version_code: code, version_name: name = null, install_epoch_seconds: installed } = value;
     if (!isVersionCode(code)) return undefined;
-    const isName = typeof name === 'string' && /^[A-Za-z0-9][A-Za-z0-9._+-]{0,39}$/.test(name);
-    if (name !== null && !isName) return undefined;
+    if (name !== null && !isVersionName(name)) return undefined;
     return new InstalledAppVersion(
       code,
       name ?? undefined,
@@ -49,6 +48,10 @@ export class InstalledAppVersion {
     if (released <= 0 || installed === undefined) return false;
     return installed >= released && installed <= Math.floor(now / 1000) && installed - released < 30 * day;
   }
+}
+
+export function isVersionName(value: unknown): value is string {
+  return typeof value === 'string' && /^[A-Za-z0-9][A-Za-z0-9._+-]{0,39}$/.test(value);
 }
 
 export function isVersionCode(value: unknown): value is number {

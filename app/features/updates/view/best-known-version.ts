@@ -1,5 +1,5 @@
 import type { BackgroundUpdateStatus } from '../background-update-status.ts';
-import { InstalledAppVersion, isVersionCode } from '../installed-app-version.ts';
+import { InstalledAppVersion, isVersionCode, isVersionName } from '../installed-app-version.ts';
 
 /** The better of two descriptions of the installed version; one without a name leaves room for the phone's own. */
 export function bestKnownVersion(
@@ -13,8 +13,8 @@ export function bestKnownVersion(
 
 function versionOf({
   installedVersionCode: code,
-  installedVersionName: name = '',
+  installedVersionName: name,
 }: BackgroundUpdateStatus): InstalledAppVersion | undefined {
   if (!isVersionCode(code)) return undefined;
-  return new InstalledAppVersion(code, /^[A-Za-z0-9][A-Za-z0-9._+-]{0,39}$/.test(name) ? name : undefined);
+  return new InstalledAppVersion(code, isVersionName(name) ? name : undefined);
 }

@@ -10,6 +10,7 @@ import type { StackRoute } from '../../../toolkit/pages/stack-route.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import type { BackgroundUpdateController } from '../background-update-controller.ts';
 import type { BackgroundUpdateStatus, UpdateCandidate } from '../background-update-status.ts';
+import { isVersionName } from '../installed-app-version.ts';
 import { awaitsDownload, type DirectOfferSettings, DirectUpdateOfferState } from './direct-offer.ts';
 
 /** Offers a new release to whoever uses the store, beside which it stands. */
@@ -64,7 +65,7 @@ function OfferDialog({
   }, [isValid, route]);
   if (!isValid) return null;
   const { versionName, versionCode } = candidate;
-  const name = /^[A-Za-z0-9][A-Za-z0-9._+-]{0,39}$/.test(versionName) ? `\u2066${versionName}\u2069` : '';
+  const name = isVersionName(versionName) ? `\u2066${versionName}\u2069` : '';
   const { body, action } = wordsFor(status);
   return (
     <div data-key="direct-update-offer">
