@@ -1,4 +1,5 @@
 import type { JsonObject } from '../../app/base/json.ts';
+import { isUuid } from '../../app/base/random.ts';
 import { BadRequest, type ShopRequest } from './shop-request.ts';
 
 /** Administering is never answered from a cache. */
@@ -16,10 +17,7 @@ export async function readAdminWrite(request: ShopRequest): Promise<AdminWrite> 
   const body = await request.json();
   const id = body.request_id;
   const [, revision] = /^"([^"]+)"$/.exec(request.header('if-match')) ?? [];
-  const isUuid =
-    typeof id === 'string' &&
-    /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/.test(id);
-  if (!isUuid || request.header('idempotency-key') !== id || revision === undefined)
+  if (!isUuid(id) || request.header('idempotency-key') !== id || revision === undefined)
     throw new BadRequest(400, 'unmarked_write');
   return { id, revision, body };
 }

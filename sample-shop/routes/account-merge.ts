@@ -1,10 +1,9 @@
 import type { JsonObject } from '../../app/base/json.ts';
+import { isUuid } from '../../app/base/random.ts';
 import { type Answer, jsonAnswer } from '../http/answer.ts';
 import { BadRequest, type ShopRequest } from '../http/shop-request.ts';
 import type { Shop } from '../shop.ts';
 import { AccountMerges } from '../state/account-merges.ts';
-
-const uuid = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
 
 /** Two accounts of one person become one: the one with the phone remains. */
 export function accountMergeRoutes(shop: Shop): void {
@@ -25,7 +24,8 @@ export function accountMergeRoutes(shop: Shop): void {
     return jsonAnswer(outcome);
   };
   const operationOf = (value: unknown): string => {
-    if (typeof value !== 'string' || !uuid.test(value)) throw new BadRequest(400, 'invalid_operation');
+    if (typeof value !== 'string' || !isUuid(value.toLowerCase()))
+      throw new BadRequest(400, 'invalid_operation');
     return value.toLowerCase();
   };
 

@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import { buildSettings } from '../../app/base/build-settings.ts';
 import { instantText, parseInstant } from '../../app/base/instant.ts';
 import type { JsonObject } from '../../app/base/json.ts';
+import { isUuid } from '../../app/base/random.ts';
 import { contentQuality } from '../catalog/content-quality.ts';
 import { hexDigest } from '../catalog/photos.ts';
 import { type Answer, jsonAnswer, refusal } from '../http/answer.ts';
@@ -11,7 +12,6 @@ import type { Shop } from '../shop.ts';
 const proofLife = 600_000;
 /** A request that arrives later is no longer what its shopper wants. */
 const intentLife = 30 * 86_400_000;
-const uuid = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/;
 const required = ['intent_created_at', 'intent_id', 'kind', 'outcome', 'platform', 'quality_revision'];
 const refusals = {
   content_quality_changed: 409,
@@ -31,7 +31,7 @@ export function contentDemandRoutes(shop: Shop): void {
   });
 
   const judge = (request: ShopRequest) => {
-    if (!uuid.test(request.header('x-zelvora-content-session')))
+    if (!isUuid(request.header('x-zelvora-content-session')))
       throw new BadRequest(400, 'content_session_invalid');
     const id = request.id();
     const model = catalog.models.get(id);
@@ -131,7 +131,7 @@ function isSignal(body: JsonObject): boolean {
   const { client_version: version, ...others } = body;
   return (
     JSON.stringify(Object.keys(others).sort()) === JSON.stringify(required) &&
-    uuid.test(String(body.intent_id)) &&
+    isUuid(body.intent_id) &&
     parseInstant(body.intent_created_at) !== undefined &&
     (body.kind === 'request' ? body.outcome === 'content_gap' : body.kind === 'visible_view') &&
     /^[a-f0-9]{64}$/.test(String(body.quality_revision)) &&

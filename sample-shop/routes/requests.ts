@@ -1,9 +1,9 @@
 import { type JsonObject, objectMap, textForm } from '../../app/base/json.ts';
+import { isUuid } from '../../app/base/random.ts';
 import { jsonAnswer, refusal } from '../http/answer.ts';
 import { BadRequest, type ShopRequest } from '../http/shop-request.ts';
 import type { Shop } from '../shop.ts';
 
-const uuid = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/;
 const largestPiece = 524_288;
 
 /** Boards to be made and parts to be found: the forms, the files, and what has become of the requests. */
@@ -76,7 +76,7 @@ export function requestRoutes(shop: Shop): void {
 }
 
 function requireUuid(value: unknown): string {
-  if (typeof value !== 'string' || !uuid.test(value)) throw new BadRequest(400, 'invalid_request_id');
+  if (!isUuid(value)) throw new BadRequest(400, 'invalid_request_id');
   return value;
 }
 

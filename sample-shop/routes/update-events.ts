@@ -1,12 +1,12 @@
 import { createHash, createHmac, randomBytes } from 'node:crypto';
 import { instantText, parseInstant } from '../../app/base/instant.ts';
 import { isJsonObject, type JsonObject, objectMap } from '../../app/base/json.ts';
+import { isUuid } from '../../app/base/random.ts';
 import { type Answer, jsonAnswer, refusal } from '../http/answer.ts';
 import type { ShopRequest } from '../http/shop-request.ts';
 import type { Shop } from '../shop.ts';
 import { RequestIdReused } from '../state/answered-requests.ts';
 
-const uuid = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/;
 const proofLife = 600_000;
 /** What happened longer ago tells the shop nothing any more. */
 const eventLife = 30 * 86_400_000;
@@ -85,8 +85,8 @@ export function updateEventRoutes(shop: Shop): void {
 async function readEvent(request: ShopRequest): Promise<{ json: JsonObject; hash: string } | undefined> {
   const json = await request.json(4096);
   const isSound =
-    uuid.test(request.header('x-zelvora-update-session')) &&
-    uuid.test(String(json.intent_id)) &&
+    isUuid(request.header('x-zelvora-update-session')) &&
+    isUuid(json.intent_id) &&
     json.schema_version === 1 &&
     isJsonObject(json.target);
   // The phone writes an event in one way only, so its text can be made again.

@@ -2,6 +2,7 @@ import { randomBytes, randomInt } from 'node:crypto';
 import type { Clock } from '../../app/base/clock.ts';
 import { instantText } from '../../app/base/instant.ts';
 import type { JsonObject } from '../../app/base/json.ts';
+import { isUuid } from '../../app/base/random.ts';
 import { BadRequest } from '../http/shop-request.ts';
 import { PassingRecords } from './passing-records.ts';
 import type { ShopDatabase } from './shop-database.ts';
@@ -30,7 +31,6 @@ interface Surroundings {
 const life = 300_000;
 const resendAfterMs = 60_000;
 const mostWrongCodes = 5;
-const uuid = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/;
 
 /** Codes in text messages, by the id of the request for them. */
 export class PhoneCodes {
@@ -48,7 +48,7 @@ export class PhoneCodes {
     if (typeof phone !== 'string' || !/^\+989[0-9]{9}$/.test(phone)) {
       throw new BadRequest(422, 'invalid_phone', 'شماره همراه درست نیست.');
     }
-    if (typeof id !== 'string' || !uuid.test(id)) throw new BadRequest(400, 'invalid_request_id');
+    if (!isUuid(id)) throw new BadRequest(400, 'invalid_request_id');
     const readable = format === 'android_hash';
     if (readable && switches.take('android_sms_unavailable')) {
       const sentence = 'کد با پیامک ساده فرستاده می‌شود. دوباره تلاش کنید.';

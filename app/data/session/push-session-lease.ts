@@ -1,10 +1,9 @@
 import type { JsonObject } from '../../base/json.ts';
+import { isUuid } from '../../base/random.ts';
 import type { AccountRequests } from './account-requests.ts';
 import { AuthFailure } from './auth-failure.ts';
 import type { AuthSession } from './auth-session.ts';
 import type { Session } from './session-record.ts';
-
-const uuid = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
 
 /**
  * The credentials of one session for its push messages: they are ordered only while it is the held one,
@@ -69,5 +68,5 @@ export class PushSessionLease {
 }
 
 function validateRegistration(registrationId: string): void {
-  if (!uuid.test(registrationId)) throw new AuthFailure(400, 'شناسه اعلان معتبر نیست.');
+  if (!isUuid(registrationId.toLowerCase())) throw new AuthFailure(400, 'شناسه اعلان معتبر نیست.');
 }

@@ -1,6 +1,7 @@
 import { FormatError } from '../../base/errors.ts';
 import { parseInstant } from '../../base/instant.ts';
 import { isInteger, isJsonObject, type JsonObject, objectMap, textForm } from '../../base/json.ts';
+import { isUuid } from '../../base/random.ts';
 import { sameJson } from '../../base/same-json.ts';
 import type { AccountMergeStatus } from '../../data/session/account-merges.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
@@ -47,7 +48,7 @@ export function isFinal(status: AccountMergeStatus): boolean {
 export function checkIntent(intent: MergeIntent, choices: unknown = mergeChoices): void {
   const { operationId, planId, revision, sourceUserId, targetUserId } = intent;
   const valid =
-    /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i.test(operationId) &&
+    isUuid(operationId.toLowerCase()) &&
     /^[^\u0000-\u001f\u007f]{1,20000}$/.test(planId) &&
     /^[A-Za-z0-9_.:-]{1,256}$/.test(revision) &&
     sourceUserId > 0 &&

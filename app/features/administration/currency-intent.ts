@@ -1,12 +1,11 @@
 import { isInteger, type JsonObject, objectMap } from '../../base/json.ts';
-import { requestUuid } from '../../base/random.ts';
+import { isUuid, requestUuid } from '../../base/random.ts';
 import { type StoreRate, StoreRates } from '../../domain/store-rates.ts';
 import { adminFailure } from './admin-failure.ts';
 
 export type CurrencyCode = StoreRate['code'];
 
 const highestAmount = 9_999_999_999;
-const uuid = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/;
 
 interface CurrencyChange {
   readonly code: CurrencyCode;
@@ -37,7 +36,7 @@ export class CurrencyIntent implements CurrencyChange {
   static restore(record: string): CurrencyIntent {
     const { id, before: base, ...change } = objectMap(JSON.parse(record));
     const before = StoreRates.parse(base);
-    if (!before || typeof id !== 'string' || !uuid.test(id) || !validCurrency(change)) {
+    if (!before || !isUuid(id) || !validCurrency(change)) {
       throw adminFailure(502);
     }
     return new CurrencyIntent(change, before, id);

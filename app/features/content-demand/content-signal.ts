@@ -1,7 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { FormatError } from '../../base/errors.ts';
 import type { JsonObject } from '../../base/json.ts';
-import { hex } from '../../base/random.ts';
+import { hex, isUuid } from '../../base/random.ts';
 import { encodeUtf8, utf8Length } from '../../base/utf8.ts';
 import { isContentPlatform } from './content-platform.ts';
 import { contentRevision, isProductId } from './content-quality.ts';
@@ -28,12 +28,9 @@ export type ContentSignalBody = Readonly<
   }
 >;
 
-/** Names one signal: a random identifier of version 4 in lower case. */
+/** Names one signal. */
 export function contentIntentId(value: unknown): value is string {
-  return (
-    typeof value === 'string' &&
-    /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/.test(value)
-  );
+  return isUuid(value);
 }
 
 export function isContentClientVersion(value: unknown): value is string {

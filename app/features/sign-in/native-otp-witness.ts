@@ -1,3 +1,4 @@
+import { isUuid } from '../../base/random.ts';
 import { NativeOtpWitnessUnavailable, nativeOtpAuditReference } from '../../data/session/otp-digests.ts';
 import type { Channels, HostValue } from '../../platform/platform.ts';
 
@@ -20,9 +21,8 @@ export class NativeOtpWitnessAttempt {
   finished = false;
 
   constructor(requestId: string, kind: OtpStep, sequence: number) {
-    const isUuid = /^[a-f0-9]{8}-[a-f0-9]{4}-4[a-f0-9]{3}-[89ab][a-f0-9]{3}-[a-f0-9]{12}$/.test(requestId);
     const isStep = kind === 'request' || kind === 'verify';
-    if (!isUuid || !isStep || !(sequence >= 1)) throw new NativeOtpWitnessUnavailable();
+    if (!isUuid(requestId) || !isStep || !(sequence >= 1)) throw new NativeOtpWitnessUnavailable();
     this.requestId = requestId;
     this.kind = kind;
     this.sequence = sequence;

@@ -1,9 +1,9 @@
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { isInteger, isJsonObject, type JsonObject } from '../../base/json.ts';
+import { isUuid } from '../../base/random.ts';
 import { within } from '../../base/time-limit.ts';
 import type { HostValue } from '../../platform/platform.ts';
-import { contentIntentId } from '../content-demand/content-signal.ts';
 import type { AndroidBackgroundUpdateBridge } from './android-background-update-bridge.ts';
 import { DistributionPolicy } from './distribution-policy.ts';
 import { isDigest } from './update-delta.ts';
@@ -48,8 +48,7 @@ export class AndroidUpdateEventJournal implements UpdateEventJournal {
   }
 
   async pending(after: string | undefined): Promise<UpdateEventJournalSnapshot> {
-    if (after !== undefined && !contentIntentId(after))
-      throw new FormatError('Invalid update journal cursor');
+    if (after !== undefined && !isUuid(after)) throw new FormatError('Invalid update journal cursor');
     const question: HostValue = after === undefined ? { limit } : { limit, after_intent_id: after };
     const reply = map(await this._invoke('pendingTelemetry', question));
     const { unreadable, events, overflow, coverage_unknown: coverageUnknown } = reply;

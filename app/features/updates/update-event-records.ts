@@ -1,10 +1,9 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { FormatError } from '../../base/errors.ts';
 import { isInteger, isJsonObject, type JsonObject, type JsonValue } from '../../base/json.ts';
-import { hex } from '../../base/random.ts';
+import { hex, isUuid } from '../../base/random.ts';
 import { encodeUtf8 } from '../../base/utf8.ts';
 import { contentRevision } from '../content-demand/content-quality.ts';
-import { contentIntentId } from '../content-demand/content-signal.ts';
 import { contentTimeText, readContentTime } from '../content-demand/content-time.ts';
 
 export const updateEventPlatform = 'flutter_android';
@@ -160,8 +159,8 @@ export class UpdateEventBody {
       kind &&
       hasKeys(json, [...usualKeys, ...more]) &&
       json.schema_version === 1 &&
-      contentIntentId(json.intent_id) &&
-      contentIntentId(json.cycle_id) &&
+      isUuid(json.intent_id) &&
+      isUuid(json.cycle_id) &&
       json.platform === updateEventPlatform &&
       json.channel === 'stable' &&
       json.outcome === kind.outcome &&
