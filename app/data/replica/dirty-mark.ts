@@ -54,6 +54,11 @@ export class DirtyMark {
     });
   }
 
+  /** The whole catalog was read under the present mark: a later doubt goes back to this one, not beyond. */
+  async forgetDoubt(): Promise<void> {
+    await this._writes.run(() => this._storage.remove(doubtKey));
+  }
+
   /** Ends when every change until now is written, or has failed to be. */
   settled(): Promise<void> {
     return this._writes.idle();

@@ -213,6 +213,7 @@ test.each([
   ['an outage', 1],
   ['an outage, a restart', 1],
   ['an outage, a renewal, an outage, a restart, an outage', 1],
+  ['an outage, six hours, a renewal, an outage', 1],
   ['a change', 3],
   ['a change, an outage', 3],
   ['a change, a restart, an outage', 3],

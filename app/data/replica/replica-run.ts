@@ -104,6 +104,7 @@ export class ReplicaRun {
     if ((await dirtyMark.read()) !== dirtyToken) throw new RunEnd('superseded');
     this._mustBeCurrent();
     if (!committed) throw new RunEnd('storageFailure');
+    await dirtyMark.forgetDoubt();
     return 'committed';
   }
 
