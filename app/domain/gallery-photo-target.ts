@@ -1,5 +1,6 @@
 import { decodeBase64Url } from '../base/base64.ts';
 import { buildSettings } from '../base/build-settings.ts';
+import { isDigest } from '../base/digest.ts';
 import { decodeUtf8 } from '../base/json.ts';
 import { Uri } from '../base/uri.ts';
 import type { ProductImage } from './product-image.ts';
@@ -68,7 +69,7 @@ function keyOfSource(image: ProductImage, source: Uri, id: number): string | und
   if (image.photoKey === '') return `${id}/${slot}/${hash}`;
   // A photo key outlives renditions, so it only counts on a photo that says everything about itself.
   const isComplete = image.sourceProductId === id && String(image.slot) === slot && image.revision === hash;
-  return isComplete && /^[a-f0-9]{64}$/.test(image.photoKey) ? `${id}/${slot}/${image.photoKey}` : undefined;
+  return isComplete && isDigest(image.photoKey) ? `${id}/${slot}/${image.photoKey}` : undefined;
 }
 
 function isShareOf(share: Uri, id: number, key: string): boolean {

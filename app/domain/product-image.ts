@@ -1,10 +1,10 @@
+import { isDigest } from '../base/digest.ts';
 import { intValue, isJsonObject, type JsonObject, objectMap, textForm } from '../base/json.ts';
 import { Uri } from '../base/uri.ts';
 import { catalogMediaUrl } from './catalog-media-url.ts';
 
 /** Owner, hash and variant in the path of a photo that the shop manages: equal in all renditions of one photo. */
 const managedPath = /^\/zv-(?:sku|product)-media\/([^/]+)\/([a-f0-9]{64})\/([123])\//;
-const revisionShape = /^[a-f0-9]{64}$/;
 const boardCaptions: readonly unknown[] = ['نمای روی برد', 'نمای زیر برد'];
 
 /** Names one photo file: 24 lower-case hexadecimal digits. */
@@ -69,8 +69,7 @@ export class ProductImage {
     this.background = json.background === 'grid' ? 'grid' : 'white';
     this.sourceProductId = intValue(json.source_product_id);
     this.sourceSku = firstUsable(json.source_sku, json.sku);
-    const verified =
-      this.sourceProductId > 0 && typeof json.revision === 'string' && revisionShape.test(json.revision);
+    const verified = this.sourceProductId > 0 && isDigest(json.revision);
     this.orientationCaption =
       verified && boardCaptions.includes(json.orientation_caption) ? textForm(json.orientation_caption) : '';
     const captureId = textForm(objectMap(json.file_identity).photo_id);

@@ -1,4 +1,5 @@
-import { isJsonObject, objectMap, textForm } from '../base/json.ts';
+import { isDigest } from '../base/digest.ts';
+import { isJsonObject, objectMap } from '../base/json.ts';
 import { captureIdShape } from './product-image.ts';
 import { ProductPhotoStage } from './product-photo-stage.ts';
 
@@ -11,7 +12,6 @@ export interface PhotoActivity {
 /** What the shop is doing with a product's new photos, by capture id. */
 export type PhotoActivities = ReadonlyMap<string, PhotoActivity>;
 
-const photoRevision = /^[a-f0-9]{64}$/;
 const mostRows = 256;
 
 /** The rows of a product's preparation document; nothing when it is stale, damaged or about another product. */
@@ -25,7 +25,7 @@ export function currentProductPhotoActivities(
     objectMap(document.owner).woocommerce_id === productId &&
     document.freshness === 'current' &&
     document.state !== 'unknown' &&
-    photoRevision.test(textForm(document.revision));
+    isDigest(document.revision);
   return current ? productPhotoActivityRows(document.photos) : undefined;
 }
 
@@ -39,7 +39,7 @@ export function productPhotoActivityRows(rows: unknown): PhotoActivities | undef
     const stage = ProductPhotoStage.read(row.state, row.failed_stage);
     if (typeof photoId !== 'string' || !captureIdShape.test(photoId) || activities.has(photoId))
       return undefined;
-    if (typeof sourceRevision !== 'string' || !photoRevision.test(sourceRevision) || !stage) return undefined;
+    if (!isDigest(sourceRevision) || !stage) return undefined;
     activities.set(photoId, { sourceRevision, stage });
   }
   return activities;

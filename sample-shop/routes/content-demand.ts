@@ -1,5 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { buildSettings } from '../../app/base/build-settings.ts';
+import { isDigest } from '../../app/base/digest.ts';
 import { instantText, parseInstant } from '../../app/base/instant.ts';
 import type { JsonObject } from '../../app/base/json.ts';
 import { isUuid } from '../../app/base/random.ts';
@@ -134,7 +135,7 @@ function isSignal(body: JsonObject): boolean {
     isUuid(body.intent_id) &&
     parseInstant(body.intent_created_at) !== undefined &&
     (body.kind === 'request' ? body.outcome === 'content_gap' : body.kind === 'visible_view') &&
-    /^[a-f0-9]{64}$/.test(String(body.quality_revision)) &&
+    isDigest(body.quality_revision) &&
     body.platform === buildSettings.clientKind.replaceAll('-', '_') &&
     (version === undefined || /^[A-Za-z0-9][A-Za-z0-9._+-]{0,63}$/.test(String(version)))
   );

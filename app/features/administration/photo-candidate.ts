@@ -1,8 +1,9 @@
+import { isDigest } from '../../base/digest.ts';
 import { type JsonObject, objectMap } from '../../base/json.ts';
 import { Uri } from '../../base/uri.ts';
 import { isShopPhotoAddress } from '../../domain/gallery-photo-target.ts';
 import { adminFailure } from './admin-failure.ts';
-import { type PhotoOwner, photoDigest } from './photo-owner.ts';
+import type { PhotoOwner } from './photo-owner.ts';
 
 /** The two places for which the photos of a product are chosen and arranged, always in this order. */
 export const photoRoles = ['gallery', 'card'] as const;
@@ -35,7 +36,7 @@ export function parseAdminPhoto(value: unknown, owner: PhotoOwner): AdminPhoto {
   const viewerPhotoKey = photo.viewer_photo_key ?? undefined;
   const valid =
     typeof id === 'string' &&
-    photoDigest.test(id) &&
+    isDigest(id) &&
     typeof url === 'string' &&
     url.length <= longestUrl &&
     background !== undefined &&
@@ -80,5 +81,5 @@ function isPhotoAddress(
   if (source === 'vault' && kind !== 'product') return false;
   if (viewerPhotoKey === undefined) return true;
   const [id, place, digest = '', ...more] = viewerPhotoKey.split('/');
-  return id === String(owner.productId) && place === slot && photoDigest.test(digest) && more.length === 0;
+  return id === String(owner.productId) && place === slot && isDigest(digest) && more.length === 0;
 }

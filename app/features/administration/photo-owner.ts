@@ -1,9 +1,9 @@
+import { isDigest } from '../../base/digest.ts';
 import { intValue, isInteger, type JsonObject } from '../../base/json.ts';
 import type { Product } from '../../domain/product.ts';
 import { adminFailure } from './admin-failure.ts';
 
 /** The form of photo ids and of the revisions of what the shop keeps about photos. */
-export const photoDigest = /^[a-f0-9]{64}$/;
 
 /** The product or model whose photos are administered. */
 export class PhotoOwner {
@@ -60,7 +60,7 @@ export class PhotoOwner {
       isInteger(parent) &&
       Object.entries(this.fields).every(([name, value]) => answer[name] === value) &&
       typeof revision === 'string' &&
-      photoDigest.test(revision) &&
+      isDigest(revision) &&
       typeof editable === 'boolean';
     if (!valid) throw adminFailure(502);
   }

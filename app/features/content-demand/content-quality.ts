@@ -1,3 +1,4 @@
+import { isDigest } from '../../base/digest.ts';
 import { FormatError } from '../../base/errors.ts';
 import { isInteger, isJsonObject, type JsonObject, type JsonValue } from '../../base/json.ts';
 import { contentUtcTime } from './content-time.ts';
@@ -36,7 +37,7 @@ export const contentSubjects: readonly string[] = assessed.map((field) => `missi
 
 /** The name of one state of a product's content: 64 lower-case hexadecimal digits. */
 export function contentRevision(value: unknown): value is string {
-  return typeof value === 'string' && /^[a-f0-9]{64}$/.test(value);
+  return isDigest(value);
 }
 
 /** How it stands with one part of a product's content. */

@@ -1,5 +1,6 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';
+import { isDigest } from '../../base/digest.ts';
 import { StateError } from '../../base/errors.ts';
 import { Generation } from '../../base/generation.ts';
 import type { JsonObject } from '../../base/json.ts';
@@ -204,7 +205,7 @@ export class StoryPush extends ChangeNotifier {
     const tap = this._taps.join();
     try {
       const id = await this._transport.takeStoryOpened();
-      if (tap.stale || !this.active || id === undefined || !/^[a-f0-9]{64}$/.test(id)) return;
+      if (tap.stale || !this.active || !isDigest(id)) return;
       this._openedStory = id;
       this.notifyListeners();
     } catch {

@@ -2,6 +2,7 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { encodeBase64Url } from '../../base/base64.ts';
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import type { Timer } from '../../base/clock.ts';
+import { isDigest } from '../../base/digest.ts';
 import { parseInstant } from '../../base/instant.ts';
 import { isInteger, type JsonObject, objectMap } from '../../base/json.ts';
 import { nextTask } from '../../base/next-task.ts';
@@ -268,7 +269,7 @@ export class NativeMessagingLogin extends ChangeNotifier {
     const isValid =
       Object.keys(answer).length === 3 &&
       typeof id === 'string' &&
-      /^[a-f0-9]{64}$/.test(id) &&
+      isDigest(id) &&
       answer.expires_in === codeLife &&
       answer.bot_url === this.messenger.botLink(startParameter(id, true));
     return isValid ? { id } : undefined;

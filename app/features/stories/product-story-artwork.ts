@@ -1,7 +1,7 @@
+import { isDigest } from '../../base/digest.ts';
 import { intValue, type JsonObject, objectMap, textForm } from '../../base/json.ts';
 import { isWebAddress } from './web-address.ts';
 
-const digestShape = /^[a-f0-9]{64}$/;
 const recipe = 'unaltered-source-canvas-framing-vector-layout-v2';
 const mostBytes = 2_097_152;
 const mostPixels = 8192;
@@ -49,7 +49,7 @@ function readRendition(value: unknown): Rendition | undefined {
   const isValid =
     isWebAddress(url) &&
     typeof json.sha256 === 'string' &&
-    digestShape.test(json.sha256) &&
+    isDigest(json.sha256) &&
     json.mime === 'image/webp' &&
     isWithin(intValue(json.bytes), mostBytes) &&
     isWithin(width, mostPixels) &&

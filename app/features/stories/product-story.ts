@@ -1,4 +1,5 @@
 import { buildSettings } from '../../base/build-settings.ts';
+import { isDigest } from '../../base/digest.ts';
 import { parseInstant } from '../../base/instant.ts';
 import { intValue, type JsonObject, objectList, objectMap } from '../../base/json.ts';
 import { plainText } from '../../base/plain-text.ts';
@@ -6,7 +7,6 @@ import { ProductImage } from '../../domain/product-image.ts';
 import { ProductStoryArtwork } from './product-story-artwork.ts';
 import { isWebAddress, webAddress } from './web-address.ts';
 
-const idShape = /^[0-9a-f]{64}$/;
 const utcShape = /^(\d{4}-\d{2}-\d{2})T(?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d(?:\.\d{1,6})?(?:Z|\+00:00)$/;
 const mostShown = 6;
 const mostFrames = 3;
@@ -119,7 +119,7 @@ function readPhoto(media: JsonObject, productId: number): ProductImage | undefin
   const image = ProductImage.fromJson(media);
   const isFit =
     image.sourceProductId === productId &&
-    idShape.test(image.revision) &&
+    isDigest(image.revision) &&
     media.review_status === 'reviewed' &&
     media.publication_status === 'published' &&
     isWebAddress(image.url) &&
@@ -161,7 +161,7 @@ function readText(value: unknown): string {
 }
 
 function publicationId(value: unknown): string | undefined {
-  return typeof value === 'string' && idShape.test(value) ? value : undefined;
+  return isDigest(value) ? value : undefined;
 }
 
 /** Milliseconds since 1970. A day that the calendar does not have is refused. */

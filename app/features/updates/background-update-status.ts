@@ -1,10 +1,11 @@
 import { buildSettings } from '../../base/build-settings.ts';
+import { isDigest } from '../../base/digest.ts';
 import { FormatError } from '../../base/errors.ts';
 import { isInteger, isJsonObject, type JsonObject, textForm } from '../../base/json.ts';
 import { Uri } from '../../base/uri.ts';
 import { ReleaseNotes } from './release-notes.ts';
 import { trustedUpdateUri } from './update-addresses.ts';
-import { isDigest, parseUpdateDeltas, type UpdateDelta } from './update-delta.ts';
+import { parseUpdateDeltas, type UpdateDelta } from './update-delta.ts';
 
 /** One release to which the application can update itself. */
 export interface UpdateCandidate {

@@ -1,10 +1,11 @@
+import { isDigest } from '../../base/digest.ts';
 import { FormatError } from '../../base/errors.ts';
 import { isInteger, type JsonObject, textForm } from '../../base/json.ts';
 import { Uri } from '../../base/uri.ts';
 import type { UpdateCandidate } from './background-update-status.ts';
 import type { ReleaseNotes } from './release-notes.ts';
 import { isShop } from './update-addresses.ts';
-import { isDigest, largestPackage, parseUpdateDeltas } from './update-delta.ts';
+import { largestPackage, parseUpdateDeltas } from './update-delta.ts';
 
 /** The release that a manifest announces; nothing when the installed version, as the phone describes it, is not older. */
 export function readReleaseManifest(

@@ -1,3 +1,4 @@
+import { isDigest } from '../../base/digest.ts';
 import { isInteger, isJsonObject, type JsonObject } from '../../base/json.ts';
 import { Uri } from '../../base/uri.ts';
 import { trustedUpdateUri } from './update-addresses.ts';
@@ -7,11 +8,6 @@ const mostDeltas = 16;
 
 /** No package and no patch is larger. */
 export const largestPackage = 268_435_456;
-
-/** A lower-case SHA-256 in hexadecimal digits. */
-export function isDigest(text: string): boolean {
-  return /^[a-f0-9]{64}$/.test(text);
-}
 
 /** A patch that makes a release out of one older package. */
 export class UpdateDelta {

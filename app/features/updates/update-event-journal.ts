@@ -1,4 +1,5 @@
 import { type Clock, systemClock } from '../../base/clock.ts';
+import { isDigest } from '../../base/digest.ts';
 import { FormatError } from '../../base/errors.ts';
 import { isInteger, isJsonObject, type JsonObject } from '../../base/json.ts';
 import { isUuid } from '../../base/random.ts';
@@ -6,7 +7,6 @@ import { within } from '../../base/time-limit.ts';
 import type { HostValue } from '../../platform/platform.ts';
 import type { AndroidBackgroundUpdateBridge } from './android-background-update-bridge.ts';
 import { DistributionPolicy } from './distribution-policy.ts';
-import { isDigest } from './update-delta.ts';
 import { UpdateEventBody } from './update-event-records.ts';
 
 const limit = 4;

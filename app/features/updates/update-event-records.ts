@@ -1,9 +1,9 @@
 import { sha256 } from '@noble/hashes/sha2.js';
+import { isDigest } from '../../base/digest.ts';
 import { FormatError } from '../../base/errors.ts';
 import { isInteger, isJsonObject, type JsonObject, type JsonValue } from '../../base/json.ts';
 import { hex, isUuid } from '../../base/random.ts';
 import { encodeUtf8 } from '../../base/utf8.ts';
-import { contentRevision } from '../content-demand/content-quality.ts';
 import { contentTimeText, readContentTime } from '../content-demand/content-time.ts';
 
 export const updateEventPlatform = 'flutter_android';
@@ -90,7 +90,7 @@ export class UpdateEventRelease {
           isInteger(version) &&
           version >= 1 &&
           version <= 2_147_483_647 &&
-          (!target || contentRevision(digest))
+          (!target || isDigest(digest))
         : platform === 'flutter_web' &&
           hasKeys(json, ['release_id']) &&
           typeof id === 'string' &&
@@ -336,7 +336,7 @@ function isAnswerTo(json: JsonObject, event: UpdateEventBody): boolean {
     json.schema_version === 1 &&
     json.intent_id === event.intentId &&
     json.payload_hash === event.payloadHash &&
-    contentRevision(json.receipt_id)
+    isDigest(json.receipt_id)
   );
 }
 

@@ -1,4 +1,5 @@
 import { type Clock, systemClock } from '../../base/clock.ts';
+import { isDigest } from '../../base/digest.ts';
 import { ConnectionError, FormatError, StateError } from '../../base/errors.ts';
 import { parseExactJson } from '../../base/exact-json.ts';
 import { decodeUtf8, isJsonObject, type JsonObject, textForm } from '../../base/json.ts';
@@ -12,7 +13,7 @@ import { readReleaseManifest, requireTrusted } from './release-manifest.ts';
 import { ReleaseNotes } from './release-notes.ts';
 import { ResumableFiles } from './resumable-files.ts';
 import { trustedManifestUri } from './update-addresses.ts';
-import { isDigest, largestPackage, type UpdateDelta, validUpdateDelta } from './update-delta.ts';
+import { largestPackage, type UpdateDelta, validUpdateDelta } from './update-delta.ts';
 
 const longestManifest = 32_768;
 const ownFiles =
