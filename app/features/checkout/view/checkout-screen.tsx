@@ -13,6 +13,7 @@ import { useScaledText } from '../../../toolkit/device.tsx';
 import { dropFocus } from '../../../toolkit/drop-focus.ts';
 import { useBackGuard, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { useMedia } from '../../../toolkit/use-media.tsx';
 import { needsPhone } from '../../account/view/needs-phone.ts';
 import { PhoneCompletion } from '../../account/view/phone-completion.tsx';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
@@ -26,7 +27,6 @@ import { CheckoutStepLine, CheckoutSteps } from './checkout-steps.tsx';
 import { DeliveryStep } from './delivery-step.tsx';
 import { OrderReceipt, PendingOrder } from './order-outcome.tsx';
 import { ReviewStep } from './review-step.tsx';
-import { useLowScreen } from './use-low-screen.tsx';
 
 /** Makes an order of the cart, step by step, and stays with it until it is paid. */
 export function CheckoutScreen() {
@@ -126,7 +126,8 @@ function Scrolling({ children }: { children: React.ReactNode }) {
 function Steps({ state, checks }: BodyProps) {
   const { step, checkout } = state;
   const { busy, message, snapshot } = checkout;
-  const isLow = useLowScreen();
+  // A small phone, one that lies on its side, or what a keyboard leaves.
+  const isLow = useMedia('(height < 600px)');
   const isCompact = useScaledText(16) > 24 || isLow;
   const issues = objectList(snapshot.issues).map((issue) => plainText(issue.message));
   const faults = message === undefined ? issues : [message, ...issues];

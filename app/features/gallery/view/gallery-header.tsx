@@ -5,6 +5,7 @@ import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useDeviceSettings } from '../../../toolkit/device.tsx';
 import { onTouchDown } from '../../../toolkit/gestures/touch-down.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { useMedia } from '../../../toolkit/use-media.tsx';
 import { watchSize } from '../../../toolkit/watch-size.ts';
 import { ProductFavoriteButton } from '../../product-actions/view/product-favorite-button.tsx';
 import { galleryQrPreview } from '../../qr-codes/view/gallery-qr-preview.tsx';
@@ -15,7 +16,6 @@ import styles from './gallery-header.module.css';
 import type { GalleryPhotoActions } from './gallery-photo-actions.tsx';
 import { showPinout } from './gallery-pins.tsx';
 import type { ProductGalleryState } from './product-gallery-state.ts';
-import { useMedia } from './use-media.tsx';
 
 interface HeaderProps {
   readonly state: ProductGalleryState;

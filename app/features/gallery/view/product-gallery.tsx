@@ -3,6 +3,7 @@ import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { Pager } from '../../../toolkit/lists/pager.tsx';
 import { useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { useMedia } from '../../../toolkit/use-media.tsx';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import type { ProductGalleryInputs } from '../product-gallery-inputs.ts';
 import { uniquePhotoKeys } from '../unique-photo-keys.ts';
@@ -14,7 +15,6 @@ import { useGalleryPhotoActions } from './gallery-photo-actions.tsx';
 import { GalleryPins } from './gallery-pins.tsx';
 import styles from './product-gallery.module.css';
 import { ProductGalleryState } from './product-gallery-state.ts';
-import { useMedia } from './use-media.tsx';
 
 /** The photos of a product as large as the screen, one at a time: to be looked at closely, marked, shared and reported. */
 export function ProductGallery(gallery: ProductGalleryInputs) {

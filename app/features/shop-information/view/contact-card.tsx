@@ -8,7 +8,7 @@ import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import { useScaledText } from '../../../toolkit/device.tsx';
-import { useMedia } from '../../gallery/view/use-media.tsx';
+import { useMedia } from '../../../toolkit/use-media.tsx';
 import styles from './contact-card.module.css';
 
 export interface ContactCardProps {
