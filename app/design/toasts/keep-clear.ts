@@ -19,15 +19,19 @@ export function keepClear(card: HTMLElement): () => void {
   };
 }
 
-/** The foot of a page begins where the part that scrolls ends. Only a dialog as large as the screen has one too. */
+/**
+ * The foot of a page begins where the part that scrolls ends, not at the end of a card that floats over it.
+ * Only a dialog as large as the screen has one too.
+ */
 function footHeight(): number {
-  const middle = document.elementFromPoint(innerWidth / 2, innerHeight * 0.4);
-  const dialog = middle?.closest('[role$=dialog]');
+  const parts = document.elementsFromPoint(innerWidth / 2, innerHeight * 0.4);
+  const dialog = parts[0]?.closest('[role$=dialog]');
   if (dialog && dialog.clientHeight < innerHeight) return 0;
   let height = 0;
-  for (let part = middle; part; part = part.parentElement) {
+  for (const part of parts) {
     const { top, bottom } = part.getBoundingClientRect();
-    const isScroller = /auto|scroll/.test(getComputedStyle(part).overflowY);
+    const { position, overflowY } = getComputedStyle(part);
+    const isScroller = /auto|scroll/.test(overflowY) && position !== 'fixed';
     if (isScroller && bottom - top > innerHeight / 4) height = Math.max(height, innerHeight - bottom);
   }
   return height;

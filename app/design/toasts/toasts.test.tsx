@@ -97,6 +97,7 @@ test.each([
     route(() => (
       <div style={{ display: 'flex', flexDirection: 'column', height: '100%' }}>
         <div style={{ flex: 1, overflowY: 'auto' }} />
+        <aside style={{ position: 'fixed', inset: '10% 0 50%', overflowY: 'auto' }}>پیشنهاد</aside>
         <button type="button" style={{ flex: 'none', height: 200 }}>
           ادامه خرید
         </button>
@@ -108,6 +109,7 @@ test.each([
   const between = () =>
     next.element().getBoundingClientRect().top - message.element().getBoundingClientRect().bottom;
   await expect.poll(between).toBeGreaterThan(0);
+  expect(between()).toBeLessThan(50);
 });
 
 test('a message waits for the mouse and the focus, and gives the focus back', async () => {
