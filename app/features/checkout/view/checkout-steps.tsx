@@ -19,12 +19,10 @@ export function CheckoutSteps({ step }: { step: CheckoutStep }) {
           className={classNames(styles.step, place <= step && styles.reached)}
           aria-current={place === step ? 'step' : undefined}
         >
-          <span className={styles.column}>
-            <span className={styles.badge}>
-              <Icon name={icon} size={20} />
-            </span>
-            {label}
+          <span className={styles.badge}>
+            <Icon name={icon} size={20} />
           </span>
+          {label}
         </li>
       ))}
     </ol>
