@@ -66,7 +66,9 @@ function AddressBook(props: SavedAddressesScreenProps) {
         <LazyScroller position={position}>
           <ZvReadableColumn>
             <div className={styles.content}>
-              {busy && <LinearProgress className={styles.progress ?? ''} label="در حال دریافت نشانی‌ها" />}
+              <div className={styles.progress}>
+                {busy && <LinearProgress label="در حال دریافت نشانی‌ها" />}
+              </div>
               {error !== undefined && (
                 <div className={styles.error}>
                   <p role="alert">{error}</p>

@@ -31,7 +31,11 @@ export function PaymentScreen({ payment }: { payment: Readonly<JsonObject> }) {
         actions={<IconButton icon="close" label="بازگشت به سفارش" onClick={close} />}
       />
       {progress < 100 && errorText === undefined && (
-        <LinearProgress value={progress / 100} label="در حال باز کردن درگاه" />
+        <LinearProgress
+          value={progress / 100}
+          label="در حال باز کردن درگاه"
+          className={styles.progress ?? ''}
+        />
       )}
       {errorText !== undefined && (
         <div role="alert">

@@ -55,7 +55,7 @@ export function ReferenceScreen({ uri, title }: { uri: Uri; title: string }) {
         <bdi dir="ltr">{uri.host}</bdi>
       </div>
       {progress < 100 && error === undefined && (
-        <LinearProgress value={progress / 100} label="در حال دریافت مرجع" />
+        <LinearProgress value={progress / 100} label="در حال دریافت مرجع" className={styles.progress ?? ''} />
       )}
       {error !== undefined ? (
         <div className={styles.failed} role="alert">

@@ -57,7 +57,7 @@ function Rates({ state }: { state: StoreRatesState }) {
   const { rates, loading, isLive } = useListenable(state);
   return (
     <div className={styles.rates}>
-      {loading && <LinearProgress label="در حال دریافت نرخ جاری" />}
+      <div className={styles.progress}>{loading && <LinearProgress label="در حال دریافت نرخ جاری" />}</div>
       <h2 className={styles.title}>مبنای محاسبهٔ قیمت هر واحد به تومان</h2>
       <div className={styles.notice} role="status">
         {!isLive && rates && <p>آخرین اطلاعات ذخیره‌شده، در انتظار دریافت نرخ جاری</p>}
