@@ -216,7 +216,10 @@ function Compared({ label, isNew, children }: { label: string; isNew?: boolean; 
 function Rate({ amount, date }: { amount: number; date: string }) {
   return (
     <>
-      {persianDecimal(amount)} تومان · <bdi dir="ltr">{date}</bdi>
+      {persianDecimal(amount)} تومان ·{' '}
+      <bdi dir="ltr" className={styles.date}>
+        {date}
+      </bdi>
     </>
   );
 }
