@@ -14,7 +14,7 @@ export class TestFinger {
   async down(x: number, y: number): Promise<void> {
     this._x = x;
     this._y = y;
-    this._isDown = this._send('touchStart', [{ x, y }]);
+    this._isDown = send('touchStart', [{ x, y }]);
   }
 
   /** Goes `x` and `y` points further, in small steps. */
@@ -23,21 +23,27 @@ export class TestFinger {
     for (let step = 1; step <= steps; step++) {
       this._x = fromX + (x * step) / steps;
       this._y = fromY + (y * step) / steps;
-      await this._send('touchMove', [{ x: this._x, y: this._y }]);
+      await send('touchMove', [{ x: this._x, y: this._y }]);
     }
     await this._isDown;
   }
 
   async up(): Promise<void> {
     await this._isDown;
-    await this._send('touchEnd', []);
+    await send('touchEnd', []);
     // The click, if there is one, comes with the next frame.
     await new Promise((resolve) => setTimeout(resolve, 50));
   }
+}
 
-  private async _send(type: string, touchPoints: readonly object[]): Promise<void> {
-    await (cdp() as unknown as Touches).send('Input.dispatchTouchEvent', { type, touchPoints });
-  }
+/** Two taps that belong together. None waits for the page: on a busy machine they would come too far apart. */
+export async function doubleTap(x: number, y: number): Promise<void> {
+  const tap = () => [send('touchStart', [{ x, y }]), send('touchEnd', [])];
+  await Promise.all([...tap(), ...tap()]);
+}
+
+function send(type: string, touchPoints: readonly object[]): Promise<void> {
+  return (cdp() as unknown as Touches).send('Input.dispatchTouchEvent', { type, touchPoints });
 }
 
 export const rest = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));

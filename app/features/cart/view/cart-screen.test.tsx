@@ -60,9 +60,12 @@ test('a finger pushes a row aside and closes it again, or sweeps the line away, 
   expect(idsIn(state)).toEqual(ids);
 
   await push(270);
+  const wayBack = screen.getByRole('button', { name: 'بازگردانی' });
+  await expect.element(wayBack).toBeVisible();
+  (wayBack.element() as HTMLElement).focus(); // the message waits for as long
   await expect.poll(() => idsIn(state)).toEqual(ids.slice(1));
   await expect.poll(() => rows.elements().length).toBe(2);
-  await screen.getByRole('button', { name: 'بازگردانی' }).click();
+  await wayBack.click();
   expect(idsIn(state)).toEqual(ids);
   await expect.poll(() => rows.elements().length).toBe(3);
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { rest, TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
+import { doubleTap, rest, TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
 import { openGallery, photo, productWith, spreadFingers } from './gallery-scene.testing.tsx';
 import '../../../design/theme/theme.css';
 
@@ -137,8 +137,7 @@ test('two fingers enlarge the photo, one moves it then, and the pages stay', asy
   expect([position(), percentage()]).toEqual(['1 از 3', '200٪']);
   // From there, two taps lead back.
   await rest(doubleTapMs);
-  await tap();
-  await tap();
+  await doubleTap(...middle);
   await expect.poll(percentage).toBe('100٪');
 });
 
