@@ -152,14 +152,23 @@ test('without the network no older price comes back, nor what the shop no longer
   expect([scene.ids, priceOf(1), scene.state.cartLines.get(1)?.product.price]).toEqual(['1,3', 5, 5]);
 });
 
-test('a product that the shop offers again can be found and bought again', async () => {
-  const kept = scene.products.get(1);
-  scene.products.delete(1);
-  await scene.happen('product.deleted', { product_id: 1 });
-  if (kept) scene.products.set(1, kept);
-  await scene.happen('product.created', { product_id: 1 });
-  const product = scene.state.products.find(({ id }) => id === 1);
-  expect(product && scene.state.setQuantity(product, 1)).toBe(true);
+describe('a product that the shop offers again can be found and bought again', () => {
+  test.each<[string, () => void]>([
+    ['when the shop says so', () => void scene.happen('product.created', { product_id: 1 })],
+    ['when nobody has heard of it', () => scene.hub.changes.suspectAll()],
+    ['when a search finds it', () => void scene.state.refresh(new CatalogQuery({ search: 'Board 1' }))],
+  ])('%s', async (_, learn) => {
+    const kept = scene.products.get(1);
+    scene.state.setQuantity(new Product({ ...kept }), 1);
+    scene.products.delete(1);
+    await scene.happen('product.deleted', { product_id: 1 });
+    if (kept) scene.products.set(1, kept);
+    learn();
+    await scene.settle(1000);
+    const product = scene.state.products.find(({ id }) => id === 1);
+    expect(product && scene.state.setQuantity(product, 2)).toBe(true);
+    expect(scene.state.cartLines.get(1)?.product.purchasable).toBe(true);
+  });
 });
 
 test('a read that fails in passing is tried twice more, and the old data stays', async () => {

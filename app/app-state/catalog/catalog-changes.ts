@@ -106,9 +106,10 @@ export class CatalogChanges {
   }
 
   private _markOnScreen(affected: ReadonlySet<number> | undefined): void {
-    const { listing, idsOnScreen, stale } = this._hub;
+    const { listing, idsOnScreen, memory, stale } = this._hub;
     const mark = (id: number) => {
-      if (!affected || affected.has(id)) stale.products.add(id);
+      // Where anything may have changed, what was gone may be back.
+      if (!affected || (affected.has(id) && !memory.removed.has(id))) stale.products.add(id);
     };
     if (affected?.size === 0) return;
     for (const { id } of listing.state.products) mark(id);

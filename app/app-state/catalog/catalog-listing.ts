@@ -148,6 +148,7 @@ export class CatalogListing {
     const { query } = this._state;
     const { removed } = this._memory;
     const rows = new Map(pages.flatMap((page) => page.products.map((row) => [row.id, row] as const)));
+    this._askForRemoved([...rows.values()]);
     const partialPhotoCoverage = photoFallback || pages.some((page) => page.partialCoverage);
     const isUncertain = photoFallback || (query.requiresBrowsePhoto && partialPhotoCoverage);
     this._set({
@@ -323,7 +324,16 @@ export class CatalogListing {
 
   private _learn(rows: readonly Product[], kept: boolean): void {
     if (kept) this._memory.recall(rows);
-    else this._memory.remember(rows);
+    else {
+      this._memory.remember(rows);
+      this._askForRemoved(rows);
+    }
+  }
+
+  /** The shop lists what it no longer had: either it is back, or the list is behind. The product itself tells. */
+  private _askForRemoved(rows: readonly Product[]): void {
+    const products = rows.map(({ id }) => id).filter((id) => this._memory.removed.has(id));
+    if (products.length > 0) this._hub.revalidation.queue({ listing: false, products });
   }
 
   /** Rows of the shop as they are shown: in order, each with everything that is known of its product. */

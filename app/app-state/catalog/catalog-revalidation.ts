@@ -50,10 +50,14 @@ export class CatalogRevalidation {
     return !this._gathering && !this._run && !this._listingRun && !this._hub.stale.any;
   }
 
-  /** Begins in a moment, so that changes that come together are read together. With `listing` the list is read as a whole. */
-  queue({ listing }: { listing: boolean }): void {
+  /**
+   * Begins in a moment, so that changes that come together are read together. With `listing` the list is read as a
+   * whole, with `products` each of these by itself.
+   */
+  queue({ listing, products = [] }: { listing: boolean; products?: readonly number[] }): void {
     const { stale, clock } = this._hub;
     stale.listing ||= listing;
+    for (const id of products) stale.products.add(id);
     this._gathering ??= clock.after(gatheringMs, () => {
       this._gathering = undefined;
       this._hasNews = true;
@@ -109,7 +113,7 @@ export class CatalogRevalidation {
   }
 
   private async _pass(): Promise<void> {
-    const { stale, memory, marks, listing, watchedPage, saved, notify } = this._hub;
+    const { stale, marks, listing, watchedPage, saved, notify } = this._hub;
     const moment = marks.now();
     this._hasNews = false;
     const [first, ...others] = this._cheapestFirst(stale.products);
@@ -121,7 +125,6 @@ export class CatalogRevalidation {
     const readsPage = stale.page;
     stale.page = false;
 
-    for (const id of memory.removed) ids.delete(id);
     if (readsPage) {
       for (const id of watchedPage.relatedIds) ids.delete(id);
       void watchedPage.refreshWithRetry();
@@ -153,12 +156,15 @@ export class CatalogRevalidation {
 
   /** Never fails: what could not be read now keeps its old data and is tried again a little later. */
   private async _readProduct(id: number, moment: CatalogMoment): Promise<void> {
-    const { loader, details, readRetry } = this._hub;
+    const { loader, details, memory, stale, readRetry } = this._hub;
     this._read.delete(id);
     this._read.add(id);
+    const wasRemoved = memory.removed.has(id);
     let failure: unknown;
     try {
       await loader.load(id, { allowSummary: false });
+      // The shop has it again: it gets its place in the list back.
+      if (wasRemoved) stale.listing = true;
       failure = details.readError(ProductDetails.productKey(id));
     } catch (error) {
       failure = error;

@@ -100,9 +100,9 @@ export class ListingSnapshot {
   private _show({ pages, photoFallback }: Reading, moment: CatalogMoment): void {
     const { listing, stale, notify } = this._hub;
     const before = listing.state.products;
-    listing.replace(pages, moment, photoFallback);
     const shown = new Set(pages.flatMap((page) => page.products.map(({ id }) => id)));
     for (const id of shown) stale.products.delete(id);
+    listing.replace(pages, moment, photoFallback);
     // Products that have left the listing may have left the shop: each is asked for by itself.
     for (const { id } of before) if (!shown.has(id)) stale.products.add(id);
     notify();
