@@ -1,9 +1,10 @@
 import { defineConfig } from 'vite';
+import { compileAhead } from './tools/compile-ahead.ts';
 import { iconSprite } from './tools/icon-sprite.ts';
 import { preactForReact } from './tools/preact.ts';
 
 export default defineConfig({
-  plugins: [preactForReact(), iconSprite()],
+  plugins: [preactForReact(), iconSprite(), compileAhead()],
   build: {
     target: 'chrome111',
     modulePreload: {
