@@ -45,19 +45,22 @@ export class WorkerPictureDecoder implements PictureDecoder {
 
   async decode(bytes: Uint8Array, width?: number): Promise<PictureSource> {
     await this._firstFrame;
-    if (this._opened++ >= firstPictures) {
-      this._turn = this._turn.then(() => new Promise<void>(afterFrame));
-      await this._turn;
-    }
+    if (this._opened++ >= firstPictures) await this._nextTurn();
     const whole = await openPicture(bytes);
     if (width === undefined || whole.width <= width) return whole;
     whole.close();
     return this._shrink(bytes, width);
   }
 
-  private _shrink(bytes: Uint8Array, width: number): Promise<PictureSource> {
+  private _nextTurn(): Promise<void> {
+    this._turn = this._turn.then(() => new Promise<void>(afterFrame));
+    return this._turn;
+  }
+
+  private async _shrink(bytes: Uint8Array, width: number): Promise<PictureSource> {
     if (this._shrunkHere < firstPictures) {
       this._shrunkHere++;
+      await this._nextTurn(); // those that need no work are on the screen by then
       return shrinkPicture(bytes, width).catch(() => {
         throw new FormatError('Not a picture');
       });
