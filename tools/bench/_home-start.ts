@@ -67,20 +67,31 @@ function watch(tile: string): void {
   });
   tiles.observe(document, { childList: true, subtree: true });
 
-  // Only what has its pixels is a photo.
-  const take = (picture: Element) =>
+  // Only what has its pixels is a photo: a canvas that is drawn on, or an image that is loaded, which most are before
+  // they come into the page.
+  const taken = new WeakSet<Element>();
+  const take = (picture: Element) => {
+    if (taken.has(picture)) return;
+    taken.add(picture);
     shown(picture, (at) => {
       start.photo ??= at;
     });
+  };
   const { drawImage } = CanvasRenderingContext2D.prototype;
   CanvasRenderingContext2D.prototype.drawImage = function (...drawing: unknown[]) {
     (drawImage as (...drawing: unknown[]) => void).apply(this, drawing);
     take(this.canvas);
   };
-  const loaded = ({ target }: Event) => {
-    if (target instanceof HTMLImageElement && /^(?:blob:|data:image\/webp)/.test(target.src)) take(target);
+  const takeLoaded = () => {
+    if (start.photo) images.disconnect();
+    for (const image of document.images) {
+      if (/^(?:blob:|data:image\/webp)/.test(image.src) && image.complete && image.naturalWidth > 0)
+        take(image);
+    }
   };
-  document.addEventListener('load', loaded, true);
+  const images = new MutationObserver(takeLoaded);
+  images.observe(document, { childList: true, subtree: true });
+  document.addEventListener('load', takeLoaded, true);
 }
 
 /** Starts the application in a new window, on a processor slowed so many times. */
