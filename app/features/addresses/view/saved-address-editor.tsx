@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
 import { textForm } from '../../../base/json.ts';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
+import { PageProgress } from '../../../design/page-progress.tsx';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import { useViewContext } from '../../../design/use-view-context.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
@@ -9,7 +10,6 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { Form } from '../../../toolkit/controls/form.tsx';
 import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
-import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { dropFocus } from '../../../toolkit/drop-focus.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
@@ -57,9 +57,9 @@ function Editor({ repository, list, address, addressMap, onClose }: SavedAddress
     return () => state.dispose();
   }, [state]);
   // The button that leads here stands at the other end of the form.
-  const top = useRef<HTMLDivElement>(null);
+  const fault = useRef<HTMLParagraphElement>(null);
   useEffect(() => {
-    if (error !== undefined) top.current?.scrollIntoView({ block: 'center' });
+    if (error !== undefined) fault.current?.scrollIntoView({ block: 'center' });
   }, [error]);
 
   const save = async () => {
@@ -71,13 +71,11 @@ function Editor({ repository, list, address, addressMap, onClose }: SavedAddress
   return (
     <div className={styles.page}>
       <AppBar title={address ? 'ویرایش نشانی' : 'نشانی جدید'} />
+      <PageProgress busy={busy} label="لطفاً صبر کنید" />
       <ZvReadableColumn>
         <div className={styles.content}>
-          <div ref={top} className={styles.progress}>
-            {busy && <LinearProgress label="لطفاً صبر کنید" />}
-          </div>
           {error !== undefined && (
-            <p className={styles.error} role="alert">
+            <p ref={fault} className={styles.error} role="alert">
               {error}
             </p>
           )}

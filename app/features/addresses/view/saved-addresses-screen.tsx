@@ -3,12 +3,12 @@ import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvObjectMenuButton } from '../../../design/objects/object-menu-button.tsx';
+import { PageProgress } from '../../../design/page-progress.tsx';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import { useViewContext } from '../../../design/use-view-context.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
-import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
 import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
@@ -62,13 +62,11 @@ function AddressBook(props: SavedAddressesScreenProps) {
   return (
     <div className={styles.page}>
       <AppBar title={selecting ? 'انتخاب نشانی' : 'نشانی‌های من'} />
+      <PageProgress busy={busy} label="در حال دریافت نشانی‌ها" />
       <PullToRefresh position={position} onRefresh={() => state.run()} className={styles.list ?? ''}>
         <LazyScroller position={position}>
           <ZvReadableColumn>
             <div className={styles.content}>
-              <div className={styles.progress}>
-                {busy && <LinearProgress label="در حال دریافت نشانی‌ها" />}
-              </div>
               {error !== undefined && (
                 <div className={styles.error}>
                   <p role="alert">{error}</p>

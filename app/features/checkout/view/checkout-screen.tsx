@@ -5,10 +5,10 @@ import { plainText } from '../../../base/plain-text.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
+import { PageProgress } from '../../../design/page-progress.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
-import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
 import { dropFocus } from '../../../toolkit/drop-focus.ts';
 import { useBackGuard, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
@@ -142,7 +142,7 @@ function Steps({ state, checks }: BodyProps) {
   return (
     <>
       {!isCompact && <CheckoutSteps step={step} />}
-      <div className={styles.progress}>{busy && <LinearProgress height={2} label="در حال بررسی خرید" />}</div>
+      <PageProgress busy={busy} label="در حال بررسی خرید" />
       {/* Every step begins at its top. */}
       <div key={step} ref={scroller} className={styles.scroller} data-key={`checkout-stage-${step}`}>
         <ZvReadableColumn>

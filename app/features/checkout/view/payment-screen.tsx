@@ -2,9 +2,9 @@ import { useEffect, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import type { JsonObject } from '../../../base/json.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
+import { PageProgress } from '../../../design/page-progress.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
-import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { WebViewPlace } from '../../../toolkit/web-view-place.tsx';
@@ -30,13 +30,11 @@ export function PaymentScreen({ payment }: { payment: Readonly<JsonObject> }) {
         title="پرداخت امن"
         actions={<IconButton icon="close" label="بازگشت به سفارش" onClick={close} />}
       />
-      {progress < 100 && errorText === undefined && (
-        <LinearProgress
-          value={progress / 100}
-          label="در حال باز کردن درگاه"
-          className={styles.progress ?? ''}
-        />
-      )}
+      <PageProgress
+        busy={progress < 100 && errorText === undefined}
+        value={progress / 100}
+        label="در حال باز کردن درگاه"
+      />
       {errorText !== undefined && (
         <div role="alert">
           <ZvEmpty icon="credit_card" title={errorText} />

@@ -3,13 +3,13 @@ import { useAppState } from '../../../app-state/hub-scope.tsx';
 import type { Uri } from '../../../base/uri.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
+import { PageProgress } from '../../../design/page-progress.tsx';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import { useViewContext } from '../../../design/use-view-context.tsx';
 import type { WebView } from '../../../platform/platform.ts';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
-import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { useBackGuard, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import styles from './reference-screen.module.css';
@@ -54,9 +54,11 @@ export function ReferenceScreen({ uri, title }: { uri: Uri; title: string }) {
         <Icon name="public" size={16} />
         <bdi dir="ltr">{uri.host}</bdi>
       </div>
-      {progress < 100 && error === undefined && (
-        <LinearProgress value={progress / 100} label="در حال دریافت مرجع" className={styles.progress ?? ''} />
-      )}
+      <PageProgress
+        busy={progress < 100 && error === undefined}
+        value={progress / 100}
+        label="در حال دریافت مرجع"
+      />
       {error !== undefined ? (
         <div className={styles.failed} role="alert">
           <ZvEmpty

@@ -3,10 +3,10 @@ import { intValue, type JsonObject, textForm } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
+import { PageProgress } from '../../../design/page-progress.tsx';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
-import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { TextArea } from '../../../toolkit/controls/text-field.tsx';
 import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
@@ -40,9 +40,7 @@ export function Conversation({ thread, actions }: ConversationProps) {
   };
   return (
     <>
-      <div className={styles.progress}>
-        {(refreshing || busy) && <LinearProgress height={2} label="در حال هماهنگ‌سازی گفت‌وگو" />}
-      </div>
+      <PageProgress busy={refreshing || busy} label="در حال هماهنگ‌سازی گفت‌وگو" />
       {isLoaded && <Head thread={thread} />}
       <PullToRefresh position={position} onRefresh={() => thread.refresh()} className={styles.list ?? ''}>
         <LazyScroller position={position}>

@@ -6,11 +6,11 @@ import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvRaisedSurface, ZvReadableColumn } from '../../../design/layout.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
 import { ZvLogo } from '../../../design/logo.tsx';
+import { PageProgress } from '../../../design/page-progress.tsx';
 import { useViewContext } from '../../../design/use-view-context.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
-import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { SearchField } from '../../../toolkit/controls/search-field.tsx';
 import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
@@ -76,9 +76,7 @@ function MessageCenter() {
           />
         }
       />
-      <div className={styles.progress}>
-        {loading && <LinearProgress height={2} label="در حال دریافت گفت‌وگوها" />}
-      </div>
+      <PageProgress busy={loading} label="در حال دریافت گفت‌وگوها" />
       <PullToRefresh position={position} onRefresh={() => center.refresh()} className={styles.list ?? ''}>
         <LazyScroller position={position} onNearEnd={loadMore} nearEnd={nearEnd}>
           <ZvReadableColumn>

@@ -6,10 +6,10 @@ import { persianDateTime } from '../../../base/persian-dates.ts';
 import { persianDecimal } from '../../../base/persian-decimal.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
+import { PageProgress } from '../../../design/page-progress.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
-import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
@@ -63,9 +63,7 @@ function Notifications({ state }: { state: AccountNotificationsState }) {
   return (
     <div className={styles.notifications}>
       <OrderPushCard state={state} />
-      <div className={styles.progress}>
-        {loading && <LinearProgress height={2} label="در حال دریافت اعلان‌ها" />}
-      </div>
+      <PageProgress busy={loading} label="در حال دریافت اعلان‌ها" />
       {error !== undefined && (
         <div className={styles.failure} role="alert">
           <span>{error}</span>

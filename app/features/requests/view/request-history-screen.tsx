@@ -3,9 +3,9 @@ import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { type JsonObject, textForm } from '../../../base/json.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
+import { PageProgress } from '../../../design/page-progress.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
-import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
@@ -60,9 +60,7 @@ function Content({ history }: { history: RequestHistoryState }) {
     <div className={styles.content}>
       <p className={styles.line}>درخواست‌های ساخت برد و تأمین قطعات شما</p>
       {fromCache && <p className={styles.line}>اطلاعات ذخیره‌شده؛ برای تازه‌سازی به پایین بکشید.</p>}
-      <div className={styles.progress}>
-        {loading && <LinearProgress height={2} label="در حال دریافت درخواست‌ها" />}
-      </div>
+      <PageProgress busy={loading} label="در حال دریافت درخواست‌ها" />
       {items.length === 0 && restored && !loading && <NoRequests history={history} />}
       <LazyList
         items={items}

@@ -3,12 +3,12 @@ import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { persianDecimal } from '../../../base/persian-decimal.ts';
 import { CurrencyFlag } from '../../../design/currency-flag.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
+import { PageProgress } from '../../../design/page-progress.tsx';
 import { ZvMoneyText } from '../../../design/text/money-text.tsx';
 import type { StoreRate } from '../../../domain/store-rates.ts';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
-import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
@@ -41,6 +41,7 @@ export function StoreRatesScreen() {
         title="نرخ ارز فروشگاه"
         actions={<IconButton icon="refresh" label="تازه‌سازی" disabled={loading} onClick={state.signal} />}
       />
+      <PageProgress busy={loading} label="در حال دریافت نرخ جاری" />
       <PullToRefresh position={position} onRefresh={() => state.load()} className={styles.list ?? ''}>
         <LazyScroller position={position}>
           <ZvReadableColumn maxWidth={620}>
@@ -57,7 +58,6 @@ function Rates({ state }: { state: StoreRatesState }) {
   const { rates, loading, isLive } = useListenable(state);
   return (
     <div className={styles.rates}>
-      <div className={styles.progress}>{loading && <LinearProgress label="در حال دریافت نرخ جاری" />}</div>
       <h2 className={styles.title}>مبنای محاسبهٔ قیمت هر واحد به تومان</h2>
       <div className={styles.notice} role="status">
         {!isLive && rates && <p>آخرین اطلاعات ذخیره‌شده، در انتظار دریافت نرخ جاری</p>}
