@@ -141,7 +141,7 @@ function Purchase({ productId, quantity, saveState = 'idle', onChanged = () => u
       {quantity > 0 ? (
         <ZvQuantity quantity={quantity} onChanged={onChanged} />
       ) : (
-        <ZvBuyButton label="افزودن به سبد" icon="add" onPressed={() => undefined} />
+        <ZvBuyButton label="افزودن به سبد" icon="add" onPressed={() => onChanged(1)} />
       )}
     </ZvCartActionTransition>
   );
@@ -193,4 +193,33 @@ test('the second tap on the buy button does not press what has just taken its pl
   remove.element().dispatchEvent(secondTap);
   expect(asked).toEqual([]);
   await expect.poll(() => remove.click().then(() => asked)).toContain(0);
+});
+
+test('a tap aimed at the quantity counts, however soon it follows the one on the buy button', async () => {
+  const asked: number[] = [];
+  const { screen } = await renderPage(
+    <WithValue<Shown> start={{ productId: 1, quantity: 0 }}>
+      {(shown, change) => (
+        <Purchase
+          {...shown}
+          onChanged={(quantity) => {
+            asked.push(quantity);
+            change({ productId: 1, quantity });
+          }}
+        />
+      )}
+    </WithValue>,
+  );
+  const tapAt = (clientX: number) =>
+    new MouseEvent('click', { bubbles: true, detail: 1, clientX, clientY: 20 });
+  const [buy, again, aimed, next] = [tapAt(100), tapAt(110), tapAt(200), tapAt(201)];
+  screen.getByRole('button', { name: 'افزودن به سبد' }).element().dispatchEvent(buy);
+  const more = screen.getByRole('button', { name: 'افزایش تعداد' });
+  await expect.element(more).toBeInTheDocument();
+  more.element().dispatchEvent(again);
+  expect(asked).toEqual([1]);
+  more.element().dispatchEvent(aimed);
+  await expect.element(screen.getByRole('spinbutton')).toHaveAttribute('aria-valuetext', '۲');
+  more.element().dispatchEvent(next);
+  expect(asked).toEqual([1, 2, 3]);
 });
