@@ -90,3 +90,14 @@ test('a damaged file counts as none', async () => {
   expect(await has(store, 1)).toBe(false);
   expect(disk.size).toBe(0);
 });
+
+test('a picture that no longer fits on the disk leaves no older one there', async () => {
+  const { disk, start, write } = setUp();
+  const store = start();
+  await write(store, 1);
+  disk.set = () => {
+    throw new Error('quota_exceeded');
+  };
+  await write(store, 1);
+  expect(disk.size).toBe(0);
+});

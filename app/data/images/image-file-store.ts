@@ -74,7 +74,9 @@ export class ImageFileStore {
         usage.set(name, this._clock.now());
         this._markUsed(name);
       } catch {
-        usage.delete(name); // a full disk: the picture comes from the network next time
+        // A full disk: the picture comes from the network next time, and no older one after a restart.
+        usage.delete(name);
+        await this._delete(name);
       }
       await this._prune(usage);
     });
