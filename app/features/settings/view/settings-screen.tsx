@@ -192,6 +192,7 @@ function Connection() {
       {network && (
         <ListTile
           title="اتصال مستقیم یا پروکسی"
+          leading="public"
           trailing={<Icon name="chevron_right" />}
           onPress={() => void pages.open({ kind: 'network' })}
         />
