@@ -229,6 +229,7 @@ export class Hub {
       vault: new SecureRecentlyViewedVault(platform.secureStore),
     });
     this.memory.onUpdate((updated) => this.cart.projectCatalogProducts(updated.values()));
+    this.memory.onDoubt((products) => this.revalidation.queue({ listing: false, products }));
   }
 
   get foreground(): boolean {

@@ -146,13 +146,11 @@ export class CatalogListing {
   /** Puts pages that were all read anew in the place of the listing. */
   replace(pages: readonly CatalogPage[], moment: CatalogMoment, photoFallback = false): void {
     const { query } = this._state;
-    const { removed } = this._memory;
     const rows = new Map(pages.flatMap((page) => page.products.map((row) => [row.id, row] as const)));
-    this._askForRemoved([...rows.values()]);
     const partialPhotoCoverage = photoFallback || pages.some((page) => page.partialCoverage);
     const isUncertain = photoFallback || (query.requiresBrowsePhoto && partialPhotoCoverage);
     this._set({
-      products: this._rows([...rows.values()].filter(({ id }) => !removed.has(id))),
+      products: this._withoutRemoved(this._rows([...rows.values()])),
       key: query.key,
       previewProducts: undefined,
       photoFallback,
@@ -202,7 +200,7 @@ export class CatalogListing {
   private _open(query: CatalogQuery): void {
     const { key } = query;
     if (key !== this._state.key) {
-      const kept = this._repository.cachedProducts(query).filter(({ id }) => !this._memory.removed.has(id));
+      const kept = this._withoutRemoved(this._repository.cachedProducts(query));
       this._set({
         key,
         products: updatedRows(query, listingOrder(query, kept), this._memory),
@@ -318,22 +316,17 @@ export class CatalogListing {
 
   /** What a page lists. The shop has the last word, but one that was kept may still hold what is gone. */
   private _offered({ products, cached }: CatalogPage): readonly Product[] {
+    return cached ? this._withoutRemoved(products) : products;
+  }
+
+  private _withoutRemoved(rows: readonly Product[]): readonly Product[] {
     const { removed } = this._memory;
-    return cached ? products.filter(({ id }) => !removed.has(id)) : products;
+    return rows.some(({ id }) => removed.has(id)) ? rows.filter(({ id }) => !removed.has(id)) : rows;
   }
 
   private _learn(rows: readonly Product[], kept: boolean): void {
     if (kept) this._memory.recall(rows);
-    else {
-      this._memory.remember(rows);
-      this._askForRemoved(rows);
-    }
-  }
-
-  /** The shop lists what it no longer had: either it is back, or the list is behind. The product itself tells. */
-  private _askForRemoved(rows: readonly Product[]): void {
-    const products = rows.map(({ id }) => id).filter((id) => this._memory.removed.has(id));
-    if (products.length > 0) this._hub.revalidation.queue({ listing: false, products });
+    else this._memory.remember(rows);
   }
 
   /** Rows of the shop as they are shown: in order, each with everything that is known of its product. */

@@ -19,6 +19,7 @@ export class ProductMemory {
   private _removed: ReadonlySet<number> = new Set();
   private readonly _details: Pick<ProductDetails, 'invalidateProducts'>;
   private readonly _listeners: UpdateListener[] = [];
+  private _onDoubt: ((productIds: readonly number[]) => void) | undefined;
 
   constructor(details: Pick<ProductDetails, 'invalidateProducts'>) {
     this._details = details;
@@ -49,12 +50,24 @@ export class ProductMemory {
     this._listeners.push(listener);
   }
 
+  /**
+   * Hears of products that the shop lists although it no longer had them: either they are back, or the list is
+   * behind. Each can only tell by itself.
+   */
+  onDoubt(listener: (productIds: readonly number[]) => void): void {
+    this._onDoubt = listener;
+  }
+
   /** Takes in products of a listing, or, with `detail`, of a product page. */
   remember(products: Iterable<Product>, { detail = false } = {}): void {
     const updated = new Map<number, Product>();
+    const doubtful: number[] = [];
     for (const row of products) {
       const { id } = row;
-      if (this._removed.has(id)) continue;
+      if (this._removed.has(id)) {
+        doubtful.push(id);
+        continue;
+      }
       const known = this._newest.get(id);
       if (known && !detail && !sameCommerce(known, row)) {
         this._details.invalidateProducts(new Set([id, familyIdOf(row)]));
@@ -65,6 +78,7 @@ export class ProductMemory {
       updated.set(id, newest);
     }
     this._tell(updated);
+    if (doubtful.length > 0) this._onDoubt?.(doubtful);
   }
 
   /** Takes in copies that were kept since an earlier time. They count for products of which the shop has said nothing since. */

@@ -123,6 +123,17 @@ describe('the page on screen', () => {
     expect(scene.state.modelsFor(9)).toBe(scene.state.modelsFor(9));
   });
 
+  test('has a model back that was gone for a while, also when nobody has heard of it', async () => {
+    scene.put(9, { type: 'variable', variation_count: 1 });
+    scene.shop.on('/app-api/products/9/models', onlyModel);
+    scene.state.watchPdp({}, new Product(scene.products.get(9) ?? {}));
+    await scene.happen('product.deleted', { product_id: 10 });
+    expect(scene.state.modelsFor(9)).toEqual([]);
+    scene.put(10, model);
+    await scene.settle(301_000);
+    expect(scene.state.modelsFor(9)?.map(({ id }) => id)).toEqual([10]);
+  });
+
   test('keeps its models, however many other products are read meanwhile', async () => {
     scene.put(9, { type: 'variable', variation_count: 1 });
     scene.shop.on('/app-api/products/9/models', onlyModel);
