@@ -13,21 +13,3 @@ export class SerialChain {
     await this._last;
   }
 }
-
-/** Work that several callers may ask for at once and that then runs only once. */
-export class SingleFlight<T> {
-  private _running: Promise<T> | undefined;
-
-  get running(): Promise<T> | undefined {
-    return this._running;
-  }
-
-  run(work: () => Promise<T>): Promise<T> {
-    if (this._running) return this._running;
-    const running = work().finally(() => {
-      if (this._running === running) this._running = undefined;
-    });
-    this._running = running;
-    return running;
-  }
-}

@@ -1,7 +1,7 @@
 import { type Clock, systemClock } from '../base/clock.ts';
 import type { JsonObject, JsonValue } from '../base/json.ts';
 import { nextTask } from '../base/next-task.ts';
-import { SingleFlight } from '../base/serial-chain.ts';
+import { SingleFlight } from '../base/single-flight.ts';
 import type { Product } from '../domain/product.ts';
 import type { SecureStore } from '../platform/platform.ts';
 import { CartExchange } from './cart/cart-exchange.ts';

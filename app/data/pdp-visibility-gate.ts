@@ -1,6 +1,6 @@
 import { type Clock, systemClock } from '../base/clock.ts';
 import { dropOldest } from '../base/drop-oldest.ts';
-import { requestUuid } from '../base/random.ts';
+import { requestUuid } from '../base/uuid.ts';
 
 /** One product detail page (PDP) showing one product; hiding the page and showing it again goes on with the same episode. */
 interface PdpEpisode {

@@ -1,5 +1,5 @@
 import type { JsonObject } from '../../app/base/json.ts';
-import { isUuid } from '../../app/base/random.ts';
+import { isUuid } from '../../app/base/uuid.ts';
 import { BadRequest, type ShopRequest } from './shop-request.ts';
 
 /** Administering is never answered from a cache. */

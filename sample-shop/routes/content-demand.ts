@@ -3,7 +3,7 @@ import { buildSettings } from '../../app/base/build-settings.ts';
 import { isDigest } from '../../app/base/digest.ts';
 import { instantText, parseInstant } from '../../app/base/instant.ts';
 import type { JsonObject } from '../../app/base/json.ts';
-import { isUuid } from '../../app/base/random.ts';
+import { isUuid } from '../../app/base/uuid.ts';
 import { contentQuality } from '../catalog/content-quality.ts';
 import { hexDigest } from '../catalog/photos.ts';
 import { type Answer, jsonAnswer, refusal } from '../http/answer.ts';

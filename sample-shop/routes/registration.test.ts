@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { JsonObject } from '../../app/base/json.ts';
-import { requestUuid } from '../../app/base/random.ts';
+import { requestUuid } from '../../app/base/uuid.ts';
 import { type SampleShop, startSampleShop } from '../server.ts';
 import { ask } from '../test-client.testing.ts';
 

@@ -1,5 +1,5 @@
 import { type JsonObject, objectMap, textForm } from '../../app/base/json.ts';
-import { isUuid } from '../../app/base/random.ts';
+import { isUuid } from '../../app/base/uuid.ts';
 import { jsonAnswer, refusal } from '../http/answer.ts';
 import { BadRequest, type ShopRequest } from '../http/shop-request.ts';
 import type { Shop } from '../shop.ts';

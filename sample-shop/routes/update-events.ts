@@ -1,7 +1,7 @@
 import { createHash, createHmac, randomBytes } from 'node:crypto';
 import { instantText, parseInstant } from '../../app/base/instant.ts';
 import { isJsonObject, type JsonObject, objectMap } from '../../app/base/json.ts';
-import { isUuid } from '../../app/base/random.ts';
+import { isUuid } from '../../app/base/uuid.ts';
 import { type Answer, jsonAnswer, refusal } from '../http/answer.ts';
 import type { ShopRequest } from '../http/shop-request.ts';
 import type { Shop } from '../shop.ts';

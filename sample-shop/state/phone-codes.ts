@@ -2,7 +2,7 @@ import { randomBytes, randomInt } from 'node:crypto';
 import type { Clock } from '../../app/base/clock.ts';
 import { instantText } from '../../app/base/instant.ts';
 import type { JsonObject } from '../../app/base/json.ts';
-import { isUuid } from '../../app/base/random.ts';
+import { isUuid } from '../../app/base/uuid.ts';
 import { BadRequest } from '../http/shop-request.ts';
 import { PassingRecords } from './passing-records.ts';
 import type { ShopDatabase } from './shop-database.ts';

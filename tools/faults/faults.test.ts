@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { objectMap } from '../../app/base/json.ts';
-import { requestUuid } from '../../app/base/random.ts';
+import { requestUuid } from '../../app/base/uuid.ts';
 import { MergeDrafts } from '../../app/features/account-merge/merge-drafts.ts';
 import { CheckoutController } from '../../app/features/checkout/checkout-controller.ts';
 import { MessageThreadController } from '../../app/features/messages/message-thread-controller.ts';

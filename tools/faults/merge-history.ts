@@ -1,5 +1,5 @@
 import { Collections } from '../../app/app-state/collections/collections.ts';
-import { requestUuid } from '../../app/base/random.ts';
+import { requestUuid } from '../../app/base/uuid.ts';
 import type { FavoritesSync } from '../../app/data/collections/favorites-sync.ts';
 import type { RecentlyViewedSync } from '../../app/data/collections/recently-viewed-sync.ts';
 // Loaded beforehand: the time of these histories does not wait for files.

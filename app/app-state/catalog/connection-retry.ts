@@ -1,5 +1,5 @@
 import { isJsonObject } from '../../base/json.ts';
-import { SingleFlight } from '../../base/serial-chain.ts';
+import { SingleFlight } from '../../base/single-flight.ts';
 import type { CatalogReadRetry } from '../../data/catalog-read-retry.ts';
 import type { ProductDetails } from '../../data/product-details.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';

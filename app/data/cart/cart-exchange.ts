@@ -1,5 +1,5 @@
 import { isJsonObject, type JsonObject, type JsonValue, objectList, objectMap } from '../../base/json.ts';
-import { requestUuid } from '../../base/random.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import { mergeProductPresentationSnapshot } from '../../domain/merge-product-presentation-snapshot.ts';
 import { Product } from '../../domain/product.ts';
 import type { Account } from '../session/account.ts';

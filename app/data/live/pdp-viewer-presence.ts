@@ -2,7 +2,7 @@ import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { Generation } from '../../base/generation.ts';
 import { PassLoop } from '../../base/pass-loop.ts';
-import { requestUuid } from '../../base/random.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import type { StoreRepository } from '../store-repository.ts';
 import type { ViewerCounts } from '../viewer-counts.ts';
 

@@ -1,7 +1,7 @@
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { isInteger, type JsonObject, parseObject } from '../../base/json.ts';
-import { SingleFlight } from '../../base/serial-chain.ts';
+import { SingleFlight } from '../../base/single-flight.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
 import { isCatalogRevision } from '../../domain/catalog-revision.ts';
 import { PortableCatalog } from '../../domain/portable-catalog.ts';

@@ -1,5 +1,5 @@
 import type { JsonObject } from '../../base/json.ts';
-import { isUuid } from '../../base/random.ts';
+import { isUuid } from '../../base/uuid.ts';
 import type { AccountRequests } from './account-requests.ts';
 import { AuthFailure } from './auth-failure.ts';
 import type { AuthSession } from './auth-session.ts';

@@ -1,6 +1,6 @@
 import { instantText, parseInstant } from '../../base/instant.ts';
 import { isJsonObject, type JsonObject, type JsonValue, objectMap, textForm } from '../../base/json.ts';
-import { requestUuid } from '../../base/random.ts';
+import { requestUuid } from '../../base/uuid.ts';
 
 /** A session as the shop gives it out. Instants are milliseconds since 1970. */
 export interface Session {

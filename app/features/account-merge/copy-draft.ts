@@ -1,7 +1,7 @@
 import { FormatError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject, type JsonValue, objectMap } from '../../base/json.ts';
-import { requestUuid } from '../../base/random.ts';
 import { sameJson } from '../../base/same-json.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import type { DraftKind } from './draft-keys.ts';
 import { AbandonedCheckout, MergeDraftFailure } from './merge-draft-failure.ts';
 

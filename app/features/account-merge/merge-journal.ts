@@ -1,8 +1,8 @@
 import { FormatError } from '../../base/errors.ts';
 import { parseInstant } from '../../base/instant.ts';
 import { isInteger, isJsonObject, type JsonObject, objectMap, textForm } from '../../base/json.ts';
-import { isUuid } from '../../base/random.ts';
 import { sameJson } from '../../base/same-json.ts';
+import { isUuid } from '../../base/uuid.ts';
 import type { AccountMergeStatus } from '../../data/session/account-merges.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 

@@ -1,7 +1,7 @@
 import { FormatError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject, type JsonValue, objectMap, textForm } from '../../base/json.ts';
-import { requestUuid } from '../../base/random.ts';
 import { encodeQuery } from '../../base/uri.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import type { Account } from '../../data/session/account.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { SecureStore } from '../../platform/platform.ts';

@@ -1,4 +1,4 @@
-import { requestUuid } from '../../base/random.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthController } from '../sign-in/auth-controller.ts';
 import { adminFailure } from './admin-failure.ts';

@@ -1,5 +1,5 @@
 import { isInteger, type JsonObject, objectMap } from '../../base/json.ts';
-import { isUuid, requestUuid } from '../../base/random.ts';
+import { isUuid, requestUuid } from '../../base/uuid.ts';
 import { type StoreRate, StoreRates } from '../../domain/store-rates.ts';
 import { adminFailure } from './admin-failure.ts';
 

@@ -1,6 +1,6 @@
 import type { JsonObject } from '../../base/json.ts';
-import { requestUuid } from '../../base/random.ts';
 import { utf8Length } from '../../base/utf8.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthController } from '../sign-in/auth-controller.ts';
 import { adminFailure } from './admin-failure.ts';

@@ -1,4 +1,4 @@
-import { requestUuid } from '../../base/random.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import type { Device, Files } from '../../platform/platform.ts';
 
 const fileName = 'zelvora.catalog';

@@ -10,7 +10,7 @@ import {
   parseObject,
   textForm,
 } from '../../base/json.ts';
-import { requestUuid } from '../../base/random.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import {
   type CheckoutChoices,

@@ -1,7 +1,7 @@
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { ArgumentError, FormatError } from '../../base/errors.ts';
 import type { JsonObject } from '../../base/json.ts';
-import { requestUuid } from '../../base/random.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import type { BoundedHttp, CompleteResponse, Headers } from '../../data/bounded-http.ts';
 import type { StoreApiRoutes } from '../../data/store-api-routes.ts';
 import { StrictService } from '../../data/strict-service.ts';

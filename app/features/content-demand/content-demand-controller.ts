@@ -1,8 +1,8 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { ArgumentError, FormatError } from '../../base/errors.ts';
-import { requestUuid } from '../../base/random.ts';
-import { SingleFlight } from '../../base/serial-chain.ts';
+import { SingleFlight } from '../../base/single-flight.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import type { Channels } from '../../platform/platform.ts';
 import { contentClientVersion } from './content-client-version.ts';
 import type { ContentDemandApi } from './content-demand-api.ts';

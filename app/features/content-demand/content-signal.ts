@@ -1,8 +1,9 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { FormatError } from '../../base/errors.ts';
 import type { JsonObject } from '../../base/json.ts';
-import { hex, isUuid } from '../../base/random.ts';
+import { hex } from '../../base/random.ts';
 import { encodeUtf8, utf8Length } from '../../base/utf8.ts';
+import { isUuid } from '../../base/uuid.ts';
 import { isContentPlatform } from './content-platform.ts';
 import { contentRevision, isProductId } from './content-quality.ts';
 import { contentUtcTime } from './content-time.ts';

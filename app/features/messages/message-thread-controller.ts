@@ -11,7 +11,7 @@ import {
   textForm,
 } from '../../base/json.ts';
 import { plainText } from '../../base/plain-text.ts';
-import { requestUuid } from '../../base/random.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { MessageGateway } from './message-gateway.ts';
 import { MessageSchema } from './message-schema.ts';

@@ -1,6 +1,6 @@
 import { FormatError } from '../../base/errors.ts';
 import { intValue, type JsonObject, type JsonValue, textForm } from '../../base/json.ts';
-import { requestUuid } from '../../base/random.ts';
+import { requestUuid } from '../../base/uuid.ts';
 
 /** "local" until the shop has heard of the file; then what the shop says. */
 export type AttachmentState = 'local' | 'uploading' | 'complete';

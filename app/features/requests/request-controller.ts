@@ -2,7 +2,7 @@ import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject, type JsonValue, objectList, textForm } from '../../base/json.ts';
-import { requestUuid } from '../../base/random.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { AttachmentUpload } from './attachment-upload.ts';
 import { contactKeys } from './contact-defaults.ts';

@@ -7,7 +7,7 @@ import {
   objectMap,
   textForm,
 } from '../../base/json.ts';
-import { requestUuid } from '../../base/random.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import { RequestAttachment } from './request-attachment.ts';
 
 const states = ['editing', 'uploading', 'paused', 'uncertain', 'submitted'] as const;

@@ -1,6 +1,6 @@
 import { ConnectionError, TimeoutError } from '../../base/errors.ts';
 import { objectMap } from '../../base/json.ts';
-import { requestUuid } from '../../base/random.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import type { AccountData } from '../../data/session/account-data.ts';
 import type { AccountRequests } from '../../data/session/account-requests.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';

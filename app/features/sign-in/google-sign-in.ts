@@ -1,5 +1,5 @@
 import type { JsonObject } from '../../base/json.ts';
-import { requestUuid } from '../../base/random.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import type { AccountRequests } from '../../data/session/account-requests.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthSession } from '../../data/session/auth-session.ts';

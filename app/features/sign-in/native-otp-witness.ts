@@ -1,4 +1,4 @@
-import { isUuid } from '../../base/random.ts';
+import { isUuid } from '../../base/uuid.ts';
 import { NativeOtpWitnessUnavailable, nativeOtpAuditReference } from '../../data/session/otp-digests.ts';
 import type { Channels, HostValue } from '../../platform/platform.ts';
 

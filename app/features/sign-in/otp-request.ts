@@ -8,7 +8,7 @@ import {
   objectMap,
   textForm,
 } from '../../base/json.ts';
-import { requestUuid } from '../../base/random.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import { normalizePhone } from './normalize-phone.ts';
 
 /** One issued code. Instants are milliseconds since 1970. */

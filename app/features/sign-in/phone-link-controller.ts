@@ -3,7 +3,7 @@ import { type Clock, systemClock } from '../../base/clock.ts';
 import { latinDigits } from '../../base/digits.ts';
 import { parseInstant } from '../../base/instant.ts';
 import { type JsonObject, objectMap, textForm } from '../../base/json.ts';
-import { requestUuid } from '../../base/random.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthController } from './auth-controller.ts';
 import { normalizePhone } from './normalize-phone.ts';

@@ -2,7 +2,7 @@ import type { Timer } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { parseInstant } from '../../base/instant.ts';
 import { isJsonObject, type JsonObject, objectMap, textForm } from '../../base/json.ts';
-import { requestUuid } from '../../base/random.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthSession } from '../../data/session/auth-session.ts';
 import {

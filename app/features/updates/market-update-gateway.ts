@@ -1,5 +1,5 @@
 import { StateError } from '../../base/errors.ts';
-import { requestUuid } from '../../base/random.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import type { Channels, HostValue } from '../../platform/platform.ts';
 import type { InstallerMarket } from './distribution-policy.ts';
 

@@ -1,7 +1,7 @@
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import type { JsonObject } from '../../base/json.ts';
-import { requestUuid } from '../../base/random.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import type { BoundedHttp, CompleteResponse } from '../../data/bounded-http.ts';
 import type { StoreApiRoutes } from '../../data/store-api-routes.ts';
 import { StrictFailure, StrictService } from '../../data/strict-service.ts';

@@ -2,8 +2,9 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { isDigest } from '../../base/digest.ts';
 import { FormatError } from '../../base/errors.ts';
 import { isInteger, isJsonObject, type JsonObject, type JsonValue } from '../../base/json.ts';
-import { hex, isUuid } from '../../base/random.ts';
+import { hex } from '../../base/random.ts';
 import { encodeUtf8 } from '../../base/utf8.ts';
+import { isUuid } from '../../base/uuid.ts';
 import { contentTimeText, readContentTime } from '../content-demand/content-time.ts';
 
 export const updateEventPlatform = 'flutter_android';

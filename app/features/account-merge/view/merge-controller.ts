@@ -3,7 +3,7 @@ import { type Clock, systemClock, type Timer } from '../../../base/clock.ts';
 import { Generation, type Run } from '../../../base/generation.ts';
 import { parseInstant } from '../../../base/instant.ts';
 import { type JsonObject, objectMap, textForm } from '../../../base/json.ts';
-import { requestUuid } from '../../../base/random.ts';
+import { requestUuid } from '../../../base/uuid.ts';
 import type { AccountMerge } from '../../../data/session/account-merges.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { RequestFormSchema } from '../../requests/request-form-schema.ts';

@@ -6,8 +6,8 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { SearchField } from '../../../toolkit/controls/search-field.tsx';
 import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { codeChoices, matchesSearch } from './code-choice.ts';
 import styles from './code-choices.module.css';
-import { codeChoices, matchesSearch } from './product-codes.ts';
 import { ProductModelOption } from './product-model-option.tsx';
 
 /** All codes of a product with their models, which are read when the list opens. */

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import type { JsonObject } from '../../../base/json.ts';
 import { Product } from '../../../domain/product.ts';
+import { codeChoices, matchesSearch } from './code-choice.ts';
 import { modelName } from './model-name.ts';
-import { codeChoices, codesFor, matchesSearch } from './product-codes.ts';
+import { codesFor } from './product-codes.ts';
 
 const family = (json: JsonObject = {}, matched?: number) =>
   new Product({ id: 1, type: 'variable', name: 'رله', sku: 'R', ...json }, matched);

@@ -1,41 +1,14 @@
 import type { AppState } from '../../../app-state/app-state.ts';
-import { latinDigits } from '../../../base/digits.ts';
-import { Product } from '../../../domain/product.ts';
-
-type Models = Pick<AppState, 'modelsFor' | 'modelsReady'>;
+import type { Product } from '../../../domain/product.ts';
 
 /** The item codes of a product and its models. The one that a search has found comes first. */
-export function codesFor(product: Product, state: Models): readonly string[] {
+export function codesFor(
+  product: Product,
+  state: Pick<AppState, 'modelsFor' | 'modelsReady'>,
+): readonly string[] {
   const models =
     product.type === 'variable' && state.modelsReady(product.id) ? state.modelsFor(product.id) : undefined;
   const codes = product.cardCodes(models ? { models } : {});
   if (product.matchedVariationId === undefined) return codes;
   return [...new Set([...codes, ...product.withoutSearchMatch.cardCodes(models ? { models } : {})])];
-}
-
-export interface CodeChoice {
-  readonly code: string;
-  /** Nothing while the model behind the code is not known. */
-  readonly model: Product | undefined;
-}
-
-/** The codes that a shopper can choose from; `known` are those that are shown until all models are there. */
-export function codeChoices(product: Product, state: Models, known: readonly string[]): CodeChoice[] {
-  const models = new Map<string, Product>();
-  for (const model of state.modelsFor(product.id) ?? []) {
-    const code = model.sku.trim();
-    const isOwn = model.parentId === product.id && model.type === 'variation' && model.id > 0;
-    if (isOwn && Product.hasPublicTitle(model.name) && code !== '') models.set(code, model);
-  }
-  const codes = state.modelsReady(product.id) ? [...models.keys()] : known;
-  return codes.map((code) => ({ code, model: models.get(code) }));
-}
-
-/** Finds a choice by its code, its model's name or its part number, in any digits and letter case. */
-export function matchesSearch({ code, model }: CodeChoice, search: string): boolean {
-  return foldSearch(`${code} ${model?.name ?? ''} ${model?.partNumber ?? ''}`).includes(foldSearch(search));
-}
-
-function foldSearch(text: string): string {
-  return latinDigits(text.toLowerCase()).replaceAll('٫', '.').trim();
 }

@@ -1,5 +1,5 @@
 import type { JsonObject } from '../../../base/json.ts';
-import { requestUuid } from '../../../base/random.ts';
+import { requestUuid } from '../../../base/uuid.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { ViewContext } from '../../../design/view-context.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';

@@ -1,0 +1,17 @@
+/** Work that several callers may ask for at once and that then runs only once. */
+export class SingleFlight<T> {
+  private _running: Promise<T> | undefined;
+
+  get running(): Promise<T> | undefined {
+    return this._running;
+  }
+
+  run(work: () => Promise<T>): Promise<T> {
+    if (this._running) return this._running;
+    const running = work().finally(() => {
+      if (this._running === running) this._running = undefined;
+    });
+    this._running = running;
+    return running;
+  }
+}
