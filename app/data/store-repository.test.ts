@@ -46,6 +46,14 @@ describe('the prefix of the routes', () => {
   });
 });
 
+test('an answer in which the shop does not describe itself leaves its last description in force', async () => {
+  shop.on('/app-api/bootstrap', { body: { capabilities: { cloud_cart: true } } });
+  await repository.bootstrap();
+  shop.on('/app-api/bootstrap', { body: [] });
+  await expect(repository.bootstrap()).rejects.toThrow();
+  expect(repository.cachedBootstrap()).toEqual({ capabilities: { cloud_cart: true } });
+});
+
 test('the word on support is given whatever its status', async () => {
   shop.on('/app-api/bootstrap', { status: 503, body: 'later', headers: { age: '3' } });
   expect(await repository.clientSupport('direct', 7)).toEqual({

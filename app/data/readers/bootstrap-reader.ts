@@ -1,6 +1,7 @@
 import { buildSettings } from '../../base/build-settings.ts';
+import { FormatError } from '../../base/errors.ts';
 import type { Generation } from '../../base/generation.ts';
-import { type JsonObject, objectMap } from '../../base/json.ts';
+import { isJsonObject, type JsonObject } from '../../base/json.ts';
 import type { Preferences } from '../../platform/platform.ts';
 import type { BoundedHttp } from '../bounded-http.ts';
 import { textBody } from '../json-body.ts';
@@ -52,13 +53,13 @@ export class BootstrapReader {
       discovery === 1
         ? StoreApiRoutes.discoveryPrefix(shopOrigin, this.cachedBootstrap())
         : this._routes.prefix;
-    const document = objectMap(
-      await this._read(prefix).catch((error: unknown) => {
-        const isGone = error instanceof StoreException && error.statusCode === 404;
-        if (isGone && prefix === '/api') return this._read('/app-api');
-        throw error;
-      }),
-    );
+    const document = await this._read(prefix).catch((error: unknown) => {
+      const isGone = error instanceof StoreException && error.statusCode === 404;
+      if (isGone && prefix === '/api') return this._read('/app-api');
+      throw error;
+    });
+    // Taken for an empty description, it would close the cart and all else that the shop has opened.
+    if (!isJsonObject(document)) throw new FormatError('The shop does not describe itself');
     this._routes.discover(discovery, shopOrigin, document);
     this._transport.configure(document.catalog_transport);
     if (!run.stale) await this._preferences.setString(bootstrapKey, JSON.stringify(document));
