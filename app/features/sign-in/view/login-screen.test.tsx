@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { AppState } from '../../../app-state/app-state.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
+import { afterFrame } from '../../../toolkit/frames.ts';
 import { TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { AuthScene } from '../auth-scene.testing.ts';
@@ -22,4 +23,21 @@ test('a finger that scrolls the page puts the keyboard away', async () => {
   await finger.move(0, -80);
   await finger.up();
   await expect.element(phone).not.toHaveFocus();
+});
+
+test('whoever was signed in while another page lay over this one sees it close on coming back', async () => {
+  const scene = new AuthScene();
+  const { auth, platform } = scene;
+  const hub = { auth, platform } as unknown as Partial<AppState>;
+  const { stack } = await renderPage(<p>فروشگاه</p>, undefined, (pages) => (
+    <TestHub hub={hub}>{pages}</TestHub>
+  ));
+  const signedIn = stack.push({ view: () => <LoginScreen /> });
+  const cover = stack.open({ view: () => <p>محصول</p> });
+  await expect.poll(() => cover.isSettled).toBe(true);
+  await scene.signIn();
+  await new Promise<void>(afterFrame);
+  expect(stack.routes).toHaveLength(3);
+  stack.pop();
+  expect(await signedIn).toBe(true);
 });

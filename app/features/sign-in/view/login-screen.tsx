@@ -65,7 +65,7 @@ function hideKeyboard({ target }: { readonly target: EventTarget }): void {
 function useLoginScreenState(props: LoginScreenProps, fields: LoginFields): LoginScreenState {
   const hub = useAppState();
   const context = useViewContext();
-  const { route } = useRoute();
+  const { route, isCurrent } = useRoute();
   const { auth = hub.auth, phoneAccount, replacing, initialPhone, onAuthenticated } = props;
   const authenticated = useRef(onAuthenticated);
   useLayoutEffect(() => {
@@ -100,6 +100,10 @@ function useLoginScreenState(props: LoginScreenProps, fields: LoginFields): Logi
     state.start();
     return () => state.dispose();
   }, [state]);
+  // Under another page it could not close.
+  useEffect(() => {
+    if (isCurrent) state.authChanged();
+  }, [state, isCurrent]);
   useEffect(() => void route?.result.then(() => state.left()), [route, state]);
   return state;
 }
