@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { mixedTextRuns } from './mixed-text-runs.ts';
 import { productNameDirection } from './product-name-direction.ts';
 import { textDirection } from './text-direction.ts';
 import { zvTomanAmount } from './toman-amount.ts';
@@ -28,6 +29,20 @@ test.each([
   ['-۴۰', 'ltr'],
 ])('the value «%s» is read %s', (value, direction) => {
   expect(textDirection(value)).toBe(direction);
+});
+
+test.each([
+  ['', []],
+  ['ماژول ESP32 DevKit برد', ['ماژول ', 'ESP32 DevKit *', 'برد']],
+  ['2N2222 ترانزیستور', ['2N2222 *', 'ترانزیستور']],
+  ['5V', ['5V*']],
+  ['ولتاژ 3.3V یا 5.V', ['ولتاژ ', '3.3V *', 'یا 5.', 'V*']],
+  ['12 عدد', ['12 عدد']],
+  ['AB-12/C.D+E_F', ['AB-12/C.D+E_F*']],
+  ['Wi\u2011Fi', ['Wi*', '\u2011', 'Fi*']],
+  ['A12é3B', ['A12*', 'é', '3B*']],
+])('Latin words of «%s»', (text, runs) => {
+  expect(mixedTextRuns(text).map((run) => run.text + (run.isLatin ? '*' : ''))).toEqual(runs);
 });
 
 test.each([
