@@ -1,14 +1,12 @@
 import { Fragment, type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
+import { isSameSpot } from '../../toolkit/gestures/same-spot.ts';
 import { Switcher } from '../switcher.tsx';
 import styles from './cart-action-transition.module.css';
 import { ZvCartSaveIndicator } from './cart-save-indicator.tsx';
 
 /** So soon after a change, or after another such tap, a tap was meant for what lay there before. */
 const nextTapMs = 300;
-
-/** A tap farther than this from the last one was aimed anew, however soon it comes; so are those after it. */
-const sameSpotPx = 24;
 
 /** Lets the buy button and the quantity of a product give way to each other. */
 export function ZvCartActionTransition({
@@ -30,15 +28,14 @@ export function ZvCartActionTransition({
     const isSwitched = isSame && shown.current.inCart !== inCart;
     shown.current = { productId, inCart, since: isSwitched ? performance.now() : Number.NEGATIVE_INFINITY };
   }, [productId, inCart]);
-  const lastTap = useRef<{ x: number; y: number }>(undefined);
+  const lastTap = useRef<MouseEvent>(undefined);
   const ignoreNextTaps = (event: MouseEvent) => {
     const last = lastTap.current;
     // The press of a key has no place.
-    const tap = event.detail > 0 ? { x: event.clientX, y: event.clientY } : undefined;
+    const tap = event.detail > 0 ? event : undefined;
     lastTap.current = tap;
-    if (last && tap && Math.hypot(tap.x - last.x, tap.y - last.y) > sameSpotPx) {
-      shown.current.since = Number.NEGATIVE_INFINITY;
-    }
+    // Aimed at what lies there now, as are those after it.
+    if (last && tap && !isSameSpot(tap, last)) shown.current.since = Number.NEGATIVE_INFINITY;
     if (event.timeStamp >= shown.current.since + nextTapMs) return;
     event.stopPropagation();
     shown.current.since = Math.max(shown.current.since, event.timeStamp);

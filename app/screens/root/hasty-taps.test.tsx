@@ -56,19 +56,28 @@ test('an impatient finger takes one thing away, not the next one too', async () 
 
 test('a finger goes on being impatient on a phone that counts no taps', async () => {
   const pressed: string[] = [];
-  const { screen } = await renderPage(<Steps names={['افزودن', 'باز کردن', 'بستن']} pressed={pressed} />);
+  const { screen } = await renderPage(
+    <Steps names={['افزودن', 'باز کردن', 'بستن', 'پایان']} pressed={pressed} />,
+  );
   dropHastyTaps(document.body);
   const button = screen.getByRole('button');
   const start = performance.now() + 1000; // other tests have tapped before
-  for (const after of [0, 200, 400, 600, 950]) {
+  for (const [after, place, brings] of [
+    [0, 10, 'باز کردن'],
+    [200, 10, 'باز کردن'],
+    [400, 10, 'باز کردن'],
+    [600, 10, 'باز کردن'],
+    [950, 10, 'بستن'],
+    [1050, 200, 'پایان'], // aimed anew
+  ] as const) {
     const { x, y } = button.element().getBoundingClientRect();
-    const at = { clientX: x + 10, clientY: y + 10 };
+    const at = { clientX: x + place, clientY: y + 10 };
     const tap = new PointerEvent('click', { detail: 1, pointerType: 'touch', bubbles: true, ...at });
     Object.defineProperty(tap, 'timeStamp', { value: start + after });
     button.element().dispatchEvent(tap);
-    await expect.element(button).toHaveTextContent(after < 950 ? 'باز کردن' : 'بستن');
+    await expect.element(button).toHaveTextContent(brings);
   }
-  expect(pressed).toEqual(['افزودن', 'باز کردن']);
+  expect(pressed).toEqual(['افزودن', 'باز کردن', 'بستن']);
 });
 
 test('quick taps on what goes on doing the same all count, and so do those on a label', async () => {

@@ -1,3 +1,4 @@
+import { isSameSpot } from '../../toolkit/gestures/same-spot.ts';
 import { control } from './held-taps.ts';
 
 /**
@@ -6,12 +7,19 @@ import { control } from './held-taps.ts';
  */
 const blindMs = 300;
 
+interface TouchedControl {
+  readonly control: Element;
+  readonly name: string;
+  readonly place: DOMRect;
+  readonly tap: MouseEvent;
+}
+
 /**
  * Keeps the second tap of an impatient finger from what the first one has brought: a control that has come in the
  * place of the touched one stays as it is, unless it does the same.
  */
 export function dropHastyTaps(page: HTMLElement): void {
-  let touched: { readonly control: Element; readonly name: string; readonly place: DOMRect } | undefined;
+  let touched: TouchedControl | undefined;
   let last = Number.NEGATIVE_INFINITY;
   page.addEventListener(
     'click',
@@ -25,13 +33,15 @@ export function dropHastyTaps(page: HTMLElement): void {
       const name = pressed ? nameOf(pressed) : '';
       if (isHasty && touched && pressed && pressed !== touched.control && name !== touched.name) {
         const { left, right, top, bottom } = touched.place;
-        if (x >= left && x <= right && y >= top && y <= bottom) {
+        if (isSameSpot(event, touched.tap) && x >= left && x <= right && y >= top && y <= bottom) {
           event.preventDefault();
           event.stopImmediatePropagation();
           return;
         }
       }
-      touched = pressed ? { control: pressed, name, place: pressed.getBoundingClientRect() } : undefined;
+      touched = pressed
+        ? { control: pressed, name, place: pressed.getBoundingClientRect(), tap: event }
+        : undefined;
     },
     { capture: true },
   );
