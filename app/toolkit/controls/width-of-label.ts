@@ -4,7 +4,7 @@
  */
 export function widthOfLabel(label: string): number {
   let width = 0;
-  for (const letter of label) {
+  for (const letter of label.replaceAll('\u200c', '')) {
     width += /[ ٬]/.test(letter) ? 0.28 : /[0-9A-Z۰-۹مشهسلک]/.test(letter) ? 0.65 : 0.48;
   }
   return Number(width.toFixed(2));
