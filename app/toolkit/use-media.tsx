@@ -1,14 +1,7 @@
-import { useCallback, useSyncExternalStore } from 'react';
+import { screenResized } from './screen-resized.ts';
+import { useListenable } from './use-listenable.tsx';
 
-/** Whether the screen is as the media query wants it. */
+/** Whether the screen is as large as the media query wants it. */
 export function useMedia(query: string): boolean {
-  const subscribe = useCallback(
-    (listener: () => void) => {
-      const list = matchMedia(query);
-      list.addEventListener('change', listener);
-      return () => list.removeEventListener('change', listener);
-    },
-    [query],
-  );
-  return useSyncExternalStore(subscribe, () => matchMedia(query).matches);
+  return useListenable(screenResized, () => matchMedia(query).matches);
 }

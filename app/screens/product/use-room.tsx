@@ -1,4 +1,5 @@
-import { useSyncExternalStore } from 'react';
+import { screenResized } from '../../toolkit/screen-resized.ts';
+import { useListenable } from '../../toolkit/use-listenable.tsx';
 
 interface Room {
   readonly width: number;
@@ -7,21 +8,16 @@ interface Room {
 
 /** Asking the window has the whole page laid out: it is asked once, and when it has changed. */
 let room: Room | undefined;
-window.addEventListener('resize', () => {
+screenResized.addListener(() => {
   room = undefined;
 });
 
 /** The screen without what the phone's own edges take at its sides, in points. */
 export function useRoom(): Room {
-  return useSyncExternalStore(subscribe, () => {
+  return useListenable(screenResized, () => {
     room ??= { width: window.innerWidth - sideInsets(), height: window.innerHeight };
     return room;
   });
-}
-
-function subscribe(listener: () => void): () => void {
-  window.addEventListener('resize', listener);
-  return () => window.removeEventListener('resize', listener);
 }
 
 function sideInsets(): number {

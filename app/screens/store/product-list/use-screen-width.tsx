@@ -1,17 +1,13 @@
-import { useSyncExternalStore } from 'react';
+import { screenResized } from '../../../toolkit/screen-resized.ts';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
 
 // Asking the window has the whole page laid out, which then happens again at once.
 let width = window.innerWidth;
-window.addEventListener('resize', () => {
+screenResized.addListener(() => {
   width = window.innerWidth;
 });
 
 /** The width of the whole screen, in points. */
 export function useScreenWidth(): number {
-  return useSyncExternalStore(subscribe, () => width);
-}
-
-function subscribe(listener: () => void): () => void {
-  window.addEventListener('resize', listener);
-  return () => window.removeEventListener('resize', listener);
+  return useListenable(screenResized, () => width);
 }
