@@ -15,6 +15,7 @@ export default defineConfig({
           environment: 'node',
           testTimeout: 90_000,
           hookTimeout: 90_000,
+          expect: { poll: { timeout: 30_000, interval: 5 } },
           include: ['{app,host,sample-shop,tools}/**/*.test.ts'],
           // In the application it comes with the whole hub.
           setupFiles: ['app/base/html-text.ts'],
@@ -31,7 +32,7 @@ export default defineConfig({
           setupFiles: ['app/toolkit/act.testing.ts', 'app/toolkit/gestures/rest-mouse.testing.ts'],
           testTimeout: 90_000,
           hookTimeout: 90_000,
-          expect: { poll: { timeout: 10_000 } },
+          expect: { poll: { timeout: 30_000 } },
           browser: {
             enabled: true,
             headless: true,

@@ -118,7 +118,7 @@ test('a version that is no longer served can be renewed from the page that says 
   await platform.preferences.setInt('client_support.direct.required_minimum', 1000);
   await main(emptyPage(), () => platform);
   await page.getByRole('button', { name: 'بررسی فایل به‌روزرسانی' }).click();
-  await vi.waitFor(() => expect(asked).toEqual(['check']), { timeout: 10_000 });
+  await expect.poll(() => asked).toEqual(['check']);
   dispose();
 });
 
@@ -133,7 +133,7 @@ test('even the first photos come through the proxy that the shopper has chosen',
   const setProxy = vi.spyOn(http, 'setProxy');
   const send = vi.spyOn(http, 'send');
   await main(emptyPage(), () => platform);
-  await vi.waitFor(() => expect(send).toHaveBeenCalled(), { timeout: 10_000 });
+  await expect.poll(() => send).toHaveBeenCalled();
   expect(setProxy).toHaveBeenCalledExactlyOnceWith('127.0.0.1:1');
   expect(setProxy).toHaveBeenCalledBefore(send);
   dispose();

@@ -5,7 +5,7 @@ import { createServer, get } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { WebSocket as Socket } from 'ws';
 import { ConnectionError } from '../app/base/errors.ts';
 import type { PageDocument } from '../app/platform/page-platform.ts';
@@ -88,7 +88,7 @@ test('a long download fails when the connection breaks right after its head', as
   const download = platform.http.download({ url: 'https://zelvora.example/' }, file, {
     accept: async () => {
       shop.closeAllConnections();
-      await vi.waitFor(() => expect(Object.keys(host.network.agent.sockets)).toEqual([]));
+      await expect.poll(() => Object.keys(host.network.agent.sockets)).toEqual([]);
     },
   });
   await expect(download).rejects.toThrow(ConnectionError);

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it } from 'vitest';
 import { systemClock } from '../app/base/clock.ts';
 import { StoreRepository } from '../app/data/store-repository.ts';
 import { BoardPinout } from '../app/domain/board-pinout.ts';
@@ -50,7 +50,7 @@ it('the application downloads a data sheet over a broken connection, and the new
   const breakOff = () => shop.shop.faults.plan(`${folder}*`, { kind: 'cut-body', bytes: 2000 });
   breakOff();
   const task = await transfers.enqueue(name, url);
-  await vi.waitFor(() => expect(task.status).toBe('failed'), { interval: 10 });
+  await expect.poll(() => task.status).toBe('failed');
   await transfers.pause(task.id); // until the list is stored
   breakOff();
   await transfers.resume(task.id);

@@ -57,30 +57,30 @@ test('callers at the same time share one fetch; an invalidation meanwhile asks a
   const { details, storage } = setUp();
   const { asked, loader } = slowShop();
   const loads = [details.load(key, loader), details.load(key, loader)];
-  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  await expect.poll(() => asked).toHaveLength(1);
   details.invalidate([key]);
   asked[0]?.resolve({ n: 'old' });
-  await vi.waitFor(() => expect(asked).toHaveLength(2));
+  await expect.poll(() => asked).toHaveLength(2);
   expect(details.value(key)).toBeUndefined();
   asked[1]?.resolve({ n: 'new' });
   expect(await Promise.all(loads)).toEqual([{ n: 'new' }, { n: 'new' }]);
-  await vi.waitFor(async () => expect(await storage.read(stored)).toContain('"new"'));
+  await expect.poll(() => storage.read(stored)).toContain('"new"');
 });
 
 test('what the shop no longer has is forgotten everywhere, for every caller', async () => {
   const { clock, details, preferences, storage, start } = setUp();
   await details.load(key, answers({ n: 1 }));
-  await vi.waitFor(() => expect(preferences.has(stored)).toBe(true));
+  await expect.poll(() => preferences.has(stored)).toBe(true);
   clock.setWallClock(clock.now() + 6 * minutes);
   const { asked, loader } = slowShop();
   const loads = Promise.allSettled([details.load(key, loader), details.load(key, loader)]);
-  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  await expect.poll(() => asked).toHaveLength(1);
   asked[0]?.reject(new StoreException(404));
   expect(await loads).toEqual(Array(2).fill({ status: 'rejected', reason: new StoreException(404) }));
   expect(asked).toHaveLength(1);
   expect(details.value(key)).toBeUndefined();
   expect(await details.restore(key)).toBeUndefined();
-  await vi.waitFor(async () => expect(await storage.read(stored)).toBeUndefined());
+  await expect.poll(() => storage.read(stored)).toBeUndefined();
   expect(preferences.has(stored)).toBe(false);
   expect(await start().restore(key)).toBeUndefined();
 });
@@ -112,10 +112,10 @@ test('documents and their invalidation outlive a restart', async () => {
   const other = ProductDetails.modelsKey(5);
   await details.load(key, answers({ n: 1 }));
   await details.load(other, answers({ n: 2 }));
-  await vi.waitFor(() => expect(preferences.has(`pdp.v1:${other}`)).toBe(true));
+  await expect.poll(() => preferences.has(`pdp.v1:${other}`)).toBe(true);
   details.invalidate([key]);
   const marked = clock.now();
-  await vi.waitFor(() => expect(preferences.getString('pdp.invalidation.v1')).toBe(`{"${key}":${marked}}`));
+  await expect.poll(() => preferences.getString('pdp.invalidation.v1')).toBe(`{"${key}":${marked}}`);
 
   const next = start();
   expect(await next.load(other, fails('not asked'))).toEqual({ n: 2 });
@@ -132,12 +132,12 @@ test('documents and their invalidation outlive a restart', async () => {
 test('too many single invalidations become one for everything, also after a restart', async () => {
   const { details, preferences, start } = setUp();
   await details.load(key, answers({ n: 1 }));
-  await vi.waitFor(() => expect(preferences.has(stored)).toBe(true));
+  await expect.poll(() => preferences.has(stored)).toBe(true);
   details.invalidate(Array.from({ length: 256 }, (_, at) => `pinout:${at}`));
   expect(await details.load(key, fails('not asked'))).toEqual({ n: 1 });
   details.invalidate(['pinout:256']);
   const marks = () => preferences.getString('pdp.invalidation.v1') ?? '';
-  await vi.waitFor(() => expect(marks()).toMatch(/^\{"\*":\d+\}$/));
+  await expect.poll(() => marks()).toMatch(/^\{"\*":\d+\}$/);
   for (const each of [details, start()]) expect(await each.load(key, answers({ n: 2 }))).toEqual({ n: 2 });
 });
 
@@ -146,7 +146,7 @@ test('answers of the offline catalog are shown but neither kept nor called fresh
   await details.load(key, answers({ n: 1, catalog_replica_cached: true }));
   expect(await details.load(key, answers({ n: 2, catalog_replica_cached: true }))).toMatchObject({ n: 2 });
   await details.load('pinout:1', answers({ n: 3 }));
-  await vi.waitFor(() => expect(preferences.has('pdp.v1:pinout:1')).toBe(true));
+  await expect.poll(() => preferences.has('pdp.v1:pinout:1')).toBe(true);
   expect(preferences.has(stored)).toBe(false);
 });
 
@@ -160,15 +160,13 @@ test('only the 32 newest documents are copied, and none that is too long', async
   await details.load('models:2', long(1_572_865));
   await details.load('product:1', long(393_217));
   await details.load('product:2', long(393_216));
-  await vi.waitFor(() =>
-    expect(copies()).toEqual(['pdp.v1:product:99', 'pdp.v1:models:1', 'pdp.v1:product:2']),
-  );
+  await expect.poll(() => copies()).toEqual(['pdp.v1:product:99', 'pdp.v1:models:1', 'pdp.v1:product:2']);
   for (let id = 3; id <= 33; id++) {
     clock.setWallClock(clock.now() + 1);
     await details.load(`pinout:${id}`, answers({ id }));
   }
-  await vi.waitFor(() => expect(copies()).toContain('pdp.v1:pinout:33'));
-  await vi.waitFor(() => expect(copies()).toHaveLength(32));
+  await expect.poll(() => copies()).toContain('pdp.v1:pinout:33');
+  await expect.poll(() => copies()).toHaveLength(32);
   expect(copies()).not.toContain('pdp.v1:product:99');
   expect(details.value('models:1')).toBeUndefined();
   expect(details.value('pinout:3')).toBeDefined();

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { shopNames } from '../../host/shop-names.ts';
 import { createTestPlatform, type TestPlatform } from '../../host/test-platform.testing.ts';
 import { type SampleShop, startSampleShop } from '../../sample-shop/server.ts';
@@ -55,7 +55,7 @@ describe('listings', () => {
   test('come over HTTP when the websocket is silent, refuses or is not wanted', async () => {
     sample.shop.switches.set('catalog_silent', 1);
     const waiting = repository.products(somethingNew(), 1);
-    await vi.waitFor(() => expect(switchesOn()).toEqual([]), { interval: 5 });
+    await expect.poll(() => switchesOn()).toEqual([]);
     await clock.advance(1500);
     expect((await waiting).cached).toBe(false);
 

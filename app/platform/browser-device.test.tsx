@@ -45,7 +45,7 @@ test("Escape and the browser's back are the system's back, until the page has no
   expect(open).toBe(2);
   for (const left of [1, 0, -1]) {
     history.back();
-    await vi.waitFor(() => expect(open).toBe(left));
+    await expect.poll(() => open).toBe(left);
   }
   stop();
 });

@@ -39,6 +39,6 @@ test('where no frames are drawn, steps run all the same', async () => {
     for (const [name, value] of Object.entries(globals)) vi.stubGlobal(name, value);
     const step = vi.fn();
     afterFrame(step);
-    await vi.waitFor(() => expect(step).toHaveBeenCalledOnce());
+    await expect.poll(() => step).toHaveBeenCalledOnce();
   }
 });

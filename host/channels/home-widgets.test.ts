@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { HostValue } from '../../app/platform/platform.ts';
 import { createTestPlatform } from '../test-platform.testing.ts';
 
@@ -11,5 +11,5 @@ test("a person's widgets end with her session and with the application", async (
   await replace({ ...offers, expiresAt: Date.now() + 3_600_000, cart: ['Board × ۱'] });
   expect(host.widgets.data).toHaveProperty('cart');
   await dispose();
-  await vi.waitFor(() => expect(host.widgets.data).toEqual(offers));
+  await expect.poll(() => host.widgets.data).toEqual(offers);
 });

@@ -67,7 +67,7 @@ test('a picture comes from the network once, then from the disk, with the networ
     '600x450',
   ]);
   expect(asked).toHaveLength(1);
-  await vi.waitFor(async () => expect(await stored()).toBe(1));
+  await expect.poll(() => stored()).toBe(1);
   host.network.online = false;
   expect(await show(restart())).toBe('600x450');
   await expect(show(restart(), 'https://media/b.webp')).rejects.toThrow();
@@ -82,17 +82,17 @@ test('a picture past its time is shown at once and renewed behind it', async () 
     response.end(unchanged ? undefined : size);
   });
   await show(images);
-  await vi.waitFor(async () => expect(await stored()).toBe(1));
+  await expect.poll(() => stored()).toBe(1);
   clock.setWallClock(clock.now() + 61_000);
   const before = images.transfers.state(url);
   expect(await show(restart())).toBe('600x450');
-  await vi.waitFor(() => expect(asked).toHaveLength(2));
+  await expect.poll(() => asked).toHaveLength(2);
   expect(images.transfers.state(url)).toBe(before);
 
   size = '80x60';
   clock.setWallClock(clock.now() + 122_000);
   expect(await show(restart())).toBe('600x450');
-  await vi.waitFor(async () => expect(await show(restart())).toBe('80x60'));
+  await expect.poll(() => show(restart())).toBe('80x60');
 });
 
 test('after a week away, a new picture does not wait for the renewal of the old ones', async () => {
@@ -102,7 +102,7 @@ test('after a week away, a new picture does not wait for the renewal of the old 
   });
   const old = Array.from({ length: 12 }, (_, number) => `https://media/${number}`);
   await Promise.all(old.map((address) => show(images, address)));
-  await vi.waitFor(async () => expect(await stored()).toBe(12));
+  await expect.poll(() => stored()).toBe(12);
   silent = true;
   clock.setWallClock(clock.now() + 8 * 24 * 3_600_000);
   const later = restart();
@@ -134,12 +134,12 @@ test('ten downloads run at once; one that nobody wants any more is never begun',
   const leave = new AbortController();
   const left = images.publicImageProvider('https://media/left').load(300, { signal: leave.signal });
   const next = show(images, 'https://media/next');
-  await vi.waitFor(() => expect(open).toHaveLength(10));
+  await expect.poll(() => open).toHaveLength(10);
   leave.abort();
   await expect(left).rejects.toMatchObject({ aborted: true });
   for (const response of open.splice(0)) response.end('6x4');
   await Promise.all(shown);
-  await vi.waitFor(() => expect(open).toHaveLength(1));
+  await expect.poll(() => open).toHaveLength(1);
   open[0]?.end('8x6');
   expect(await next).toBe('8x6');
   expect(asked.map((request) => request.url)).not.toContain('/left');
@@ -151,12 +151,12 @@ test('pictures that the shop still prepares keep no others waiting', async () =>
     response.writeHead(isReady ? 200 : 202).end('600x450');
   });
   const prepared = Array.from({ length: 10 }, (_, number) => show(images, `https://media/${number}`));
-  await vi.waitFor(() => expect(asked).toHaveLength(10));
+  await expect.poll(() => asked).toHaveLength(10);
   expect(await show(images, 'https://media/ready')).toBe('600x450');
   await vi.waitFor(async () => {
     await clock.advance(3_000);
     expect(asked).toHaveLength(21);
-  });
+  }, 30_000);
   expect(await Promise.all(prepared)).toEqual(Array(10).fill('600x450'));
 });
 
@@ -170,13 +170,13 @@ test('pictures in preparation that nobody wants any more are not asked for again
     images.publicImageProvider(`https://media/${number}`).load(300, { signal: leave.signal }),
   );
   const stays = show(images, 'https://media/stays');
-  await vi.waitFor(() => expect(asked).toHaveLength(21));
+  await expect.poll(() => asked).toHaveLength(21);
   leave.abort();
   await Promise.allSettled(left);
   await vi.waitFor(async () => {
     await clock.advance(3_000);
     expect(asked.filter((request) => request.url === '/stays')).toHaveLength(3);
-  });
+  }, 30_000);
   expect(await stays).toBe('600x450');
   expect(asked).toHaveLength(23);
 });

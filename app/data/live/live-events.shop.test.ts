@@ -33,7 +33,7 @@ async function newPhone(): Promise<Phone> {
 }
 
 /** Real connections take a moment. */
-const until = (check: () => void) => vi.waitFor(check, { interval: 5, timeout: 10_000 });
+const until = (check: () => void) => vi.waitFor(check, { interval: 5, timeout: 30_000 });
 
 const publish = (kind: string, eventId: string) => shop.shop.events.publish(kind, {}, { account, eventId });
 

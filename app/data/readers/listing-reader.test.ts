@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { createTestPlatform, type TestPlatform } from '../../../host/test-platform.testing.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { CatalogFeature } from '../../domain/catalog-feature.ts';
@@ -87,9 +87,7 @@ describe('when the application route fails', () => {
   ])('%s gives what was kept before: %#', async (_, breakShop, expected) => {
     shop.on(route, listing([1]));
     await outcome();
-    await vi.waitFor(async () =>
-      expect(await repository.cachedBrowserPage(CatalogQuery.all, 1)).toBeDefined(),
-    );
+    await expect.poll(() => repository.cachedBrowserPage(CatalogQuery.all, 1)).toBeDefined();
     breakShop();
     expect(await outcome()).toBe(expected);
     expect(await outcome(CatalogQuery.all, 2)).not.toContain('kept');
@@ -101,7 +99,7 @@ test('a page from before a change of the catalog is given, but not kept', async 
   let answer = (_: ScriptedAnswer) => {};
   shop.on(route, () => new Promise((resolve) => (answer = resolve)));
   const reading = outcome();
-  await vi.waitFor(() => expect(shop.requests).toHaveLength(1));
+  await expect.poll(() => shop.requests).toHaveLength(1);
   repository.invalidateCatalog();
   answer(listing([1]));
   expect(await reading).toBe('1');

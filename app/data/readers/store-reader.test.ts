@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { FormatError } from '../../base/errors.ts';
 import { Generation } from '../../base/generation.ts';
 import { BoundedHttp } from '../bounded-http.ts';
@@ -135,7 +135,7 @@ describe('a listing that the websocket leaves to HTTP', () => {
     const { shop, transport, reader } = setUpOffered();
     shop.on(route, () => new Promise(() => {}));
     const reading = reader.get(route);
-    await vi.waitFor(() => expect(shop.requests).toHaveLength(1));
+    await expect.poll(() => shop.requests).toHaveLength(1);
     transport.invalidateContext();
     await expect(reading).rejects.toBeInstanceOf(CatalogQueryCancelled);
   });

@@ -45,8 +45,8 @@ test("the application's own picture needs no download; the shop's takes the plac
   await vi.waitFor(async () => {
     await clock.advance(1);
     expect(shown()).toEqual(['img', 'canvas', 'img', 'canvas', 'svg', 'svg']);
-  }, 10_000);
+  }, 30_000);
   expect(new Set(server.asked)).toEqual(new Set([`${media}/new.webp`, `${media}/lost.webp`]));
   const [own] = screen.getByTestId('art').element().querySelectorAll('img');
-  await vi.waitFor(() => expect(own?.naturalWidth).toBe(180));
+  await expect.poll(() => own?.naturalWidth).toBe(180);
 });

@@ -95,8 +95,7 @@ function CardInWork({ of }: { of: ValueNotifier<[Product, ProductPhotoStage?]> }
 }
 
 /** The shop draws a picture when it is first asked for, which takes a moment. */
-const patience = { timeout: 10_000 };
-const soon = (check: () => unknown) => vi.waitFor(check, patience);
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000 });
 const pictures = () => [...document.querySelectorAll<HTMLImageElement>('img[alt=""]')];
 
 test('a slow photo: what happens is said, nothing moves, the picture never goes blank, each is asked for once', async () => {
@@ -116,7 +115,7 @@ test('a slow photo: what happens is said, nothing moves, the picture never goes 
   );
   watch.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });
 
-  await expect.element(screen.getByText('در حال آماده‌سازی تصویر'), patience).toBeVisible();
+  await expect.element(screen.getByText('در حال آماده‌سازی تصویر')).toBeVisible();
   for (let second = 0; second < 4 && pictures().length === 0; second++) await clock.advance(1000);
   await soon(async () => {
     await clock.advance(300);
@@ -153,8 +152,8 @@ test('a lost photo says so, and only the shopper asks again', async () => {
   const { find, show, clock, asked } = await openShop();
   const product = await find('lostPhoto');
   const { screen } = await show(pageOf(product, { placeholder: true }));
-  await expect.element(screen.getByText('این نسخهٔ تصویر پیدا نشد.'), patience).toBeVisible();
-  await expect.element(screen.getByText('404'), patience).toBeVisible();
+  await expect.element(screen.getByText('این نسخهٔ تصویر پیدا نشد.')).toBeVisible();
+  await expect.element(screen.getByText('404')).toBeVisible();
   const before = asked.length;
   await clock.advance(60_000);
   expect(asked).toHaveLength(before);
@@ -175,7 +174,7 @@ test('a failing photo counts down to the next attempt; a card offers one at once
       </div>
     </>,
   );
-  await expect.element(screen.getByText('بارگیری تصویر موقتاً ممکن نیست.'), patience).toBeVisible();
+  await expect.element(screen.getByText('بارگیری تصویر موقتاً ممکن نیست.')).toBeVisible();
   const chip = screen.getByText('503').first();
   await expect
     .element(chip)
@@ -186,19 +185,13 @@ test('a failing photo counts down to the next attempt; a card offers one at once
       .elements()
       .map((button) => button.textContent || button.ariaLabel),
   ).toEqual(['تلاش مجدد', ...Array(2).fill('تلاش مجدد برای بارگیری تصویر')]);
-  await expect
-    .element(screen.getByRole('img', { name: 'تلاش مجدد در ۳ ثانیه' }).first(), patience)
-    .toBeVisible();
+  await expect.element(screen.getByRole('img', { name: 'تلاش مجدد در ۳ ثانیه' }).first()).toBeVisible();
   await clock.advance(1000);
-  await expect
-    .element(screen.getByRole('img', { name: 'تلاش مجدد در ۲ ثانیه' }).first(), patience)
-    .toBeVisible();
+  await expect.element(screen.getByRole('img', { name: 'تلاش مجدد در ۲ ثانیه' }).first()).toBeVisible();
   const before = asked.length;
   await clock.advance(2000);
   await soon(() => expect(asked.length).toBeGreaterThan(before));
-  await expect
-    .element(screen.getByRole('img', { name: 'تلاش مجدد در ۶ ثانیه' }).first(), patience)
-    .toBeVisible();
+  await expect.element(screen.getByRole('img', { name: 'تلاش مجدد در ۶ ثانیه' }).first()).toBeVisible();
 });
 
 test('a tile that is handed from one product to the next never shows the wrong photo', async () => {

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { ChannelMethod } from '../../../host/host-channels.ts';
 import { createTestPlatform } from '../../../host/test-platform.testing.ts';
 import { sampleProduct } from '../../data/scripted-shop.testing.ts';
@@ -145,7 +145,7 @@ test('a new dialog takes the radio from the one before, whose end then changes n
   await say({ session: 0, state: 'disabled' });
   expect(second.state).toBe('scanning');
   second.dispose();
-  await vi.waitFor(() => expect(asked.at(-1)?.[0]).toBe('stop'));
+  await expect.poll(() => asked.at(-1)?.[0]).toBe('stop');
   await expect(say({ state: 'scanning', codes: [] })).rejects.toThrow('No handler');
 });
 
@@ -166,10 +166,10 @@ test('a phone reads from the air what another one sends, as long as it sends', a
   onTestFinished(() => dialog.dispose());
   const receive = async (end: string) => {
     await dialog.start();
-    await vi.waitFor(() => expect(dialog.codes).toEqual(['20301045']), 10_000);
+    await expect.poll(() => dialog.codes).toEqual(['20301045']);
     if (end === 'failed') await send('stop');
     await dialog.pick('20301045');
-    await vi.waitFor(() => expect(dialog.state).toBe(end), 10_000);
+    await expect.poll(() => dialog.state).toBe(end);
   };
   await receive('received');
   expect(dialog.link?.productId).toBe(42);

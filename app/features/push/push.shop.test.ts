@@ -12,7 +12,6 @@ import { StoreRepository } from '../../data/store-repository.ts';
 
 const sara = '+989120000001';
 const mina = '+989120000003';
-const patience = { timeout: 20_000, interval: 20 };
 
 let sample: SampleShop;
 let folder: string;
@@ -39,7 +38,7 @@ async function open(closed = async (): Promise<void> => undefined): Promise<void
   await closed();
   state = new AppState(new StoreRepository(phone.platform), { platform: phone.platform });
   await state.initialize();
-  await expect.poll(() => state.push, patience).toBeDefined();
+  await expect.poll(() => state.push).toBeDefined();
 }
 
 async function close(): Promise<void> {
@@ -52,7 +51,7 @@ async function signIn(person: string): Promise<void> {
   expect(await state.auth.verifyOtp(sample.shop.textMessages.last.get(person)?.code ?? '')).toBe(true);
 }
 
-const becomes = (status: string) => expect.poll(() => state.push?.status, patience).toBe(status);
+const becomes = (status: string) => expect.poll(() => state.push?.status).toBe(status);
 const registrations = (account: number) => sample.shop.pushInstallations.of(account).length;
 const newestOrder = () => Number(sample.shop.orders.page(101, 1).items[0]?.id);
 const command = (...words: string[]) => answerCommand(phone.host, ['push', ...words]);
@@ -68,22 +67,20 @@ test('a shopper hears of her order once, where she is, and opens it with one tap
   const told: ForegroundOrderNotice[] = [];
   state.orderNotices.listen((notice) => told.push(notice));
   sample.shop.orders.change(newestOrder(), { status: 'shipped' });
-  await expect
-    .poll(() => told.map(({ order }) => order?.message), patience)
-    .toEqual(['وضعیت سفارش شما · تحویل شده']);
-  await expect.poll(() => phone.host.notifications.badge, patience).toBe(1);
+  await expect.poll(() => told.map(({ order }) => order?.message)).toEqual(['وضعیت سفارش شما · تحویل شده']);
+  await expect.poll(() => phone.host.notifications.badge).toBe(1);
   expect(phone.host.notifications.shown).toEqual([]);
 
   // Behind, the phone does.
   await phone.host.device.change({ state: 'paused' });
   sample.shop.orders.change(newestOrder(), { status: 'completed' });
   await expect
-    .poll(() => phone.host.notifications.shown.map(({ text }) => text), patience)
+    .poll(() => phone.host.notifications.shown.map(({ text }) => text))
     .toEqual(['وضعیت سفارش شما · تکمیل شده']);
   const [{ id = '' } = {}] = phone.host.notifications.shown;
   await phone.host.device.change({ state: 'resumed' });
   await command('tap');
-  await expect.poll(() => state.takeOpenedPush()?.eventId, patience).toBe(id);
+  await expect.poll(() => state.takeOpenedPush()?.eventId).toBe(id);
   expect(told).toHaveLength(1);
 });
 
@@ -99,7 +96,7 @@ test('a notification that is tapped while the application is closed leads to its
     await command('tap');
   });
   await becomes('ready');
-  await expect.poll(() => state.takeOpenedPush()?.eventId, patience).toBe(tapped);
+  await expect.poll(() => state.takeOpenedPush()?.eventId).toBe(tapped);
   expect(tapped).toMatch(/^wp-panel:/);
 });
 
@@ -108,13 +105,13 @@ test('the registration of a session that has ended is ended at the shop, before 
   await state.setPushConsent(true);
   await becomes('ready');
   await state.setPushConsent(false);
-  await expect.poll(() => registrations(101), patience).toBe(0);
+  await expect.poll(() => registrations(101)).toBe(0);
   await state.setPushConsent(true);
   await becomes('ready');
 
   sample.shop.faults.plan('DELETE /app-api/push/installations/*', { kind: 'refuse', status: 503 }, 1);
   await state.setPushConsent(false);
-  await expect.poll(() => state.push?.cleanupPending, patience).toBe(true);
+  await expect.poll(() => state.push?.cleanupPending).toBe(true);
   expect(state.push?.message).toBe('نمایش اعلان متوقف است؛ قطع اتصال قبلی هنوز تأیید نشده است.');
   await state.auth.logout();
   await signIn(mina);
@@ -136,7 +133,7 @@ test('without permission nothing is registered until the shopper gives it', asyn
 
 test('the offline catalog is renewed beside the application, and in it', async () => {
   const subscription = state.catalogSubscription;
-  await expect.poll(() => subscription?.visible, patience).toBe(true);
+  await expect.poll(() => subscription?.visible).toBe(true);
   await subscription?.sync({ enable: true });
   expect(subscription?.trialStatus).toEqual({
     requested: true,
@@ -147,7 +144,7 @@ test('the offline catalog is renewed beside the application, and in it', async (
   expect(phone.host.notifications.kept.topics).toEqual(['zelvora_catalog_refresh']);
   // The application's own renewal may get ahead of it; then the phone asks again.
   for (const where of ['', 'page']) {
-    await expect.poll(() => command('catalog', where), patience).toBe('The catalog is new');
+    await expect.poll(() => command('catalog', where)).toBe('The catalog is new');
   }
   await subscription?.sync({ enable: false });
   expect(subscription?.trialStatus.retired).toBe(true);
@@ -157,7 +154,7 @@ test('the offline catalog is renewed beside the application, and in it', async (
 test('a story whose notice is tapped can be shown', async () => {
   const stories = state.storyPush;
   const id = 'a'.repeat(64);
-  await expect.poll(() => stories?.visible, patience).toBe(true);
+  await expect.poll(() => stories?.visible).toBe(true);
   await stories?.setEnabled(true);
   expect([stories?.enabled, stories?.message]).toEqual([
     true,
@@ -165,7 +162,7 @@ test('a story whose notice is tapped can be shown', async () => {
   ]);
   await command('story', id);
   await command('tap');
-  await expect.poll(() => stories?.openedStoryId, patience).toBe(id);
+  await expect.poll(() => stories?.openedStoryId).toBe(id);
   await stories?.setEnabled(false);
   expect([stories?.openedStoryId, stories?.requested, phone.host.notifications.kept.topics]).toEqual([
     undefined,
@@ -180,9 +177,7 @@ test('the phone tells of a new version once the shopper wants it', async () => {
   expect(releases?.phase).toBe('ready');
   await command('release', '2100000001');
   await command('release', '57');
-  await expect
-    .poll(() => releases?.description, patience)
-    .toBe('فعال است. آخرین پیام انتشار برای نسخهٔ 57 دریافت شد.');
+  await expect.poll(() => releases?.description).toBe('فعال است. آخرین پیام انتشار برای نسخهٔ 57 دریافت شد.');
   await releases?.sync({ enable: false });
   expect([releases?.phase, phone.host.notifications.kept.topics]).toEqual(['off', []]);
 });

@@ -176,7 +176,7 @@ describe('an answer that comes too late', () => {
       await write(text);
     });
     const checking = scene.auth.verifyOtp('123456');
-    await vi.waitFor(() => expect(scene.storage.write).toHaveBeenCalled());
+    await expect.poll(() => scene.storage.write).toHaveBeenCalled();
     const leaving = scene.auth.logout();
     stored.resolve();
     expect(await checking).toBe(false);

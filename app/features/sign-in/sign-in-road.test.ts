@@ -229,9 +229,7 @@ test('the bots sign in, by a confirmation or by a code', async () => {
   const telegram = await enter(NativeMessenger.telegram);
   expect(bots.visited(telegram.start)?.comparisonCode).toBe(telegram.login?.comparisonCode);
   bots.answer(telegram.start, 101);
-  await expect
-    .poll(() => telegram.login?.check(seen).then(() => auth.signedIn), { timeout: 10_000 })
-    .toBe(true);
+  await expect.poll(() => telegram.login?.check(seen).then(() => auth.signedIn)).toBe(true);
   await auth.logout();
 
   const bale = await enter(NativeMessenger.bale);

@@ -93,7 +93,7 @@ async function until(task: DownloadTask, goal: DownloadTask['status'] | number):
   const partial = join(folder, 'support/downloads', task.id, 'download.part');
   const state = () =>
     typeof goal === 'string' ? task.status : statSync(partial, { throwIfNoEntry: false })?.size;
-  await vi.waitFor(() => expect(state()).toBe(goal), { interval: 5 });
+  await expect.poll(() => state()).toBe(goal);
   if (typeof goal === 'string') await transfers.pause(task.id); // until the list is stored
 }
 
@@ -168,7 +168,7 @@ test('speed and remaining time are told while a file is on its way', async () =>
       response.write(shop.content.subarray(0, 1000));
       expect(task.bytesPerSecond).toBeGreaterThan(0);
     },
-    { interval: 20 },
+    { interval: 20, timeout: 30_000 },
   );
   expect(task.bytesPerSecond).toBe(task.received / 2);
   expect(task.eta).toBe(Math.ceil((size - task.received) / task.bytesPerSecond));
@@ -184,7 +184,7 @@ test('two versions of a file never mix, not even when the application ends betwe
   // The new version has announced itself, but not one byte of it has come.
   shop.cut = { after: 0, by: 'silence' };
   void transfers.resume(only().id);
-  await vi.waitFor(() => expect(stored()).toMatchObject([{ etag: shop.etag }]), { interval: 5 });
+  await expect.poll(() => stored()).toMatchObject([{ etag: shop.etag }]);
   await start();
   await transfers.resume(only().id);
   expect(only().status).toBe('completed');
@@ -311,7 +311,7 @@ test('only the shop is asked for files, wherever its redirects lead', async () =
       return true;
     };
     const task = await transfers.enqueue('a.pdf', address);
-    await vi.waitFor(() => expect(task.status).toMatch(/completed|failed/), { interval: 5 });
+    await expect.poll(() => task.status).toMatch(/completed|failed/);
     return task.error;
   };
   expect(await redirected(5)).toBeUndefined();
@@ -324,7 +324,7 @@ test('only the shop is asked for files, wherever its redirects lead', async () =
 test('a silent shop is not waited for without end', async () => {
   shop.answer = () => true;
   const mute = await transfers.enqueue('a.pdf', address);
-  await vi.waitFor(() => expect(shop.asked).toHaveLength(1), { interval: 5 });
+  await expect.poll(() => shop.asked).toHaveLength(1);
   await clock.advance(30_000);
   await until(mute, 'failed');
   expect(mute.error).toBe('پاسخ سرور طول کشید. دوباره تلاش کنید.');

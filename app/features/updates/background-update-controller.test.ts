@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { BackgroundUpdateController } from './background-update-controller.ts';
 import { canonicalManifest, openUpdateScene } from './update-scene.testing.ts';
 
@@ -10,13 +10,7 @@ async function open() {
   await controller.beginVisit();
   await controller.configure(canonicalManifest);
   const reach = (phase: string) =>
-    vi.waitFor(
-      async () => {
-        await controller.refresh();
-        expect(controller.status.phase).toBe(phase);
-      },
-      { timeout: 20_000, interval: 20 },
-    );
+    expect.poll(() => controller.refresh().then(() => controller.status.phase)).toBe(phase);
   return { ...scene, host, controller, reach };
 }
 
@@ -28,13 +22,7 @@ test('on a connection that costs money the shopper is asked; then the installer 
   expect(controller.status).toMatchObject({ installedVersionCode: 1, enabled: true, metered: true });
   await controller.download(true);
   expect(controller.errorCode).toBeUndefined();
-  await vi.waitFor(
-    async () => {
-      await controller.refresh();
-      expect(controller.status.installedVersionCode).toBe(2);
-    },
-    { timeout: 20_000, interval: 20 },
-  );
+  await expect.poll(() => controller.refresh().then(() => controller.status.installedVersionCode)).toBe(2);
   expect(controller.installRequested).toBe(false);
   controller.dispose();
 });
@@ -46,12 +34,12 @@ test('a package that was ready before the visit must be installed; a missing per
   expect([controller.status.verifiedReady, controller.mandatoryUpdate]).toEqual([true, false]);
   await host.device.change({ state: 'paused' });
   await host.device.change({ state: 'resumed' });
-  await vi.waitFor(() => expect(controller.mandatoryUpdate).toBe(true), { timeout: 20_000 });
+  await expect.poll(() => controller.mandatoryUpdate).toBe(true);
   updates.conditions.installAllowed = false;
   expect(await controller.install()).toBe('permission_required');
   // Back from the settings the wish is still known.
-  await vi.waitFor(() => expect(controller.status.installedVersionCode).toBe(2), { timeout: 20_000 });
-  await vi.waitFor(() => expect(controller.mandatoryUpdate).toBe(false), { timeout: 20_000 });
+  await expect.poll(() => controller.status.installedVersionCode).toBe(2);
+  await expect.poll(() => controller.mandatoryUpdate).toBe(false);
   controller.dispose();
 });
 

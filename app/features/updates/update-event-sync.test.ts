@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { FakeClock, settle } from '../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { BoundedHttp } from '../../data/bounded-http.ts';
@@ -82,7 +82,7 @@ test('what happens during an update reaches the shop, and leaves the journal', a
   await sync.configure(true);
   await controller.configure(canonicalManifest);
   await controller.check();
-  await vi.waitFor(async () => expect((await updates.status()).phase).toBe('ready'), { timeout: 20_000 });
+  await expect.poll(async () => (await updates.status()).phase).toBe('ready');
   expect(await sync.offerDisplayed(digest.toUpperCase())).toBe(false);
   const sent: string[] = [];
   for (let batch = 0; batch < 6; batch++) {

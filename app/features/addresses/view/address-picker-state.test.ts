@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { HostError, NoHandlerError } from '../../../platform/platform.ts';
 import { AddressLocation } from '../address-location.ts';
 import { AddressMapConfig } from '../address-map-config.ts';
@@ -92,7 +92,7 @@ test('missing tiles are told once, and not beside another message', async () => 
   picker.tileFailed();
   picker.tileFailed();
   const notice = 'بخشی از نقشه بارگیری نشد. می‌توانید مختصات و نشانی را دستی وارد کنید.';
-  await vi.waitFor(() => expect(picker.message).toBe(notice));
+  await expect.poll(() => picker.message).toBe(notice);
   expect(picker.revision).toBe(1);
   picker.select(here);
   expect(picker.message).toBeUndefined();

@@ -107,7 +107,7 @@ export async function openGallery(
     ...inputs,
   });
   // Until it has come in, nothing of it can be touched.
-  await expect.poll(() => page.stack.top.phase, { timeout: 20_000 }).toBe('shown');
+  await expect.poll(() => page.stack.top.phase).toBe('shown');
   const part = (key: string) => document.querySelector<HTMLElement>(`[data-key="${key}"]`);
   return {
     ...page,

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { AppState } from '../../../app-state/app-state.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
@@ -11,7 +11,6 @@ import { DistributionPolicy } from '../distribution-policy.ts';
 import { UnsupportedVersionScreen } from './unsupported-version-screen.tsx';
 import { release, ScriptedPhone } from './update-screen-scene.testing.tsx';
 
-const patience = { timeout: 20_000 };
 const locked: JsonObject = {
   schema: 1,
   distribution: 'direct',
@@ -60,7 +59,7 @@ test.each([
   const { screen, phone } = await show(status, answer);
   const check = screen.getByRole('button', { name: 'بررسی فایل به‌روزرسانی' });
   await check.click();
-  await vi.waitFor(() => expect(phone.methods).toContain('check'), patience);
+  await expect.poll(() => phone.methods).toContain('check');
   const download = screen.getByRole('button', { name: 'دریافت نسخهٔ تازه' });
   await (isWayOut ? expect.element(download).toBeVisible() : expect.element(check).toBeEnabled());
   expect(download.elements().length).toBe(isWayOut ? 1 : 0);

@@ -8,8 +8,6 @@ import { UpdateService } from '../update-service.ts';
 import { TransferRate } from './transfer-rate.ts';
 import { UpdateScreenState } from './update-screen-state.ts';
 
-const patience = { timeout: 20_000, interval: 20 };
-
 /** The screen of a phone that has found version 2, on a connection that costs money. */
 async function open() {
   const scene = await openUpdateScene({ bytes: 3_000_000 });
@@ -46,10 +44,7 @@ async function open() {
     },
   );
   await state.check();
-  await vi.waitFor(async () => {
-    await controller.refresh();
-    expect(state.candidate?.versionCode).toBe(2);
-  }, patience);
+  await expect.poll(() => controller.refresh().then(() => state.candidate?.versionCode)).toBe(2);
   /** Pauses the application's own download as soon as something has arrived. */
   const pauseMidway = async () => {
     const stop = () => {
@@ -75,10 +70,7 @@ test('what the application fetches itself can be paused, goes on from there and 
   expect(seen[0]).toBeGreaterThanOrEqual(arrived);
   expect([state.info, state.errorText]).toEqual(['فایل بررسی شد و برای نصب آماده است.', undefined]);
   expect(questions).toEqual(['۲٫۹ مگابایت', '۲٫۹ مگابایت']);
-  await vi.waitFor(async () => {
-    await controller.refresh();
-    expect(controller.status.installedVersionCode).toBe(2);
-  }, patience);
+  await expect.poll(() => controller.refresh().then(() => controller.status.installedVersionCode)).toBe(2);
   state.dispose();
 });
 

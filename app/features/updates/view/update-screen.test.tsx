@@ -1,7 +1,5 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { release, showUpdateScreen } from './update-screen-scene.testing.tsx';
-
-const patience = { timeout: 20_000 };
 
 test('a connection that costs money is asked for; waiting starts nothing', async () => {
   const { screen, phone } = await showUpdateScreen({ phase: 'awaiting_metered_consent', metered: true });
@@ -11,14 +9,14 @@ test('a connection that costs money is asked for; waiting starts nothing', async
   await screen.getByRole('button', { name: 'انتظار برای اتصال نامحدود' }).click();
   await start.click();
   await screen.getByRole('button', { name: 'دریافت این نسخه' }).click();
-  await vi.waitFor(() => expect(phone.methods).toEqual(['start']), patience);
+  await expect.poll(() => phone.methods).toEqual(['start']);
   expect(phone.calls[0]?.argument).toEqual({ confirm_metered: true, candidate_sha256: release.sha256 });
 });
 
 test('an offer that was accepted elsewhere begins by itself, unless it has changed', async () => {
   const sha256 = String(release.sha256);
   const { phone } = await showUpdateScreen({}, { selectedSha: sha256 });
-  await vi.waitFor(() => expect(phone.methods).toEqual(['start']), patience);
+  await expect.poll(() => phone.methods).toEqual(['start']);
   const other = await showUpdateScreen({}, { selectedSha: 'b'.repeat(64) });
   await expect.element(other.screen.getByRole('button', { name: 'دریافت نسخهٔ تازه' }).last()).toBeEnabled();
   expect(other.phone.methods).toEqual([]);
