@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { AppState } from '../../../app-state/app-state.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
+import { afterFrame } from '../../../toolkit/frames.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { AuthScene, phone } from '../auth-scene.testing.ts';
@@ -66,6 +67,15 @@ test('back keeps the open account', async () => {
 test('a sign-out elsewhere closes the page', async () => {
   await enter();
   await scene.auth.logout();
+  await expect.poll(() => results).toEqual([false]);
+});
+
+test('a sign-out under another page closes this one as soon as it is seen again', async () => {
+  const { stack } = await enter();
+  stack.open({ view: () => <p>محصول</p> });
+  await scene.auth.logout();
+  await new Promise<void>(afterFrame);
+  stack.pop();
   await expect.poll(() => results).toEqual([false]);
 });
 

@@ -9,7 +9,7 @@ import { LoginScreen } from './login-screen.tsx';
 /** The sign-in page for the account of one phone. The open account stays until the new one takes its place. */
 export function PhoneAccountSignIn({ auth, pending }: { auth: AuthController; pending: PendingPhoneSignIn }) {
   const context = useViewContext();
-  const { route } = useRoute();
+  const { route, isCurrent } = useRoute();
   useEffect(() => {
     const followSource = () => {
       if (pending.committed || pending.sourceCurrent) return;
@@ -18,9 +18,11 @@ export function PhoneAccountSignIn({ auth, pending }: { auth: AuthController; pe
         if (context.isCurrent) route?.close(false);
       });
     };
+    // It may have ended under another page.
+    if (isCurrent) followSource();
     auth.addListener(followSource);
     return () => auth.removeListener(followSource);
-  }, [auth, pending, context, route]);
+  }, [auth, pending, context, route, isCurrent]);
   useEffect(() => void route?.result.then(() => pending.cancel()), [route, pending]);
   return (
     <LoginScreen
