@@ -118,4 +118,4 @@ test('a shopper comes, looks around, signs in, loses the network and comes back'
   expect(await state.retryConnection()).toBe('refreshed');
   expect(state.offline).toBe(false);
   await until(() => ordered(product.id) === 1);
-}, 30_000);
+});

@@ -136,4 +136,4 @@ test('whatever happens, and in whatever order answers come, the list ends as wha
   });
   // Any other seed must do as well; a fixed one keeps a rare fault from stopping somebody else's work.
   await fc.assert(property, { numRuns: 20, seed: 6 });
-}, 60_000);
+});

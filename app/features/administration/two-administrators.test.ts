@@ -106,4 +106,4 @@ test('two administrators on a bad line never overwrite what they have not seen, 
     }),
     { numRuns: 100, seed: 20 },
   );
-}, 60_000);
+});

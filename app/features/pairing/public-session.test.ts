@@ -187,7 +187,7 @@ test('who is silent at the door is shown out, and the session goes on', async ()
   await other.ready;
   await once(slow.resume(), 'close');
   expect(session.ready).toBe(true);
-}, 20_000);
+});
 
 test('who guesses, replays or is late gets nothing', async () => {
   const { session, statuses, clock } = scene();

@@ -4,119 +4,103 @@ import { persianDigits } from '../../base/digits.ts';
 import { StoreException } from '../../data/store-exception.ts';
 import type { Product } from '../../domain/product.ts';
 import { TestFinger } from '../../toolkit/gestures/test-finger.testing.ts';
-import { busyMachine, openStore } from '../store/store-scene.testing.tsx';
+import { openStore } from '../store/store-scene.testing.tsx';
 import { ProductScreen } from './product-screen.tsx';
 
-test(
-  'the product page on top is kept fresh, also when another has lain over it, and tells that its product is gone',
-  async () => {
-    const { screen, stack, state } = await openStore();
-    const [first, second] = state.products;
-    if (!first || !second) throw new Error('The sample shop is empty');
-    const open = async (product: Product) => {
-      stack.open({ view: () => <ProductScreen products={[product]} initialIndex={0} /> });
-      await expect.element(screen.getByRole('heading', { level: 1 }).last()).toHaveTextContent(product.name);
-    };
-    const watched = () => state.watchedPage?.product.id;
-    await open(first);
-    await open(second);
-    await expect.poll(watched).toBe(second.id);
-    const { repository } = state;
-    const read = repository.product.bind(repository);
-    repository.product = (id) => (id === second.id ? Promise.reject(new StoreException(404)) : read(id));
-    await expect(state.loadProduct(second.id, { forceRefresh: true })).rejects.toThrow();
-    await expect.element(screen.getByText('این کالا دیگر در دسترس نیست.')).toBeVisible();
-    stack.pop();
-    await expect.poll(watched).toBe(first.id);
-    stack.pop();
-    await expect.poll(watched).toBeUndefined();
-  },
-  busyMachine,
-);
-
-test(
-  'the products of a list are turned by button and by key, and each keeps the model that was chosen',
-  async () => {
-    const { screen, stack, state } = await openStore();
-    const { products } = await state.repository.products(state.query, 1);
-    const family = products.find(({ type, inStock }) => type === 'variable' && inStock);
-    const other = products.find(({ type }) => type === 'simple');
-    if (!family || !other) throw new Error('The sample shop has one sort of products only');
-    const followed: number[] = [];
-    stack.open({
-      view: () => <ProductScreen products={[family, other]} follow={(index) => followed.push(index)} />,
-    });
-    const title = screen.getByRole('heading', { level: 1 }).last();
-    await expect.poll(() => state.modelsReady(family.id)).toBe(true);
-    await screen.getByRole('button', { name: 'مدل مورد نظر' }).click();
-    await screen.getByRole('dialog', { name: 'مدل مورد نظر' }).getByRole('button').first().click();
-    await expect.element(title).not.toHaveTextContent(family.name);
-    const model = title.element().textContent ?? '';
-
-    await expect.element(screen.getByText('1 از 2 محصول')).toBeVisible();
-    await expect.element(screen.getByRole('button', { name: 'محصول قبلی' })).toBeDisabled();
-    await screen.getByRole('button', { name: 'محصول بعدی' }).click();
-    await expect.element(title).toHaveTextContent(other.name);
-    await expect.element(screen.getByText('2 از 2 محصول')).toBeVisible();
-    await userEvent.keyboard('{PageDown}{PageUp}');
-    await expect.element(title).toHaveTextContent(model);
-    const finger = new TestFinger();
-    const name = screen.getByRole('heading', { level: 2, name: model }).element().getBoundingClientRect();
-    await finger.down(name.left + 20, name.top + 10);
-    await finger.move(name.width - 40, 0);
-    await finger.up();
-    await expect.element(title).toHaveTextContent(other.name);
-    expect(followed).toEqual([1, 0, 1]);
-  },
-  busyMachine,
-);
-
-test(
-  'a model is found by its code, another is chosen on the page, and that one goes into the cart',
-  async () => {
-    const { screen, state, goTo } = await openStore();
-    await goTo('جستجو');
-    const family = state.products.find(({ type, inStock }) => type === 'variable' && inStock);
-    const products = screen.getByRole('list', { name: 'محصولات' });
-    const tile = products.getByRole('listitem').filter({ hasText: family?.sku });
-    await tile.getByRole('button', { name: 'مدل و کد کالا' }).click();
-    const codes = screen.getByRole('dialog', { name: 'مدل و کد کالا' });
-    await expect.poll(() => state.modelsReady(family?.id ?? 0)).toBe(true);
-    const [first, second] = state.modelsFor(family?.id ?? 0) ?? [];
-    if (!first || !second) throw new Error('The sample shop has no models');
-    await codes.getByRole('searchbox').fill(persianDigits(second.sku));
-    await codes.getByRole('listitem').getByRole('button').first().click();
-
-    const picker = screen.getByRole('region', { name: 'انتخاب مدل' });
-    const field = picker.getByRole('button').first();
-    await expect.element(field).toHaveTextContent(second.name.split(' - ').at(-1) ?? '');
-    await field.click();
-    await screen
-      .getByRole('dialog', { name: 'مدل مورد نظر' })
-      .getByRole('button', { pressed: false })
-      .first()
-      .click();
-    await screen.getByRole('button', { name: 'افزودن به سبد' }).click();
-    await expect.poll(() => [...state.cartLines.keys()]).toEqual([first.id]);
-  },
-  busyMachine,
-);
-
-test(
-  'the page says that the shop could not tell more of a product, until it can',
-  async () => {
-    const { screen, stack, state } = await openStore();
-    const { repository } = state;
-    // Those of the first page are read by themselves.
-    const { products } = await repository.products(state.query, 3);
-    const product = products.find(({ type }) => type === 'simple');
-    if (!product) throw new Error('The sample shop has models only');
-    const read = repository.product.bind(repository);
-    repository.product = () => Promise.reject(new StoreException(503));
+test('the product page on top is kept fresh, also when another has lain over it, and tells that its product is gone', async () => {
+  const { screen, stack, state } = await openStore();
+  const [first, second] = state.products;
+  if (!first || !second) throw new Error('The sample shop is empty');
+  const open = async (product: Product) => {
     stack.open({ view: () => <ProductScreen products={[product]} initialIndex={0} /> });
-    await expect.element(screen.getByText(/دریافت مشخصات کالا انجام نشد/)).toBeVisible();
-    repository.product = read;
-    await expect.element(screen.getByText(/دریافت مشخصات کالا انجام نشد/)).not.toBeInTheDocument();
-  },
-  busyMachine,
-);
+    await expect.element(screen.getByRole('heading', { level: 1 }).last()).toHaveTextContent(product.name);
+  };
+  const watched = () => state.watchedPage?.product.id;
+  await open(first);
+  await open(second);
+  await expect.poll(watched).toBe(second.id);
+  const { repository } = state;
+  const read = repository.product.bind(repository);
+  repository.product = (id) => (id === second.id ? Promise.reject(new StoreException(404)) : read(id));
+  await expect(state.loadProduct(second.id, { forceRefresh: true })).rejects.toThrow();
+  await expect.element(screen.getByText('این کالا دیگر در دسترس نیست.')).toBeVisible();
+  stack.pop();
+  await expect.poll(watched).toBe(first.id);
+  stack.pop();
+  await expect.poll(watched).toBeUndefined();
+});
+
+test('the products of a list are turned by button and by key, and each keeps the model that was chosen', async () => {
+  const { screen, stack, state } = await openStore();
+  const { products } = await state.repository.products(state.query, 1);
+  const family = products.find(({ type, inStock }) => type === 'variable' && inStock);
+  const other = products.find(({ type }) => type === 'simple');
+  if (!family || !other) throw new Error('The sample shop has one sort of products only');
+  const followed: number[] = [];
+  stack.open({
+    view: () => <ProductScreen products={[family, other]} follow={(index) => followed.push(index)} />,
+  });
+  const title = screen.getByRole('heading', { level: 1 }).last();
+  await expect.poll(() => state.modelsReady(family.id)).toBe(true);
+  await screen.getByRole('button', { name: 'مدل مورد نظر' }).click();
+  await screen.getByRole('dialog', { name: 'مدل مورد نظر' }).getByRole('button').first().click();
+  await expect.element(title).not.toHaveTextContent(family.name);
+  const model = title.element().textContent ?? '';
+
+  await expect.element(screen.getByText('1 از 2 محصول')).toBeVisible();
+  await expect.element(screen.getByRole('button', { name: 'محصول قبلی' })).toBeDisabled();
+  await screen.getByRole('button', { name: 'محصول بعدی' }).click();
+  await expect.element(title).toHaveTextContent(other.name);
+  await expect.element(screen.getByText('2 از 2 محصول')).toBeVisible();
+  await userEvent.keyboard('{PageDown}{PageUp}');
+  await expect.element(title).toHaveTextContent(model);
+  const finger = new TestFinger();
+  const name = screen.getByRole('heading', { level: 2, name: model }).element().getBoundingClientRect();
+  await finger.down(name.left + 20, name.top + 10);
+  await finger.move(name.width - 40, 0);
+  await finger.up();
+  await expect.element(title).toHaveTextContent(other.name);
+  expect(followed).toEqual([1, 0, 1]);
+});
+
+test('a model is found by its code, another is chosen on the page, and that one goes into the cart', async () => {
+  const { screen, state, goTo } = await openStore();
+  await goTo('جستجو');
+  const family = state.products.find(({ type, inStock }) => type === 'variable' && inStock);
+  const products = screen.getByRole('list', { name: 'محصولات' });
+  const tile = products.getByRole('listitem').filter({ hasText: family?.sku });
+  await tile.getByRole('button', { name: 'مدل و کد کالا' }).click();
+  const codes = screen.getByRole('dialog', { name: 'مدل و کد کالا' });
+  await expect.poll(() => state.modelsReady(family?.id ?? 0)).toBe(true);
+  const [first, second] = state.modelsFor(family?.id ?? 0) ?? [];
+  if (!first || !second) throw new Error('The sample shop has no models');
+  await codes.getByRole('searchbox').fill(persianDigits(second.sku));
+  await codes.getByRole('listitem').getByRole('button').first().click();
+
+  const picker = screen.getByRole('region', { name: 'انتخاب مدل' });
+  const field = picker.getByRole('button').first();
+  await expect.element(field).toHaveTextContent(second.name.split(' - ').at(-1) ?? '');
+  await field.click();
+  await screen
+    .getByRole('dialog', { name: 'مدل مورد نظر' })
+    .getByRole('button', { pressed: false })
+    .first()
+    .click();
+  await screen.getByRole('button', { name: 'افزودن به سبد' }).click();
+  await expect.poll(() => [...state.cartLines.keys()]).toEqual([first.id]);
+});
+
+test('the page says that the shop could not tell more of a product, until it can', async () => {
+  const { screen, stack, state } = await openStore();
+  const { repository } = state;
+  // Those of the first page are read by themselves.
+  const { products } = await repository.products(state.query, 3);
+  const product = products.find(({ type }) => type === 'simple');
+  if (!product) throw new Error('The sample shop has models only');
+  const read = repository.product.bind(repository);
+  repository.product = () => Promise.reject(new StoreException(503));
+  stack.open({ view: () => <ProductScreen products={[product]} initialIndex={0} /> });
+  await expect.element(screen.getByText(/دریافت مشخصات کالا انجام نشد/)).toBeVisible();
+  repository.product = read;
+  await expect.element(screen.getByText(/دریافت مشخصات کالا انجام نشد/)).not.toBeInTheDocument();
+});

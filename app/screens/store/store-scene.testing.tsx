@@ -16,9 +16,6 @@ import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { StoreScreen } from './store-screen.tsx';
 import '../../design/theme/theme.css';
 
-/** Milliseconds that a test of the whole store may take when many others run beside it. */
-export const busyMachine = 60_000;
-
 interface StoreOptions extends BrowserTestPlatformOptions {
   /** Until then the phone does not give out what it keeps safe, such as who is signed in. */
   readonly unlocked?: Promise<void>;

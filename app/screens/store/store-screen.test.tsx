@@ -2,11 +2,9 @@ import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { deferred } from '../../base/deferred.ts';
 import { dropHastyTaps } from '../root/hasty-taps.ts';
-import { busyMachine, openStore } from './store-scene.testing.tsx';
+import { openStore } from './store-scene.testing.tsx';
 
-test('a letter never waits for the list, and the shopper finds every tab as she left it', {
-  timeout: busyMachine,
-}, async () => {
+test('a letter never waits for the list, and the shopper finds every tab as she left it', async () => {
   const { screen, stack, state, device, goTo } = await openStore();
   await goTo('جستجو');
   const field = screen.getByRole('searchbox', { name: 'نام محصول، مدل یا کد کالا' });
@@ -50,7 +48,7 @@ test('a letter never waits for the list, and the shopper finds every tab as she 
   expect([device.back(), state.tab, device.back(), stack.canPop]).toEqual([true, 0, false, false]);
 });
 
-test('who taps twice to clear a search does not open the camera', { timeout: busyMachine }, async () => {
+test('who taps twice to clear a search does not open the camera', async () => {
   let scans = 0;
   const scan = () => {
     scans++;
@@ -68,9 +66,7 @@ test('who taps twice to clear a search does not open the camera', { timeout: bus
   expect(state.query.search).toBe('');
 });
 
-test('no tab lies over the navigation, also on a phone that is turned', {
-  timeout: busyMachine,
-}, async () => {
+test('no tab lies over the navigation, also on a phone that is turned', async () => {
   await page.viewport(640, 330);
   onTestFinished(() => page.viewport(360, 780));
   const { screen, goTo } = await openStore();
@@ -83,7 +79,7 @@ test('no tab lies over the navigation, also on a phone that is turned', {
   }
 });
 
-test('ticked products go into the cart together', { timeout: busyMachine }, async () => {
+test('ticked products go into the cart together', async () => {
   const { screen, state, goTo } = await openStore();
   await goTo('جستجو');
   const tiles = screen.getByRole('list', { name: 'محصولات' }).getByRole('listitem');
@@ -102,9 +98,7 @@ test('ticked products go into the cart together', { timeout: busyMachine }, asyn
   expect(state.cartCount).toBe(state.products.filter(({ purchasable }) => purchasable).length);
 });
 
-test('nobody who is signed in is taken for a guest while the phone still unlocks the account', {
-  timeout: busyMachine,
-}, async () => {
+test('nobody who is signed in is taken for a guest while the phone still unlocks the account', async () => {
   const { promise: unlocked, resolve: unlock } = deferred<void>();
   const { screen, goTo } = await openStore({ account: 101, unlocked });
   await goTo('سبد خرید');

@@ -4,7 +4,6 @@ import { render } from 'vitest-browser-react';
 import type { Page } from '../../../app-state/page.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { openHub } from '../../../screens/hub-scene.testing.tsx';
-import { busyMachine } from '../../../screens/store/store-scene.testing.tsx';
 import { Form } from '../../../toolkit/controls/form.tsx';
 import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { AddressLocation } from '../address-location.ts';
@@ -18,56 +17,52 @@ async function open() {
   return openHub(await createBrowserTestPlatform({ account: 'new', channels }));
 }
 
-test(
-  'an address is written once, with its point, and can be chosen at once',
-  async () => {
-    const { screen, pages } = await open();
-    const chosen = chooseSavedAddress(pages, undefined);
-    await screen.getByRole('button', { name: 'افزودن نشانی' }).click();
-    const choose = async (field: string, option: string) => {
-      await screen.getByRole('combobox', { name: field }).click();
-      await screen.getByRole('option', { name: option, exact: true }).click();
-    };
-    await choose('استان *', 'تهران');
-    await screen.getByLabelText('نشانی دقیق *').fill('خیابان گلستان');
-    await screen.getByLabelText('نام نشانی *').fill('خانه');
-    await screen.getByLabelText('کد پستی *').fill('۱۲۳');
-    await screen.getByRole('button', { name: 'ذخیره نشانی' }).click();
-    // The first field that needs another look is ready for it.
-    await expect.element(screen.getByText('شهر را وارد کنید.')).toBeVisible();
-    await expect.element(screen.getByLabelText('شهر *')).toHaveFocus();
-    await expect.element(screen.getByText('کد پستی باید ۱۰ رقم باشد.')).toBeVisible();
-    await userEvent.keyboard('تهران');
-    await expect.element(screen.getByText('شهر را وارد کنید.')).not.toBeInTheDocument();
-    await screen.getByLabelText('کد پستی *').fill('۱۲۳۴۵۶۷۸۹۰');
-    await expect.element(screen.getByLabelText('کد پستی *')).toHaveValue('1234567890');
+test('an address is written once, with its point, and can be chosen at once', async () => {
+  const { screen, pages } = await open();
+  const chosen = chooseSavedAddress(pages, undefined);
+  await screen.getByRole('button', { name: 'افزودن نشانی' }).click();
+  const choose = async (field: string, option: string) => {
+    await screen.getByRole('combobox', { name: field }).click();
+    await screen.getByRole('option', { name: option, exact: true }).click();
+  };
+  await choose('استان *', 'تهران');
+  await screen.getByLabelText('نشانی دقیق *').fill('خیابان گلستان');
+  await screen.getByLabelText('نام نشانی *').fill('خانه');
+  await screen.getByLabelText('کد پستی *').fill('۱۲۳');
+  await screen.getByRole('button', { name: 'ذخیره نشانی' }).click();
+  // The first field that needs another look is ready for it.
+  await expect.element(screen.getByText('شهر را وارد کنید.')).toBeVisible();
+  await expect.element(screen.getByLabelText('شهر *')).toHaveFocus();
+  await expect.element(screen.getByText('کد پستی باید ۱۰ رقم باشد.')).toBeVisible();
+  await userEvent.keyboard('تهران');
+  await expect.element(screen.getByText('شهر را وارد کنید.')).not.toBeInTheDocument();
+  await screen.getByLabelText('کد پستی *').fill('۱۲۳۴۵۶۷۸۹۰');
+  await expect.element(screen.getByLabelText('کد پستی *')).toHaveValue('1234567890');
 
-    // Without a map there are other ways.
-    await screen.getByRole('button', { name: 'انتخاب روی نقشه' }).click();
-    await expect.element(screen.getByText(/^نقشه در دسترس نیست/)).toBeVisible();
-    await expect.element(screen.getByRole('button', { name: 'تأیید موقعیت نشانی' })).toBeDisabled();
-    // A screen reader hears only of news in what it already knows.
-    const news = screen.getByRole('status');
-    await expect.element(news).toBeEmptyDOMElement();
-    await screen.getByRole('button', { name: 'موقعیت فعلی من' }).click();
-    await expect.element(news).toHaveTextContent('موقعیت پیدا نشد. نقطه را روی نقشه انتخاب کنید.');
-    await screen.getByRole('button', { name: 'ورود مختصات' }).click();
-    await screen.getByLabelText('عرض جغرافیایی').fill('۹۰٫۵');
-    await screen.getByLabelText('طول جغرافیایی').fill('۵۱٫۴');
-    await screen.getByRole('button', { name: 'انتخاب نقطه' }).click();
-    await expect.element(screen.getByText('مختصات معتبر وارد کنید')).toBeVisible();
-    await screen.getByLabelText('عرض جغرافیایی').fill('۳۵٫۷');
-    await screen.getByRole('button', { name: 'انتخاب نقطه' }).click();
-    await screen.getByRole('button', { name: 'تأیید موقعیت نشانی' }).click();
-    await expect.element(screen.getByText('35.700000, 51.400000')).toBeVisible();
+  // Without a map there are other ways.
+  await screen.getByRole('button', { name: 'انتخاب روی نقشه' }).click();
+  await expect.element(screen.getByText(/^نقشه در دسترس نیست/)).toBeVisible();
+  await expect.element(screen.getByRole('button', { name: 'تأیید موقعیت نشانی' })).toBeDisabled();
+  // A screen reader hears only of news in what it already knows.
+  const news = screen.getByRole('status');
+  await expect.element(news).toBeEmptyDOMElement();
+  await screen.getByRole('button', { name: 'موقعیت فعلی من' }).click();
+  await expect.element(news).toHaveTextContent('موقعیت پیدا نشد. نقطه را روی نقشه انتخاب کنید.');
+  await screen.getByRole('button', { name: 'ورود مختصات' }).click();
+  await screen.getByLabelText('عرض جغرافیایی').fill('۹۰٫۵');
+  await screen.getByLabelText('طول جغرافیایی').fill('۵۱٫۴');
+  await screen.getByRole('button', { name: 'انتخاب نقطه' }).click();
+  await expect.element(screen.getByText('مختصات معتبر وارد کنید')).toBeVisible();
+  await screen.getByLabelText('عرض جغرافیایی').fill('۳۵٫۷');
+  await screen.getByRole('button', { name: 'انتخاب نقطه' }).click();
+  await screen.getByRole('button', { name: 'تأیید موقعیت نشانی' }).click();
+  await expect.element(screen.getByText('35.700000, 51.400000')).toBeVisible();
 
-    await screen.getByRole('button', { name: 'ذخیره نشانی' }).click();
-    const address = await chosen;
-    expect(address).toBeInstanceOf(SavedAddress);
-    expect(address?.json).toMatchObject({ label: 'خانه', city: 'تهران', location: { lat: 35.7, lon: 51.4 } });
-  },
-  busyMachine,
-);
+  await screen.getByRole('button', { name: 'ذخیره نشانی' }).click();
+  const address = await chosen;
+  expect(address).toBeInstanceOf(SavedAddress);
+  expect(address?.json).toMatchObject({ label: 'خانه', city: 'تهران', location: { lat: 35.7, lon: 51.4 } });
+});
 
 test('a number that the phone fills in with its country fits once it is written as at home', async () => {
   const reported: string[] = [];
@@ -91,29 +86,25 @@ test('a number that the phone fills in with its country fits once it is written 
   expect(new Set(reported)).toEqual(new Set(['09123456789']));
 });
 
-test(
-  'the map follows the finger, and the point is what lies under the pin',
-  async () => {
-    const { screen, pages, state } = await open();
-    const { AddressMapConfig } = await import('../address-map-config.ts');
-    const addressMap = AddressMapConfig.fromJson(state.bootstrap.address_map);
-    expect(addressMap).toBeDefined();
-    const page: Page = { kind: 'addressLocation', addressMap, initial: undefined };
-    const { result } = pages.open(page);
-    const map = screen.getByRole('application', { name: 'نقشه' });
-    await expect.poll(() => map.element().querySelectorAll('img').length).toBeGreaterThan(0);
-    const confirm = screen.getByRole('button', { name: 'تأیید موقعیت نشانی' });
-    await expect.element(confirm).toBeDisabled();
-    await map.click({ position: { x: 100, y: 150 } });
-    await expect.element(confirm).toBeEnabled();
-    await screen.getByRole('button', { name: 'بزرگ‌نمایی' }).click();
-    await confirm.click();
-    const point = await result;
-    expect(point).toMatchObject({ lat: expect.closeTo(35.7, 1), lon: expect.closeTo(51.4, 1) });
-    expect(point).not.toMatchObject({ lon: 51.4 });
-  },
-  busyMachine,
-);
+test('the map follows the finger, and the point is what lies under the pin', async () => {
+  const { screen, pages, state } = await open();
+  const { AddressMapConfig } = await import('../address-map-config.ts');
+  const addressMap = AddressMapConfig.fromJson(state.bootstrap.address_map);
+  expect(addressMap).toBeDefined();
+  const page: Page = { kind: 'addressLocation', addressMap, initial: undefined };
+  const { result } = pages.open(page);
+  const map = screen.getByRole('application', { name: 'نقشه' });
+  await expect.poll(() => map.element().querySelectorAll('img').length).toBeGreaterThan(0);
+  const confirm = screen.getByRole('button', { name: 'تأیید موقعیت نشانی' });
+  await expect.element(confirm).toBeDisabled();
+  await map.click({ position: { x: 100, y: 150 } });
+  await expect.element(confirm).toBeEnabled();
+  await screen.getByRole('button', { name: 'بزرگ‌نمایی' }).click();
+  await confirm.click();
+  const point = await result;
+  expect(point).toMatchObject({ lat: expect.closeTo(35.7, 1), lon: expect.closeTo(51.4, 1) });
+  expect(point).not.toMatchObject({ lon: 51.4 });
+});
 
 test('the point of an address leaves the screen with the account', async () => {
   const { pages, screen, state } = await open();

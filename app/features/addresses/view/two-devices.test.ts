@@ -203,4 +203,4 @@ test('two devices that lose answers never overwrite what the other has saved wit
     }),
     { numRuns: 100, seed: 14 },
   );
-}, 60_000);
+});

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { busyMachine, openStore } from '../../../screens/store/store-scene.testing.tsx';
+import { openStore } from '../../../screens/store/store-scene.testing.tsx';
 import { ManagedStoreValue } from './managed-store-value.tsx';
 
 async function openTitle(account: number) {
@@ -20,42 +20,34 @@ async function openTitle(account: number) {
   return { ...store, changes, title: store.screen.getByRole('heading', { name: product.name }) };
 }
 
-test(
-  'a long press lets an administrator correct a title, after a last look at both',
-  async () => {
-    const { screen, title, changes, state } = await openTitle(103);
-    await title.click({ button: 'right' });
-    const field = screen.getByRole('textbox', { name: 'عنوان کالا' });
-    const former = title.element().textContent ?? '';
-    await expect.element(field).toHaveValue(former);
-    await screen.getByRole('button', { name: 'بازبینی' }).click();
-    await expect.element(screen.getByRole('alert')).toHaveTextContent('عنوان تغییری نکرده است.');
-    await field.fill(`${former} نو`);
-    await screen.getByRole('button', { name: 'بازبینی' }).click();
-    const dialog = screen.getByRole('dialog', { name: 'تأیید نهایی' });
-    const comparison = `عنوان فعلی${former}عنوان تازه${former} نو`;
-    await expect.element(dialog).toHaveTextContent(`تأیید نهایی${comparison}بستناصلاحثبت تغییر`);
-    await dialog.getByRole('button', { name: 'ثبت تغییر' }).click();
-    await expect.element(screen.getByText('تغییر در فروشگاه تأیید شد.')).toBeVisible();
-    expect(changes).toEqual(['title']);
+test('a long press lets an administrator correct a title, after a last look at both', async () => {
+  const { screen, title, changes, state } = await openTitle(103);
+  await title.click({ button: 'right' });
+  const field = screen.getByRole('textbox', { name: 'عنوان کالا' });
+  const former = title.element().textContent ?? '';
+  await expect.element(field).toHaveValue(former);
+  await screen.getByRole('button', { name: 'بازبینی' }).click();
+  await expect.element(screen.getByRole('alert')).toHaveTextContent('عنوان تغییری نکرده است.');
+  await field.fill(`${former} نو`);
+  await screen.getByRole('button', { name: 'بازبینی' }).click();
+  const dialog = screen.getByRole('dialog', { name: 'تأیید نهایی' });
+  const comparison = `عنوان فعلی${former}عنوان تازه${former} نو`;
+  await expect.element(dialog).toHaveTextContent(`تأیید نهایی${comparison}بستناصلاحثبت تغییر`);
+  await dialog.getByRole('button', { name: 'ثبت تغییر' }).click();
+  await expect.element(screen.getByText('تغییر در فروشگاه تأیید شد.')).toBeVisible();
+  expect(changes).toEqual(['title']);
 
-    await title.click({ button: 'right' });
-    await expect.element(field).toHaveValue(`${former} نو`);
-    await state.auth.logout();
-    await expect.element(screen.getByText('دسترسی این نشست تغییر کرد. پنجره را ببندید.')).toBeVisible();
-    await screen.getByRole('button', { name: 'بستن' }).click();
-    expect(changes).toEqual(['title']);
-  },
-  busyMachine,
-);
+  await title.click({ button: 'right' });
+  await expect.element(field).toHaveValue(`${former} نو`);
+  await state.auth.logout();
+  await expect.element(screen.getByText('دسترسی این نشست تغییر کرد. پنجره را ببندید.')).toBeVisible();
+  await screen.getByRole('button', { name: 'بستن' }).click();
+  expect(changes).toEqual(['title']);
+});
 
-test(
-  'nobody else notices that a title could be corrected',
-  async () => {
-    const { screen, title } = await openTitle(101);
-    await title.click({ button: 'right' });
-    await expect.element(title).not.toHaveAttribute('aria-description');
-    expect(screen.getByRole('dialog').elements()).toEqual([]);
-  },
-  busyMachine,
-);
+test('nobody else notices that a title could be corrected', async () => {
+  const { screen, title } = await openTitle(101);
+  await title.click({ button: 'right' });
+  await expect.element(title).not.toHaveAttribute('aria-description');
+  expect(screen.getByRole('dialog').elements()).toEqual([]);
+});

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { GalleryPhotoTarget } from '../../../domain/gallery-photo-target.ts';
 import type { Product } from '../../../domain/product.ts';
-import { busyMachine, openStore } from '../../../screens/store/store-scene.testing.tsx';
+import { openStore } from '../../../screens/store/store-scene.testing.tsx';
 import { TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
@@ -38,62 +38,50 @@ async function openMenu(account: number, isStill = () => true) {
   return { ...store, press: (name: string) => screen.getByRole('button', { name, exact: true }).click() };
 }
 
-test(
-  'a finger takes a photo by its handle to another place, and the shop has the new order after a last question',
-  async () => {
-    const { screen, stack, press, state } = await openMenu(103);
-    await press('ترتیب و انتخاب تصاویر');
-    // Until the dialog has come in, its handles are on their way.
-    await expect.poll(() => [stack.top.kind, stack.top.phase]).toEqual(['dialog', 'shown']);
-    const photos = screen.getByRole('button', { name: /^تصویر [0-9] · / });
-    await expect.element(photos.first()).toBeEnabled();
-    // A screen reader hears only of news in what it already knows.
-    const news = screen.getByRole('dialog').getByRole('status');
-    await expect.element(news).toBeEmptyDOMElement();
-    const before = photos.elements().map((photo) => photo.textContent?.replace(/[0-9]/, ''));
-    const heights = photos.elements().map((photo) => photo.closest('li')?.offsetHeight ?? 0);
-    const handle = screen.getByRole('button', { name: 'برای جابه‌جایی بکشید' }).first();
-    const { x, y, width, height } = handle.element().getBoundingClientRect();
-    const finger = new TestFinger();
-    await finger.down(x + width / 2, y + height / 2);
-    await finger.move(0, heights[0] ?? 0);
-    await finger.up();
-    const [first, second, ...others] = before;
-    await expect
-      .poll(() => photos.elements().map((photo) => photo.textContent?.replace(/[0-9]/, '')))
-      .toEqual([second, first, ...others]);
+test('a finger takes a photo by its handle to another place, and the shop has the new order after a last question', async () => {
+  const { screen, stack, press, state } = await openMenu(103);
+  await press('ترتیب و انتخاب تصاویر');
+  // Until the dialog has come in, its handles are on their way.
+  await expect.poll(() => [stack.top.kind, stack.top.phase]).toEqual(['dialog', 'shown']);
+  const photos = screen.getByRole('button', { name: /^تصویر [0-9] · / });
+  await expect.element(photos.first()).toBeEnabled();
+  // A screen reader hears only of news in what it already knows.
+  const news = screen.getByRole('dialog').getByRole('status');
+  await expect.element(news).toBeEmptyDOMElement();
+  const before = photos.elements().map((photo) => photo.textContent?.replace(/[0-9]/, ''));
+  const heights = photos.elements().map((photo) => photo.closest('li')?.offsetHeight ?? 0);
+  const handle = screen.getByRole('button', { name: 'برای جابه‌جایی بکشید' }).first();
+  const { x, y, width, height } = handle.element().getBoundingClientRect();
+  const finger = new TestFinger();
+  await finger.down(x + width / 2, y + height / 2);
+  await finger.move(0, heights[0] ?? 0);
+  await finger.up();
+  const [first, second, ...others] = before;
+  await expect
+    .poll(() => photos.elements().map((photo) => photo.textContent?.replace(/[0-9]/, '')))
+    .toEqual([second, first, ...others]);
 
-    await press('ثبت تغییرها');
-    await expect.element(screen.getByText('ترتیب تصاویر تغییر می‌کند.')).toBeVisible();
-    await press('تأیید و ثبت');
-    await expect.element(screen.getByText('انتخاب تصاویر ثبت شد.')).toBeVisible();
-    await expect.element(screen.getByRole('button', { name: 'ثبت تغییرها' })).not.toBeInTheDocument();
+  await press('ثبت تغییرها');
+  await expect.element(screen.getByText('ترتیب تصاویر تغییر می‌کند.')).toBeVisible();
+  await press('تأیید و ثبت');
+  await expect.element(screen.getByText('انتخاب تصاویر ثبت شد.')).toBeVisible();
+  await expect.element(screen.getByRole('button', { name: 'ثبت تغییرها' })).not.toBeInTheDocument();
 
-    await state.auth.logout();
-    const ended = 'نشست مدیریت تغییر کرد. دوباره دسترسی را بررسی کنید.';
-    await expect.element(screen.getByText(ended)).toBeVisible();
-    await press('بستن');
-    await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
-  },
-  busyMachine,
-);
+  await state.auth.logout();
+  const ended = 'نشست مدیریت تغییر کرد. دوباره دسترسی را بررسی کنید.';
+  await expect.element(screen.getByText(ended)).toBeVisible();
+  await press('بستن');
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
+});
 
-test(
-  'nothing opens for a photo that the gallery no longer shows',
-  async () => {
-    const { press, stack } = await openMenu(103, () => false);
-    const { length } = stack.routes;
-    await press('انتخاب به‌عنوان پیش‌فرض');
-    expect(stack.routes).toHaveLength(length);
-  },
-  busyMachine,
-);
+test('nothing opens for a photo that the gallery no longer shows', async () => {
+  const { press, stack } = await openMenu(103, () => false);
+  const { length } = stack.routes;
+  await press('انتخاب به‌عنوان پیش‌فرض');
+  expect(stack.routes).toHaveLength(length);
+});
 
-test(
-  'nobody else is offered anything',
-  async () => {
-    const { screen } = await openMenu(101);
-    expect(screen.getByRole('button', { name: 'ترتیب و انتخاب تصاویر' }).elements()).toEqual([]);
-  },
-  busyMachine,
-);
+test('nobody else is offered anything', async () => {
+  const { screen } = await openMenu(101);
+  expect(screen.getByRole('button', { name: 'ترتیب و انتخاب تصاویر' }).elements()).toEqual([]);
+});

@@ -107,4 +107,4 @@ test('two administrators arrange the photos of one product, and none undoes what
     { numRuns: 400, seed: 20 },
   );
   expect(saves).toBeGreaterThan(50);
-}, 60_000);
+});

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { AppState } from '../../../app-state/app-state.ts';
 import { StoreRepository } from '../../../data/store-repository.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
-import { busyMachine, openStore } from '../../../screens/store/store-scene.testing.tsx';
+import { openStore } from '../../../screens/store/store-scene.testing.tsx';
 import { rest, TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
 import { rowExitMs } from './cart-rows.ts';
 import { playRowExit } from './play-row-exit.ts';
@@ -33,9 +33,7 @@ test('a row that has left takes no room, nor does the gap below it', () => {
   expect(row.offsetHeight).toBe(112);
 });
 
-test('a finger pushes a row aside and closes it again, or sweeps the line away, and it comes back', {
-  timeout: busyMachine,
-}, async () => {
+test('a finger pushes a row aside and closes it again, or sweeps the line away, and it comes back', async () => {
   const { screen, state, products, rows } = await openCart(3);
   const ids = products.map(({ id }) => id);
   const card = rows.first().element().querySelector('[data-product]');
@@ -74,9 +72,7 @@ test('a finger pushes a row aside and closes it again, or sweeps the line away, 
   await expect.poll(() => idsIn(state)).toEqual(ids.slice(1));
 });
 
-test('ticked lines are removed together; without any line the way leads back to the products', {
-  timeout: busyMachine,
-}, async () => {
+test('ticked lines are removed together; without any line the way leads back to the products', async () => {
   const { screen, state, rows } = await openCart(2);
   await rows.first().click({ button: 'right' });
   const boxes = rows.getByRole('checkbox');
@@ -92,9 +88,7 @@ test('ticked lines are removed together; without any line the way leads back to 
   expect([state.tab, state.cartCount]).toEqual([1, 0]);
 });
 
-test('what two devices of an account disagree on is settled in the dialog', {
-  timeout: busyMachine,
-}, async () => {
+test('what two devices of an account disagree on is settled in the dialog', async () => {
   const { screen, state, host, goTo } = await openStore({ account: 'new' });
   const product = state.products.find(
     ({ purchasable, stockQuantity = 0 }) => purchasable && stockQuantity > 5,

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { JsonObject } from '../../../base/json.ts';
-import { busyMachine, openStore } from '../../../screens/store/store-scene.testing.tsx';
+import { openStore } from '../../../screens/store/store-scene.testing.tsx';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { SavedAddressRepository } from '../../addresses/saved-address-repository.ts';
 import type { CheckoutScreenState } from './checkout-screen-state.ts';
@@ -25,65 +25,57 @@ async function openCheckout() {
   return { ...store, press };
 }
 
-test(
-  'a first order, from the name to the payment, with an answer that gets lost on the way',
-  async () => {
-    const { screen, state, host, press } = await openCheckout();
-    await press('ادامه');
-    await expect.element(screen.getByText('نام خانوادگی را وارد کنید.')).toBeVisible();
-    await expect.element(screen.getByLabelText('نام خانوادگی *')).toHaveFocus();
-    await userEvent.keyboard('احمدی');
-    await press('ادامه');
+test('a first order, from the name to the payment, with an answer that gets lost on the way', async () => {
+  const { screen, state, host, press } = await openCheckout();
+  await press('ادامه');
+  await expect.element(screen.getByText('نام خانوادگی را وارد کنید.')).toBeVisible();
+  await expect.element(screen.getByLabelText('نام خانوادگی *')).toHaveFocus();
+  await userEvent.keyboard('احمدی');
+  await press('ادامه');
 
-    await screen.getByRole('radio', { name: 'پرداخت اینترنتی' }).click();
-    // At the end of the step the shopper still reads why there is no way on.
-    await screen.getByLabelText('کد تخفیف').click();
-    await host.network.loseNextAnswer('/checkout/quote');
-    await press('ادامه');
-    const failure = screen.getByText('دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.');
-    await expect.element(failure).toBeInViewport();
-    await press('ادامه');
-    const order = screen.getByRole('button', { name: 'ثبت سفارش' });
-    await expect.element(order).toBeDisabled();
-    await screen.getByRole('checkbox').click();
-    await host.network.loseNextAnswer('/checkout');
-    await order.click();
-    await expect.element(screen.getByRole('heading', { name: 'نتیجه سفارش را بررسی کنید' })).toBeVisible();
-    await press('بررسی نتیجه');
-    await expect.element(screen.getByRole('heading', { name: 'پیگیری سفارش' })).toBeVisible();
-    await expect.element(screen.getByText('در انتظار پرداخت')).toBeVisible();
-    await expect.poll(() => state.cartCount).toBe(0);
+  await screen.getByRole('radio', { name: 'پرداخت اینترنتی' }).click();
+  // At the end of the step the shopper still reads why there is no way on.
+  await screen.getByLabelText('کد تخفیف').click();
+  await host.network.loseNextAnswer('/checkout/quote');
+  await press('ادامه');
+  const failure = screen.getByText('دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.');
+  await expect.element(failure).toBeInViewport();
+  await press('ادامه');
+  const order = screen.getByRole('button', { name: 'ثبت سفارش' });
+  await expect.element(order).toBeDisabled();
+  await screen.getByRole('checkbox').click();
+  await host.network.loseNextAnswer('/checkout');
+  await order.click();
+  await expect.element(screen.getByRole('heading', { name: 'نتیجه سفارش را بررسی کنید' })).toBeVisible();
+  await press('بررسی نتیجه');
+  await expect.element(screen.getByRole('heading', { name: 'پیگیری سفارش' })).toBeVisible();
+  await expect.element(screen.getByText('در انتظار پرداخت')).toBeVisible();
+  await expect.poll(() => state.cartCount).toBe(0);
 
-    await press('پرداخت سفارش');
-    const bank = page.frameLocator(page.getByTitle('درگاه پرداخت'));
-    await bank.getByRole('button', { name: 'پرداخت', exact: true }).click();
-    await expect.element(screen.getByText('در حال آماده‌سازی')).toBeVisible();
-    await expect.element(screen.getByRole('button', { name: 'پرداخت سفارش' })).not.toBeInTheDocument();
-  },
-  busyMachine,
-);
+  await press('پرداخت سفارش');
+  const bank = page.frameLocator(page.getByTitle('درگاه پرداخت'));
+  await bank.getByRole('button', { name: 'پرداخت', exact: true }).click();
+  await expect.element(screen.getByText('در حال آماده‌سازی')).toBeVisible();
+  await expect.element(screen.getByRole('button', { name: 'پرداخت سفارش' })).not.toBeInTheDocument();
+});
 
-test(
-  'with very large letters, or on a low screen, everything scrolls as one',
-  async () => {
-    const { screen, device } = await openCheckout();
-    const line = screen.getByRole('heading', { name: 'مرحله 1 از ۳ · نشانی' });
-    await expect.element(screen.getByRole('heading', { name: 'نشانی صورت‌حساب' })).toBeVisible();
-    await expect.element(line).not.toBeInTheDocument();
-    device.change({ scaleText: (points) => points * 1.5 });
-    await expect.element(line).not.toBeInTheDocument();
-    device.change({ scaleText: (points) => points * 1.6 });
-    await expect.element(line).toBeVisible();
-    device.change({ scaleText: (points) => points });
-    await expect.element(line).not.toBeInTheDocument();
-    onTestFinished(() => page.viewport(360, 780));
-    await page.viewport(360, 599);
-    await expect.element(line).toBeVisible();
-    await page.viewport(360, 600);
-    await expect.element(line).not.toBeInTheDocument();
-  },
-  busyMachine,
-);
+test('with very large letters, or on a low screen, everything scrolls as one', async () => {
+  const { screen, device } = await openCheckout();
+  const line = screen.getByRole('heading', { name: 'مرحله 1 از ۳ · نشانی' });
+  await expect.element(screen.getByRole('heading', { name: 'نشانی صورت‌حساب' })).toBeVisible();
+  await expect.element(line).not.toBeInTheDocument();
+  device.change({ scaleText: (points) => points * 1.5 });
+  await expect.element(line).not.toBeInTheDocument();
+  device.change({ scaleText: (points) => points * 1.6 });
+  await expect.element(line).toBeVisible();
+  device.change({ scaleText: (points) => points });
+  await expect.element(line).not.toBeInTheDocument();
+  onTestFinished(() => page.viewport(360, 780));
+  await page.viewport(360, 599);
+  await expect.element(line).toBeVisible();
+  await page.viewport(360, 600);
+  await expect.element(line).not.toBeInTheDocument();
+});
 
 const transfer: JsonObject = { status: 'awaiting_bank_transfer', bank_accounts: [{ iban: 'IR1' }] };
 

@@ -3,62 +3,57 @@ import { AppState } from '../../../app-state/app-state.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import { StoreRepository } from '../../../data/store-repository.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
-import { busyMachine } from '../../../screens/store/store-scene.testing.tsx';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { HomeWidgetHost } from './home-widget-host.tsx';
 import { HomeWidgetSettings } from './home-widget-settings.tsx';
 import '../../../design/theme/theme.css';
 
-test(
-  'what the shopper switches on stands on the home screen until she switches it off or signs out',
-  async () => {
-    let shown = {};
-    const { platform, host, dispose } = await createBrowserTestPlatform({
-      account: 101,
-      channels: {
-        'zelvora/home_widgets': {
-          replace: (data) => {
-            shown = data as object;
-            return true;
-          },
+test('what the shopper switches on stands on the home screen until she switches it off or signs out', async () => {
+  let shown = {};
+  const { platform, host, dispose } = await createBrowserTestPlatform({
+    account: 101,
+    channels: {
+      'zelvora/home_widgets': {
+        replace: (data) => {
+          shown = data as object;
+          return true;
         },
       },
-    });
-    const state = new AppState(new StoreRepository(platform), { platform });
-    onTestFinished(() => {
-      state.repository.dispose();
-      dispose();
-    });
-    await state.initialize();
-    const { screen } = await renderPage(
-      <>
-        <HomeWidgetSettings />
-        <HomeWidgetHost />
-      </>,
-      undefined,
-      (pages) => <TestHub hub={state}>{pages}</TestHub>,
-    );
-    const orders = screen.getByRole('switch', { name: 'وضعیت و فهرست سفارش‌ها' });
-    const cart = screen.getByRole('switch', { name: 'سبد خرید' });
-    await expect.poll(() => shown).toMatchObject({ products: expect.anything(), rates: expect.anything() });
-    expect(shown).not.toHaveProperty('expiresAt');
-    await orders.click();
-    await cart.click();
-    await expect
-      .poll(() => shown)
-      .toMatchObject({ expiresAt: state.auth.expiresAt, orders: expect.anything(), cart: expect.anything() });
-    await cart.click();
-    await expect.poll(() => shown).not.toHaveProperty('cart');
+    },
+  });
+  const state = new AppState(new StoreRepository(platform), { platform });
+  onTestFinished(() => {
+    state.repository.dispose();
+    dispose();
+  });
+  await state.initialize();
+  const { screen } = await renderPage(
+    <>
+      <HomeWidgetSettings />
+      <HomeWidgetHost />
+    </>,
+    undefined,
+    (pages) => <TestHub hub={state}>{pages}</TestHub>,
+  );
+  const orders = screen.getByRole('switch', { name: 'وضعیت و فهرست سفارش‌ها' });
+  const cart = screen.getByRole('switch', { name: 'سبد خرید' });
+  await expect.poll(() => shown).toMatchObject({ products: expect.anything(), rates: expect.anything() });
+  expect(shown).not.toHaveProperty('expiresAt');
+  await orders.click();
+  await cart.click();
+  await expect
+    .poll(() => shown)
+    .toMatchObject({ expiresAt: state.auth.expiresAt, orders: expect.anything(), cart: expect.anything() });
+  await cart.click();
+  await expect.poll(() => shown).not.toHaveProperty('cart');
 
-    shown = {};
-    await host.device.change({ state: 'paused' });
-    await host.device.change({ state: 'resumed' });
-    await expect.poll(() => shown).toHaveProperty('orders');
+  shown = {};
+  await host.device.change({ state: 'paused' });
+  await host.device.change({ state: 'resumed' });
+  await expect.poll(() => shown).toHaveProperty('orders');
 
-    await state.auth.logout();
-    await expect.poll(() => Object.keys(shown)).toEqual(['products', 'rates']);
-    await expect.element(screen.getByText('برای نمایش فهرست‌های شخصی وارد حساب شوید.')).toBeVisible();
-    await expect.element(orders).toBeDisabled();
-  },
-  busyMachine,
-);
+  await state.auth.logout();
+  await expect.poll(() => Object.keys(shown)).toEqual(['products', 'rates']);
+  await expect.element(screen.getByText('برای نمایش فهرست‌های شخصی وارد حساب شوید.')).toBeVisible();
+  await expect.element(orders).toBeDisabled();
+});

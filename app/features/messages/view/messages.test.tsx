@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { openHub } from '../../../screens/hub-scene.testing.tsx';
-import { busyMachine } from '../../../screens/store/store-scene.testing.tsx';
 import { afterFrame } from '../../../toolkit/frames.ts';
 
 async function openCenter(account: number | 'new') {
@@ -13,77 +12,69 @@ async function openCenter(account: number | 'new') {
   return { screen, stack, host, press };
 }
 
-test(
-  'a first question whose answer gets lost becomes one conversation',
-  async () => {
-    const { screen, stack, host, press } = await openCenter('new');
-    await expect.element(screen.getByText('گفت‌وگو از اینجا شروع می‌شود')).toBeVisible();
-    await press('پیام تازه');
-    await press('ارسال پیام');
-    await expect.element(screen.getByLabelText('موضوع *')).toHaveAttribute('aria-invalid', 'true');
-    await screen.getByLabelText('موضوع *').fill('باتری');
-    await screen.getByLabelText('متن پیام *').fill('کدام باتری؟');
-    await host.network.loseNextAnswer('/account/messages');
-    await press('ارسال پیام');
-    await expect.element(screen.getByText('در انتظار نتیجه')).toBeVisible();
-    await expect.element(screen.getByLabelText('موضوع *')).toBeDisabled();
-    await press('بررسی نتیجه');
+test('a first question whose answer gets lost becomes one conversation', async () => {
+  const { screen, stack, host, press } = await openCenter('new');
+  await expect.element(screen.getByText('گفت‌وگو از اینجا شروع می‌شود')).toBeVisible();
+  await press('پیام تازه');
+  await press('ارسال پیام');
+  await expect.element(screen.getByLabelText('موضوع *')).toHaveAttribute('aria-invalid', 'true');
+  await screen.getByLabelText('موضوع *').fill('باتری');
+  await screen.getByLabelText('متن پیام *').fill('کدام باتری؟');
+  await host.network.loseNextAnswer('/account/messages');
+  await press('ارسال پیام');
+  await expect.element(screen.getByText('در انتظار نتیجه')).toBeVisible();
+  await expect.element(screen.getByLabelText('موضوع *')).toBeDisabled();
+  await press('بررسی نتیجه');
 
-    await expect.element(screen.getByRole('heading', { name: 'گفت‌وگو با پشتیبانی' })).toBeVisible();
-    const bubble = screen.getByRole('article');
-    await expect.element(bubble.getByText('کدام باتری؟')).toBeVisible();
-    await expect.element(screen.getByRole('button', { name: 'ارسال پیام' })).toBeDisabled();
-    const field = screen.getByPlaceholder('پیامتان را بنویسید…');
-    await field.fill('و کدام شارژر؟');
-    await press('ارسال پیام');
-    await expect.poll(() => bubble.elements().length).toBe(2);
-    await expect.element(field).toHaveValue('');
-    await field.fill('پیش‌نویس');
-    await stack.maybePop();
-    await press(/باتری و کدام شارژر؟/);
-    await expect.element(field).toHaveValue('پیش‌نویس');
-  },
-  busyMachine,
-);
+  await expect.element(screen.getByRole('heading', { name: 'گفت‌وگو با پشتیبانی' })).toBeVisible();
+  const bubble = screen.getByRole('article');
+  await expect.element(bubble.getByText('کدام باتری؟')).toBeVisible();
+  await expect.element(screen.getByRole('button', { name: 'ارسال پیام' })).toBeDisabled();
+  const field = screen.getByPlaceholder('پیامتان را بنویسید…');
+  await field.fill('و کدام شارژر؟');
+  await press('ارسال پیام');
+  await expect.poll(() => bubble.elements().length).toBe(2);
+  await expect.element(field).toHaveValue('');
+  await field.fill('پیش‌نویس');
+  await stack.maybePop();
+  await press(/باتری و کدام شارژر؟/);
+  await expect.element(field).toHaveValue('پیش‌نویس');
+});
 
-test(
-  'a conversation begins at its end and keeps its place when older lines load',
-  async () => {
-    const { screen, host, press } = await openCenter(101);
-    await press(/ESP32-S3 با نمایشگر TFT/);
-    const list = screen.getByRole('list', { name: 'پیام‌ها' });
-    const messages = () => [...list.element().querySelectorAll('article')];
-    const count = () => Number(list.element().querySelector('[role="listitem"]')?.ariaSetSize);
-    await expect.poll(count).toBeGreaterThanOrEqual(30);
-    const scroller = list.element().closest('[role="group"]') as HTMLElement;
-    const toEnd = () => scroller.scrollHeight - scroller.clientHeight - scroller.scrollTop;
-    await expect.poll(toEnd).toBeLessThan(1);
+test('a conversation begins at its end and keeps its place when older lines load', async () => {
+  const { screen, host, press } = await openCenter(101);
+  await press(/ESP32-S3 با نمایشگر TFT/);
+  const list = screen.getByRole('list', { name: 'پیام‌ها' });
+  const messages = () => [...list.element().querySelectorAll('article')];
+  const count = () => Number(list.element().querySelector('[role="listitem"]')?.ariaSetSize);
+  await expect.poll(count).toBeGreaterThanOrEqual(30);
+  const scroller = list.element().closest('[role="group"]') as HTMLElement;
+  const toEnd = () => scroller.scrollHeight - scroller.clientHeight - scroller.scrollTop;
+  await expect.poll(toEnd).toBeLessThan(1);
 
-    await host.network.setOnline(false);
-    scroller.scrollTop = 0;
-    await expect.element(screen.getByText('اتصال کامل نشد. دوباره تلاش کنید.')).toBeVisible();
-    const edge = () => scroller.getBoundingClientRect().bottom;
-    const inView = () =>
-      messages().find((message) => {
-        const { bottom } = message.getBoundingClientRect();
-        return bottom < edge() && bottom > edge() - 250;
-      });
-    await expect.poll(inView).toBeDefined();
-    const { textContent: words = '' } = inView() ?? {};
-    const place = () => {
-      const message = messages().find(({ textContent }) => textContent === words);
-      return edge() - (message?.getBoundingClientRect().bottom ?? 0);
-    };
-    await new Promise<void>(afterFrame); // the list has made room for the notice
-    const before = place();
-    const known = count();
-    await host.network.setOnline(true);
-    // Not by a hand that first scrolls to the button, which would ask for still older ones.
-    const older = screen.getByRole('button', { name: /^(پیام‌های قبل|در حال دریافت…)$/ });
-    (older.element() as HTMLElement).click();
-    await expect.poll(count).toBeGreaterThanOrEqual(known + 30);
-    // Each row that is measured may leave half a point behind.
-    await expect.poll(() => Math.abs(place() - before)).toBeLessThan(3);
-  },
-  busyMachine,
-);
+  await host.network.setOnline(false);
+  scroller.scrollTop = 0;
+  await expect.element(screen.getByText('اتصال کامل نشد. دوباره تلاش کنید.')).toBeVisible();
+  const edge = () => scroller.getBoundingClientRect().bottom;
+  const inView = () =>
+    messages().find((message) => {
+      const { bottom } = message.getBoundingClientRect();
+      return bottom < edge() && bottom > edge() - 250;
+    });
+  await expect.poll(inView).toBeDefined();
+  const { textContent: words = '' } = inView() ?? {};
+  const place = () => {
+    const message = messages().find(({ textContent }) => textContent === words);
+    return edge() - (message?.getBoundingClientRect().bottom ?? 0);
+  };
+  await new Promise<void>(afterFrame); // the list has made room for the notice
+  const before = place();
+  const known = count();
+  await host.network.setOnline(true);
+  // Not by a hand that first scrolls to the button, which would ask for still older ones.
+  const older = screen.getByRole('button', { name: /^(پیام‌های قبل|در حال دریافت…)$/ });
+  (older.element() as HTMLElement).click();
+  await expect.poll(count).toBeGreaterThanOrEqual(known + 30);
+  // Each row that is measured may leave half a point behind.
+  await expect.poll(() => Math.abs(place() - before)).toBeLessThan(3);
+});

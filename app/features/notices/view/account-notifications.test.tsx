@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { openHub } from '../../../screens/hub-scene.testing.tsx';
-import { busyMachine } from '../../../screens/store/store-scene.testing.tsx';
 
 async function openInbox(eventId?: string) {
   const { state, screen, stack, pages } = await openHub(await createBrowserTestPlatform({ account: 101 }));
@@ -9,35 +8,25 @@ async function openInbox(eventId?: string) {
   return { state, screen, stack };
 }
 
-test(
-  'the inbox holds all notices, and each leads to its order',
-  async () => {
-    const { state, screen, stack } = await openInbox();
-    const notices = screen.getByRole('article');
-    await expect.poll(() => notices.elements().length).toBe(30);
-    await screen.getByRole('button', { name: 'اعلان‌های پیشین' }).click();
-    await expect.poll(() => notices.elements().length).toBeGreaterThan(30);
-    await expect.element(screen.getByRole('button', { name: 'اعلان‌های پیشین' })).not.toBeInTheDocument();
+test('the inbox holds all notices, and each leads to its order', async () => {
+  const { state, screen, stack } = await openInbox();
+  const notices = screen.getByRole('article');
+  await expect.poll(() => notices.elements().length).toBe(30);
+  await screen.getByRole('button', { name: 'اعلان‌های پیشین' }).click();
+  await expect.poll(() => notices.elements().length).toBeGreaterThan(30);
+  await expect.element(screen.getByRole('button', { name: 'اعلان‌های پیشین' })).not.toBeInTheDocument();
 
-    await screen.getByRole('switch', { name: 'اعلان سفارش روی این دستگاه' }).click();
-    await expect
-      .element(screen.getByText('این دستگاه برای دریافت اعلان‌های سفارش ثبت شده است.'))
-      .toBeVisible();
-    expect(state.pushConsented).toBe(true);
+  await screen.getByRole('switch', { name: 'اعلان سفارش روی این دستگاه' }).click();
+  await expect.element(screen.getByText('این دستگاه برای دریافت اعلان‌های سفارش ثبت شده است.')).toBeVisible();
+  expect(state.pushConsented).toBe(true);
 
-    await notices.first().getByRole('button', { name: 'پیگیری سفارش' }).click();
-    await expect.element(screen.getByRole('heading', { name: 'کالاهای سفارش' })).toBeVisible();
-    await stack.maybePop();
-    await expect.element(screen.getByRole('heading', { name: 'اعلان‌های من' })).toBeVisible();
-  },
-  busyMachine,
-);
+  await notices.first().getByRole('button', { name: 'پیگیری سفارش' }).click();
+  await expect.element(screen.getByRole('heading', { name: 'کالاهای سفارش' })).toBeVisible();
+  await stack.maybePop();
+  await expect.element(screen.getByRole('heading', { name: 'اعلان‌های من' })).toBeVisible();
+});
 
-test(
-  'a notice that the account does not have is said to be missing',
-  async () => {
-    const { screen } = await openInbox('wp-panel:999999');
-    await expect.element(screen.getByText('این اعلان در صندوق حساب شما پیدا نشد.')).toBeVisible();
-  },
-  busyMachine,
-);
+test('a notice that the account does not have is said to be missing', async () => {
+  const { screen } = await openInbox('wp-panel:999999');
+  await expect.element(screen.getByText('این اعلان در صندوق حساب شما پیدا نشد.')).toBeVisible();
+});

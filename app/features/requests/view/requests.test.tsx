@@ -3,7 +3,6 @@ import type { Page } from '../../../app-state/page.ts';
 import type { JsonObject } from '../../../base/json.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { openHub } from '../../../screens/hub-scene.testing.tsx';
-import { busyMachine } from '../../../screens/store/store-scene.testing.tsx';
 
 /** Opens a page of a new shopper; the form may be one that the sample shop would never make. */
 async function openPage(page: Page, form?: JsonObject) {
@@ -46,104 +45,88 @@ async function openPage(page: Page, form?: JsonObject) {
   return { screen, stack, host, press };
 }
 
-test(
-  'a fault of the first step is found from the last one, and a lost answer makes one request',
-  async () => {
-    const { screen, stack, host, press } = await openPage({ kind: 'requestForm', form: 'pcb' });
-    await screen.getByLabelText(/^طول برد/).fill('۸۰');
-    await press('ادامه');
-    await press('انتخاب فایل');
-    await expect.element(screen.getByText('board.zip')).toBeVisible();
-    await press('ادامه');
-    await screen.getByLabelText(/^نام و نام خانوادگی/).fill('سارا');
-    await screen.getByLabelText(/^شماره همراه/).fill('09120000001');
-    await expect.element(screen.getByLabelText(/^شماره همراه/)).toHaveValue('۰۹۱۲۰۰۰۰۰۰۱');
-    await screen.getByRole('checkbox').click();
-    await press('تأیید و ثبت درخواست');
-    await press('این بخش را تکمیل کنید.');
-    await expect.element(screen.getByLabelText(/^عرض برد/)).toHaveAttribute('aria-invalid', 'true');
-    await screen.getByLabelText(/^عرض برد/).fill('50');
-    await press('ادامه');
-    await press('ادامه');
-    // Back leads through the steps, not out of the form.
-    expect(stack.maybePop()).toBe(true);
-    await expect.element(screen.getByText('2 از 3 · فایل و توضیحات')).toBeVisible();
-    await press('ادامه');
-    await host.network.loseNextAnswer('/requests');
-    await press('تأیید و ثبت درخواست');
-    await press('ویرایش فایل و توضیحات');
-    await expect.element(screen.getByRole('progressbar', { name: 'بارگذاری فایل' })).toBeVisible();
-    await press('بررسی و ادامه ارسال');
-    await expect.element(screen.getByText('درخواست شما ثبت شد')).toBeVisible();
-    await expect.element(screen.getByText(/^PCB-/)).toBeVisible();
-  },
-  busyMachine,
-);
+test('a fault of the first step is found from the last one, and a lost answer makes one request', async () => {
+  const { screen, stack, host, press } = await openPage({ kind: 'requestForm', form: 'pcb' });
+  await screen.getByLabelText(/^طول برد/).fill('۸۰');
+  await press('ادامه');
+  await press('انتخاب فایل');
+  await expect.element(screen.getByText('board.zip')).toBeVisible();
+  await press('ادامه');
+  await screen.getByLabelText(/^نام و نام خانوادگی/).fill('سارا');
+  await screen.getByLabelText(/^شماره همراه/).fill('09120000001');
+  await expect.element(screen.getByLabelText(/^شماره همراه/)).toHaveValue('۰۹۱۲۰۰۰۰۰۰۱');
+  await screen.getByRole('checkbox').click();
+  await press('تأیید و ثبت درخواست');
+  await press('این بخش را تکمیل کنید.');
+  await expect.element(screen.getByLabelText(/^عرض برد/)).toHaveAttribute('aria-invalid', 'true');
+  await screen.getByLabelText(/^عرض برد/).fill('50');
+  await press('ادامه');
+  await press('ادامه');
+  // Back leads through the steps, not out of the form.
+  expect(stack.maybePop()).toBe(true);
+  await expect.element(screen.getByText('2 از 3 · فایل و توضیحات')).toBeVisible();
+  await press('ادامه');
+  await host.network.loseNextAnswer('/requests');
+  await press('تأیید و ثبت درخواست');
+  await press('ویرایش فایل و توضیحات');
+  await expect.element(screen.getByRole('progressbar', { name: 'بارگذاری فایل' })).toBeVisible();
+  await press('بررسی و ادامه ارسال');
+  await expect.element(screen.getByText('درخواست شما ثبت شد')).toBeVisible();
+  await expect.element(screen.getByText(/^PCB-/)).toBeVisible();
+});
 
-test(
-  'whoever has sent a request is told so, beside its code',
-  async () => {
-    const { screen, press } = await openPage({ kind: 'requestForm', form: 'foreign' });
-    await screen.getByLabelText('پارت‌نامبر').fill('LM358');
-    await press('ادامه');
-    await press('ادامه');
-    await screen.getByLabelText(/^نام و نام خانوادگی/).fill('سارا');
-    await screen.getByLabelText(/^شماره همراه/).fill('09120000001');
-    await screen.getByRole('checkbox').click();
-    await press('تأیید و ثبت درخواست');
-    await expect.element(screen.getByText('درخواست ثبت شد.')).toBeVisible();
-    await expect.element(screen.getByText('درخواست شما ثبت شد')).toBeVisible();
-  },
-  busyMachine,
-);
+test('whoever has sent a request is told so, beside its code', async () => {
+  const { screen, press } = await openPage({ kind: 'requestForm', form: 'foreign' });
+  await screen.getByLabelText('پارت‌نامبر').fill('LM358');
+  await press('ادامه');
+  await press('ادامه');
+  await screen.getByLabelText(/^نام و نام خانوادگی/).fill('سارا');
+  await screen.getByLabelText(/^شماره همراه/).fill('09120000001');
+  await screen.getByRole('checkbox').click();
+  await press('تأیید و ثبت درخواست');
+  await expect.element(screen.getByText('درخواست ثبت شد.')).toBeVisible();
+  await expect.element(screen.getByText('درخواست شما ثبت شد')).toBeVisible();
+});
 
-test(
-  'a part that was taken away comes back, unless something was written since',
-  async () => {
-    const { screen, press } = await openPage({ kind: 'requestForm', form: 'foreign' });
-    await screen.getByLabelText('پارت‌نامبر').fill('LM358');
-    await press('حذف قطعه 1');
-    await press('ادامه');
-    await press('بازگردانی');
-    await press('مرحله قبل');
-    await expect.element(screen.getByLabelText('پارت‌نامبر')).toHaveValue('LM358');
-    await press('حذف قطعه 1');
-    await press('افزودن قطعه');
-    await press('بازگردانی');
-    await expect.element(screen.getByLabelText('پارت‌نامبر')).toHaveValue('');
-  },
-  busyMachine,
-);
+test('a part that was taken away comes back, unless something was written since', async () => {
+  const { screen, press } = await openPage({ kind: 'requestForm', form: 'foreign' });
+  await screen.getByLabelText('پارت‌نامبر').fill('LM358');
+  await press('حذف قطعه 1');
+  await press('ادامه');
+  await press('بازگردانی');
+  await press('مرحله قبل');
+  await expect.element(screen.getByLabelText('پارت‌نامبر')).toHaveValue('LM358');
+  await press('حذف قطعه 1');
+  await press('افزودن قطعه');
+  await press('بازگردانی');
+  await expect.element(screen.getByLabelText('پارت‌نامبر')).toHaveValue('');
+});
 
-test(
-  'a form that nobody has foreseen can still be filled in',
-  async () => {
-    const fields: JsonObject[] = [
-      { key: 'hologram', type: 'hologram', label: 'تازه', required: true },
-      { key: 'hologram', type: 'number', label: 'همان', min: 9, max: 3, step: -1 },
-      { key: 'short', label: 'کوتاه', max_length: -5 },
-      { key: 'none', type: 'select', label: 'بی‌گزینه' },
-      {
-        key: 'items',
-        type: 'items',
-        label: 'فهرست',
-        fields: [{ key: 'items', type: 'items', label: 'فهرست درونی', fields: [{ key: 'name' }] }],
-      },
-      ...Array.from({ length: 200 }, (_, index) => ({ key: `field${index}`, label: `بخش ${index}` })),
-      { key: 'notes', type: 'items', label: 'یادداشت' },
-    ];
-    const { screen, press } = await openPage(
-      { kind: 'requestForm', form: 'pcb' },
-      { id: 'pcb', revision: '1', fields, upload: 5, rules: [] },
-    );
-    for (const label of ['تازه *', 'کوتاه', 'فهرست درونی', 'بخش 199']) {
-      const field = screen.getByLabelText(label, { exact: true });
-      await field.fill('متن');
-      await expect.element(field).toHaveValue('متن');
-    }
-    await press('ادامه');
-    await press('ادامه');
-    await expect.element(screen.getByText('خلاصه درخواست')).toBeVisible();
-  },
-  busyMachine,
-);
+test('a form that nobody has foreseen can still be filled in', async () => {
+  const fields: JsonObject[] = [
+    { key: 'hologram', type: 'hologram', label: 'تازه', required: true },
+    { key: 'hologram', type: 'number', label: 'همان', min: 9, max: 3, step: -1 },
+    { key: 'short', label: 'کوتاه', max_length: -5 },
+    { key: 'none', type: 'select', label: 'بی‌گزینه' },
+    {
+      key: 'items',
+      type: 'items',
+      label: 'فهرست',
+      fields: [{ key: 'items', type: 'items', label: 'فهرست درونی', fields: [{ key: 'name' }] }],
+    },
+    ...Array.from({ length: 200 }, (_, index) => ({ key: `field${index}`, label: `بخش ${index}` })),
+    { key: 'notes', type: 'items', label: 'یادداشت' },
+  ];
+  const { screen, press } = await openPage(
+    { kind: 'requestForm', form: 'pcb' },
+    { id: 'pcb', revision: '1', fields, upload: 5, rules: [] },
+  );
+  for (const label of ['تازه *', 'کوتاه', 'فهرست درونی', 'بخش 199']) {
+    const field = screen.getByLabelText(label, { exact: true });
+    await field.fill('متن');
+    await expect.element(field).toHaveValue('متن');
+  }
+  await press('ادامه');
+  await press('ادامه');
+  await expect.element(screen.getByText('خلاصه درخواست')).toBeVisible();
+});

@@ -1,63 +1,55 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { busyMachine, openStore } from '../../../screens/store/store-scene.testing.tsx';
+import { openStore } from '../../../screens/store/store-scene.testing.tsx';
 
-test(
-  'whoever wants to see her orders signs in first, by keyboard alone, and then sees them',
-  async () => {
-    const { screen, goTo, host } = await openStore();
-    await goTo('حساب من');
-    await screen.getByRole('button', { name: /^سفارش‌های من/ }).click();
-    const phone = screen.getByRole('textbox', { name: 'شماره همراه' });
-    await phone.click();
-    await userEvent.keyboard('+989120000001');
-    await expect.element(phone).toHaveValue('۰۹۱۲۰۰۰۰۰۰۱');
-    await userEvent.keyboard('{Enter}');
+test('whoever wants to see her orders signs in first, by keyboard alone, and then sees them', async () => {
+  const { screen, goTo, host } = await openStore();
+  await goTo('حساب من');
+  await screen.getByRole('button', { name: /^سفارش‌های من/ }).click();
+  const phone = screen.getByRole('textbox', { name: 'شماره همراه' });
+  await phone.click();
+  await userEvent.keyboard('+989120000001');
+  await expect.element(phone).toHaveValue('۰۹۱۲۰۰۰۰۰۰۱');
+  await userEvent.keyboard('{Enter}');
 
-    const cell = (place: string) => screen.getByRole('textbox', { name: `رقم ${place} از ۶` });
-    await expect.element(cell('۱')).toHaveFocus();
-    await userEvent.keyboard('{ArrowLeft}۱۲x{ArrowRight}3{Backspace}{Backspace}{Backspace}');
-    // The letter and the arrows have changed nothing, and the deletions went back from cell to cell.
-    await expect.element(cell('۲')).toHaveFocus();
-    const code = await host.codeFor('+989120000001');
-    await userEvent.keyboard(`{ArrowLeft}${code}{Enter}`);
-    await expect.element(screen.getByText('وارد حساب شدید.')).toBeVisible();
-    await expect.element(screen.getByRole('button', { name: /در انتظار بررسی/ }).first()).toBeVisible();
-  },
-  busyMachine,
-);
+  const cell = (place: string) => screen.getByRole('textbox', { name: `رقم ${place} از ۶` });
+  await expect.element(cell('۱')).toHaveFocus();
+  await userEvent.keyboard('{ArrowLeft}۱۲x{ArrowRight}3{Backspace}{Backspace}{Backspace}');
+  // The letter and the arrows have changed nothing, and the deletions went back from cell to cell.
+  await expect.element(cell('۲')).toHaveFocus();
+  const code = await host.codeFor('+989120000001');
+  await userEvent.keyboard(`{ArrowLeft}${code}{Enter}`);
+  await expect.element(screen.getByText('وارد حساب شدید.')).toBeVisible();
+  await expect.element(screen.getByRole('button', { name: /در انتظار بررسی/ }).first()).toBeVisible();
+});
 
-test(
-  'a phone that the shop does not know opens an account, once everything is filled in as it should be',
-  async () => {
-    const { screen, goTo, host, state } = await openStore();
-    await goTo('حساب من');
-    await screen.getByRole('button', { name: 'ورود به حساب کاربری' }).click();
-    await screen.getByRole('textbox', { name: 'شماره همراه' }).fill('09127654321');
-    await screen.getByRole('button', { name: 'دریافت کد ورود' }).click();
-    await expect.element(screen.getByRole('textbox', { name: 'رقم ۱ از ۶' })).toHaveFocus();
-    // As the phone fills it in: the whole code in the first cell.
-    await screen.getByRole('textbox', { name: 'رقم ۱ از ۶' }).fill(await host.codeFor('+989127654321'));
-    await screen.getByRole('button', { name: 'تأیید و ورود' }).click();
+test('a phone that the shop does not know opens an account, once everything is filled in as it should be', async () => {
+  const { screen, goTo, host, state } = await openStore();
+  await goTo('حساب من');
+  await screen.getByRole('button', { name: 'ورود به حساب کاربری' }).click();
+  await screen.getByRole('textbox', { name: 'شماره همراه' }).fill('09127654321');
+  await screen.getByRole('button', { name: 'دریافت کد ورود' }).click();
+  await expect.element(screen.getByRole('textbox', { name: 'رقم ۱ از ۶' })).toHaveFocus();
+  // As the phone fills it in: the whole code in the first cell.
+  await screen.getByRole('textbox', { name: 'رقم ۱ از ۶' }).fill(await host.codeFor('+989127654321'));
+  await screen.getByRole('button', { name: 'تأیید و ورود' }).click();
 
-    const create = screen.getByRole('button', { name: 'ایجاد حساب و ورود' });
-    const username = screen.getByRole('textbox', { name: 'نام کاربری' });
-    const consent = screen.getByRole('checkbox', { name: 'می‌خواهم بدون گذرواژه وارد شوم' });
-    await username.fill('ni۱');
-    await expect.element(username).toHaveValue('ni1');
-    await username.fill('1ni');
-    await expect.element(username).toHaveAccessibleDescription(/با حرف انگلیسی شروع شود/);
-    await username.fill('niloofar');
-    await screen.getByRole('textbox', { name: 'نام نمایشی' }).fill('نیلوفر');
-    await consent.click();
-    await screen.getByRole('checkbox', { name: 'شرایط حساب را می‌پذیرم' }).click();
-    await consent.click();
-    await expect.element(screen.getByText('ورود بدون گذرواژه را تأیید کنید.')).toBeVisible();
-    await expect.element(create).toBeDisabled();
-    await consent.click();
-    await create.click();
-    await expect.element(screen.getByRole('heading', { name: 'سلام، نیلوفر' })).toBeVisible();
-    expect(state.auth.phoneVerified).toBe(true);
-  },
-  busyMachine,
-);
+  const create = screen.getByRole('button', { name: 'ایجاد حساب و ورود' });
+  const username = screen.getByRole('textbox', { name: 'نام کاربری' });
+  const consent = screen.getByRole('checkbox', { name: 'می‌خواهم بدون گذرواژه وارد شوم' });
+  await username.fill('ni۱');
+  await expect.element(username).toHaveValue('ni1');
+  await username.fill('1ni');
+  await expect.element(username).toHaveAccessibleDescription(/با حرف انگلیسی شروع شود/);
+  await username.fill('niloofar');
+  await screen.getByRole('textbox', { name: 'نام نمایشی' }).fill('نیلوفر');
+  await consent.click();
+  await screen.getByRole('checkbox', { name: 'شرایط حساب را می‌پذیرم' }).click();
+  await consent.click();
+  await expect.element(screen.getByText('ورود بدون گذرواژه را تأیید کنید.')).toBeVisible();
+  await expect.element(create).toBeDisabled();
+  await consent.click();
+  await create.click();
+  await expect.element(screen.getByRole('heading', { name: 'سلام، نیلوفر' })).toBeVisible();
+  expect(state.auth.phoneVerified).toBe(true);
+});

@@ -1,9 +1,7 @@
 import { expect, test } from 'vitest';
-import { busyMachine, openStore } from '../store-scene.testing.tsx';
+import { openStore } from '../store-scene.testing.tsx';
 
-test('a story leads to its product, which the shopper then finds among what she has looked at', {
-  timeout: busyMachine,
-}, async () => {
+test('a story leads to its product, which the shopper then finds among what she has looked at', async () => {
   const { screen, device, state } = await openStore();
   const stories = screen.getByRole('group', { name: 'نگاه نزدیک' });
   await stories
@@ -22,7 +20,7 @@ test('a story leads to its product, which the shopper then finds among what she 
   await expect.element(recent.getByRole('button', { name })).toBeInTheDocument();
 });
 
-test('a category is found by its name; a search goes on in it', { timeout: busyMachine }, async () => {
+test('a category is found by its name; a search goes on in it', async () => {
   const { screen, state, goTo } = await openStore();
   await goTo('جستجو');
   await screen.getByRole('searchbox', { name: 'نام محصول، مدل یا کد کالا' }).fill('ماژول');
@@ -40,9 +38,7 @@ test('a category is found by its name; a search goes on in it', { timeout: busyM
   expect([category?.name, state.query.search]).toEqual(['برد ESP32 و ESP8266', 'ماژول']);
 });
 
-test('compared products stand side by side until the last is taken away', {
-  timeout: busyMachine,
-}, async () => {
+test('compared products stand side by side until the last is taken away', async () => {
   const { screen, state, goTo } = await openStore();
   await goTo('جستجو');
   await expect.poll(() => state.products.length).toBeGreaterThan(2);
