@@ -113,12 +113,12 @@ export class RootServices {
     const stops = [
       listen(appearance, this._launcher.sync),
       listen(hub, this._notices.retire),
-      listen(hub, this._stories.check),
       listen(hub, this._warmThumbnails),
       listen(hub.clientSupport, this._supportChanged),
       listen(platform.device, this._deviceChanged),
       listen(platform.device, this._landingFrame.check),
       listen(this.gates, this._landingFrame.check),
+      listen(this.gates, this._stories.check),
       ...this._attachUpdates(),
       hub.inboxOpenRequests.listen(this._notices.openInbox),
       hub.orderNotices.listen(this._notices.tell),
@@ -184,7 +184,6 @@ export class RootServices {
 
   private readonly _supportChanged = (): void => {
     if (!this.context || this.hub.clientSupport.blocksStore) return;
-    this._stories.check();
     this._notices.openInbox();
     void this.links.openParked();
     this.updates?.openIfRequested();
@@ -194,7 +193,6 @@ export class RootServices {
   private readonly _updatesChanged = (): void => {
     const wasLocked = this.gates.isLocked;
     this.gates.sync();
-    this._stories.check();
     if (wasLocked && !this.gates.isLocked) this._notices.openInbox();
     this.updateEvents?.tellLaunch();
     void this.updateEvents?.sync.wake();

@@ -48,6 +48,17 @@ test('a tapped story opens as soon as nothing is in its way, once', async () => 
   expect([scene.pages.length, shown()]).toEqual([1, a]);
 });
 
+test('a story that was tapped while the page of updates lay open comes right after it', async () => {
+  const { scene, notice, publish, shown } = await tapped(a);
+  publish('a');
+  scene.root.gates.isUpdateOpen = true;
+  await notice();
+  expect(shown()).toBeUndefined();
+  scene.root.gates.isUpdateOpen = false;
+  await scene.clock.advance(0);
+  expect(shown()).toBe(a);
+});
+
 test('a story that is over is told of; one that could not be read can be tried again', async () => {
   const { scene, push, notice, publish, shown } = await tapped(a);
   await notice();
