@@ -42,7 +42,9 @@ class Service extends ChangeNotifier {
     this.orders.push(`${manifest} ${enabled}`);
   }
   async consumeOpenRequest() {
-    return true;
+    const { openRequested } = this.status;
+    this.status = { ...this.status, openRequested: false };
+    return openRequested;
   }
 }
 
@@ -89,4 +91,17 @@ test('the page of updates opens once, and not while the store is closed', async 
   scene.root.navigator.pop();
   await settle();
   expect(scene.root.gates.isUpdateOpen).toBe(false);
+});
+
+test('a notification that is tapped while the page of updates lies open does not bring it back later', async () => {
+  const { scene, service, updates } = await open();
+  updates.openIfRequested();
+  await settle();
+  service.status = { ...service.status, openRequested: true };
+  updates.openIfRequested();
+  scene.root.navigator.pop();
+  await settle();
+  updates.openIfRequested();
+  await settle();
+  expect(scene.pages).toEqual([]);
 });

@@ -97,6 +97,8 @@ export class DirectUpdates {
       const { manifest: manifestUri } = this._root.hub.directUpdateConfiguration;
       const selectedSha = requestDownloadSha;
       await pages.open({ kind: 'update', manifestUri, controller: service, selectedSha }).result;
+      // Whoever has tapped the notification meanwhile had the page before her eyes.
+      if (service.status.openRequested) void service.consumeOpenRequest();
     } finally {
       gates.isUpdateOpen = false;
     }
