@@ -3,8 +3,6 @@ import { intValue, isInteger, type JsonObject } from '../../base/json.ts';
 import type { Product } from '../../domain/product.ts';
 import { adminFailure } from './admin-failure.ts';
 
-/** The form of photo ids and of the revisions of what the shop keeps about photos. */
-
 /** The product or model whose photos are administered. */
 export class PhotoOwner {
   readonly productId: number;
