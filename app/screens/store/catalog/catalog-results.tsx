@@ -1,7 +1,6 @@
-import { useRef } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { ZvEmpty } from '../../../design/empty.tsx';
-import { ZvCatalogSearch } from '../../../design/searching-picture.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import type { CatalogReturn } from '../catalog-return.ts';
 import { ProductSection } from '../product-list/product-section.tsx';
@@ -11,13 +10,16 @@ import type { CatalogView } from './catalog-view.ts';
 
 /** The products, or what there is to say in their place. */
 export function CatalogResults({
-  home = false,
   view,
   anchor,
+  label,
+  searching,
 }: {
-  home?: boolean;
   view: CatalogView;
   anchor: CatalogReturn;
+  label: string;
+  /** Stands there while a search is under way. */
+  searching?: ReactNode;
 }) {
   const hub = useAppState();
   const { body } = view;
@@ -27,8 +29,7 @@ export function CatalogResults({
   const { products, loading, spotlight } = listed.current;
   return (
     <>
-      {!home && <Outcome view={view} />}
-      {body === 'searching' && <ZvCatalogSearch text={view.shownText} />}
+      {body === 'searching' && searching}
       {body === 'empty' && <NothingFound />}
       {body === 'failed' && <ListingFailed />}
       {listed.current.body === 'products' && (
@@ -38,7 +39,7 @@ export function CatalogResults({
             anchor={anchor}
             loading={loading}
             spotlight={spotlight}
-            label={home ? 'پیشنهادهای فروشگاه' : 'محصولات'}
+            label={label}
           />
           <div className={styles.footer}>
             {view.offersMore && (
@@ -50,22 +51,6 @@ export function CatalogResults({
         </div>
       )}
     </>
-  );
-}
-
-/** Says aloud how a search has ended, for who does not see the products come. */
-function Outcome({ view: { body, searchMode, products } }: { view: CatalogView }) {
-  const { total, message } = useHub((hub) => ({ total: hub.total, message: hub.catalogMessage }));
-  const outcomes = {
-    searching: undefined,
-    products: searchMode && products.length > 0 && `${total ?? products.length} محصول پیدا شد`,
-    empty: 'محصولی پیدا نشد',
-    failed: message,
-  };
-  return (
-    <p className={styles.outcome} role="status">
-      {outcomes[body]}
-    </p>
   );
 }
 

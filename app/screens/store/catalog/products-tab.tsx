@@ -2,6 +2,7 @@ import { useCallback } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { DrawerButton } from '../../../design/drawer-button.tsx';
+import { ZvCatalogSearch } from '../../../design/searching-picture.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
@@ -15,6 +16,7 @@ import { CatalogSearchField } from './catalog-search-field.tsx';
 import { CatalogTab } from './catalog-tab.tsx';
 import { viewCatalog } from './catalog-view.ts';
 import { CategoryRail } from './category-rail.tsx';
+import { SearchOutcome } from './search-outcome.tsx';
 
 /** All products, searched, sorted and filtered. */
 export function ProductsTab() {
@@ -42,7 +44,13 @@ export function ProductsTab() {
       <CatalogHeading view={view}>
         <ActiveFilters query={query} />
       </CatalogHeading>
-      <CatalogResults view={view} anchor={productsReturn} />
+      <SearchOutcome view={view} />
+      <CatalogResults
+        view={view}
+        anchor={productsReturn}
+        label="محصولات"
+        searching={<ZvCatalogSearch text={view.shownText} />}
+      />
     </CatalogTab>
   );
 }

@@ -30,7 +30,7 @@ export function HomeTab() {
     >
       <HomeShelves />
       <CatalogHeading home view={view} />
-      <CatalogResults home view={view} anchor={homeReturn} />
+      <CatalogResults view={view} anchor={homeReturn} label="پیشنهادهای فروشگاه" />
     </CatalogTab>
   );
 }
