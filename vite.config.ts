@@ -1,10 +1,11 @@
 import { defineConfig } from 'vite';
 import { compileAhead } from './tools/compile-ahead.ts';
 import { iconSprite } from './tools/icon-sprite.ts';
+import { logoInPage } from './tools/logo-in-page.ts';
 import { preactForReact } from './tools/preact.ts';
 
 export default defineConfig({
-  plugins: [preactForReact(), iconSprite(), compileAhead()],
+  plugins: [preactForReact(), iconSprite(), logoInPage(), compileAhead()],
   build: {
     target: 'chrome111',
     modulePreload: {

@@ -1,7 +1,6 @@
 import { StateError } from '../../base/errors.ts';
 import { textForm } from '../../base/json.ts';
 import logo from '../../design/branding/zelvora.svg?raw';
-import darkLogo from '../../design/branding/zelvora-dark.svg?raw';
 import { zvTomanAmount } from '../../design/text/toman-amount.ts';
 import { tomanSign } from '../../design/text/toman-sign.ts';
 import type { Brightness } from '../../design/theme/theme.ts';
@@ -34,7 +33,7 @@ export async function renderGalleryCard(
   brightness: Brightness,
 ): Promise<Uint8Array> {
   const [header, mark] = await Promise.all([
-    brandImage(brightness === 'dark' ? darkLogo : logo),
+    brandImage(brightness === 'dark' ? logo.replace('#10233f', '#f5f5f7') : logo),
     brandImage(logo),
     fontsFor(product),
   ]);
