@@ -43,7 +43,10 @@ export async function main(page: HTMLElement, openPlatform = createPagePlatform)
 const page = document.getElementById('root');
 if (page) {
   logFailures(window, console.error);
-  // Otherwise the fonts are only unpacked once the first text is laid out, which then happens twice.
-  void document.fonts.load('14px YekanBakh', 'آA');
-  void main(page);
+  // Not from here: a browser notes the lines a request comes from, and for those of a module it reads all of it again.
+  queueMicrotask(() => {
+    // Otherwise the fonts are only unpacked once the first text is laid out, which then happens twice.
+    void document.fonts.load('14px YekanBakh', 'آA');
+    void main(page);
+  });
 }

@@ -51,6 +51,7 @@ export function textForm(value: unknown, fallback = ''): string {
 
 /** Parses a text that comes from outside; nothing when it is not JSON. */
 export function parseJson(text: string): JsonValue | undefined {
+  if (text === '') return undefined; // mostly what was never stored, and a failure costs time
   try {
     return JSON.parse(text) as JsonValue;
   } catch {

@@ -53,15 +53,12 @@ export function createPagePlatform({ background = false } = {}): Platform {
         readText,
         createChannels: (host) => new PortChannels(host, start.answers),
       });
-  setTimeout(
-    () => void preferences.fetchTexts(port.remote.preferences.read).catch(() => undefined),
-    quietAfterMs,
-  );
-  if (start.socket) {
-    void port.closed.then(reloadWithHost);
+  if (start.socket) void port.closed.then(reloadWithHost);
+  setTimeout(() => {
+    void preferences.fetchTexts(port.remote.preferences.read).catch(() => undefined);
     // The address that opened this window holds the key to it, which is not for everybody who looks at it.
     if (location.search) history.replaceState(history.state, '', location.pathname + location.hash);
-  }
+  }, quietAfterMs);
   return platform;
 }
 
