@@ -38,7 +38,7 @@ export class Body {
     if (stream.destroyed) this._fail(new Error('Broken off'));
   }
 
-  /** Waits for the next bytes; `done` comes with the last ones, or with none. Several takers wait in line. */
+  /** Waits for more and gives all that has come; `done` comes with the last bytes, or none. Takers wait in line. */
   take(): Promise<{ bytes: Uint8Array; done: boolean }> {
     return this._takers.run(async () => {
       while (this._pieces.length === 0 && !this._ended) {
@@ -47,12 +47,13 @@ export class Body {
         this._wake = resolve;
         await promise;
       }
-      const bytes = this._pieces.shift() ?? new Uint8Array();
-      this._bytes -= bytes.length;
-      if (this._bytes < aheadLimit) this._stream.resume();
       // The end is told a moment after the last bytes: taken together they spare the page a call.
-      if (this._pieces.length === 0 && !this._ended) await nextTurn();
-      return { bytes, done: this._ended && this._pieces.length === 0 };
+      if (!this._ended) await nextTurn();
+      const [first = new Uint8Array(), ...others] = this._pieces.splice(0);
+      const bytes = others.length === 0 ? first : Buffer.concat([first, ...others]);
+      this._bytes = 0;
+      this._stream.resume();
+      return { bytes, done: this._ended };
     });
   }
 
