@@ -2,8 +2,10 @@ import { createRoot } from 'react-dom/client';
 import { HubScope } from './app-state/hub-scope.tsx';
 import { StagedAppState } from './app-state/staged-app-state.ts';
 import { reportError } from './base/report-error.ts';
+import { AskedAhead } from './data/asked-ahead.ts';
 import { WorkerPictureDecoder } from './data/images/picture-decoder.ts';
 import { PublicImages } from './data/images/public-images.ts';
+import { bootstrapKey } from './data/stored-bootstrap.ts';
 import type { ZvAppearance } from './design/theme/appearance.ts';
 import type { DistributionPolicy } from './features/updates/distribution-policy.ts';
 import { DistributionScope } from './features/updates/view/distribution-scope.tsx';
@@ -20,6 +22,9 @@ import { ProductRow } from './screens/store/tiles/product-tile.tsx';
 import { afterFrame } from './toolkit/frames.ts';
 import { FailureBoundary } from './toolkit/pages/failure-boundary.tsx';
 
+/** Too short for an eye to notice. */
+const blinkMs = 150;
+
 interface Start {
   readonly platform: Platform;
   readonly appearance: ZvAppearance;
@@ -34,7 +39,8 @@ export function startApplication(
   page: HTMLElement,
   { platform, appearance, policy }: Start,
 ): ZelvoraAppState {
-  const root = createRootState(platform, appearance);
+  const ahead = platform.preferences.has(bootstrapKey) ? undefined : new AskedAhead(platform.http);
+  const root = createRootState(ahead ? { ...platform, http: ahead } : platform, appearance);
   const taps = new HeldTaps(page);
   const view = createRoot(page, { onCaughtError: reportError, onUncaughtError: reportError });
   const draw = () =>
@@ -47,11 +53,20 @@ export function startApplication(
         </DistributionScope>
       </FailureBoundary>,
     );
-  // A phone that knows nothing of the shop can show nothing before this is there.
-  if (!root.hub.bootstrapKnown) void fetchCompletion().catch(() => undefined);
-  if (showsRows(root.hub.grid, platform.device.settings.scaleText)) void ProductRow.fetch().then(draw, draw);
-  else draw();
-  firstSight(root)
+  const { hub, gates } = root;
+  const told = ahead?.document.then((document) => document && hub.foresee(document));
+  const waits = [
+    showsRows(hub.grid, platform.device.settings.scaleText) && ProductRow.fetch(),
+    // An answer that is there in a blink spares the shopper a page of grey boxes.
+    gates.showsStore && told && Promise.race([told, pause(blinkMs)]),
+  ].filter((wait) => typeof wait === 'object');
+  const start = () => {
+    // What asks for all else is needed at once when there is nothing to show.
+    if (!hub.bootstrapKnown) void fetchCompletion().catch(() => undefined);
+    draw();
+    return firstSight(root);
+  };
+  (waits.length > 0 ? Promise.allSettled(waits).then(start) : start())
     .then(() => complete(page, root, taps))
     .catch((error: unknown) => {
       reportError(error);
@@ -85,4 +100,8 @@ async function complete(page: HTMLElement, root: ZelvoraAppState, taps: HeldTaps
   };
   gates.addListener(release);
   release();
+}
+
+function pause(ms: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, ms));
 }

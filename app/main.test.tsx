@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 // Loaded here, so that no test waits for all of it.
 import './application.tsx';
+import { ConnectionError } from './base/errors.ts';
 import { StoreRepository } from './data/store-repository.ts';
 import { main } from './main.tsx';
 import { createBrowserTestPlatform } from './platform/browser-test-platform.testing.ts';
@@ -54,6 +55,18 @@ test('an application that shows itself and then can not go on does not stand the
   dispose();
 });
 
+/** Holds the rest of the application back until it is called. */
+async function holdCompletion(): Promise<() => Promise<void>> {
+  const { completeApplication: complete } = await vi.importActual<
+    typeof import('./screens/root/completion.tsx')
+  >('./screens/root/completion.tsx');
+  const ready = Promise.withResolvers<() => void>();
+  vi.mocked(completeApplication).mockImplementationOnce((...parts) =>
+    ready.resolve(() => complete(...parts)),
+  );
+  return async () => (await ready.promise)();
+}
+
 /** A phone on which the store has been seen before. */
 async function usedPhone({ grid }: { grid: boolean }) {
   const phone = await createBrowserTestPlatform();
@@ -78,13 +91,7 @@ test('Enter in the search field leads to the search, even before the application
 
 test('what a resting finger chooses before the application can act is done once it can', async () => {
   const { platform, dispose } = await usedPhone({ grid: false });
-  const { completeApplication: complete } = await vi.importActual<
-    typeof import('./screens/root/completion.tsx')
-  >('./screens/root/completion.tsx');
-  const ready = Promise.withResolvers<() => void>();
-  vi.mocked(completeApplication).mockImplementationOnce((...parts) =>
-    ready.resolve(() => complete(...parts)),
-  );
+  const goOn = await holdCompletion();
   await main(emptyPage(), () => platform);
   await expect.element(page.getByText('برد', { exact: true })).toBeVisible();
 
@@ -100,8 +107,7 @@ test('what a resting finger chooses before the application can act is done once 
   const add = centerOf('preview-action-2');
   await finger.move(add.x - row.x, add.y - row.y);
   await finger.up();
-  const goOn = await ready.promise;
-  goOn();
+  await goOn();
   await expect.element(page.getByRole('button', { name: 'سبد خرید، 1' })).toBeVisible();
   dispose();
 });
@@ -136,6 +142,36 @@ test('even the first photos come through the proxy that the shopper has chosen',
   await expect.poll(() => send).toHaveBeenCalled();
   expect(setProxy).toHaveBeenCalledExactlyOnceWith('127.0.0.1:1');
   expect(setProxy).toHaveBeenCalledBefore(send);
+  dispose();
+});
+
+test('a phone that knows nothing of the shop shows its products before the application is whole, and asks once', async () => {
+  const { platform, dispose } = await createBrowserTestPlatform({ shop: true });
+  await platform.preferences.setBool('welcomed', true);
+  const send = vi.spyOn(platform.http, 'send');
+  const goOn = await holdCompletion();
+  await main(emptyPage(), () => platform);
+  const shelf = page.getByRole('list', { name: 'پیشنهادهای فروشگاه' });
+  await expect.element(shelf.getByRole('listitem').first()).toBeVisible();
+  expect(platform.preferences.has('bootstrap')).toBe(false);
+  await goOn();
+  await expect.poll(() => platform.preferences.has('bootstrap')).toBe(true);
+  const questions = send.mock.calls.filter(([{ url }]) => /\/bootstrap\?media_delivery=[^&]*$/.test(url));
+  expect(questions).toHaveLength(1);
+  dispose();
+});
+
+test.each([
+  ['does not answer', () => new Promise<never>(() => undefined)],
+  ['can not be reached', () => Promise.reject(new ConnectionError('Offline'))],
+])('a shop that %s holds up nothing', async (_, send) => {
+  const { platform, dispose } = await createBrowserTestPlatform();
+  await platform.preferences.setBool('welcomed', true);
+  vi.spyOn(platform.http, 'send').mockImplementation(send);
+  const completed = vi.mocked(completeApplication).mockClear();
+  await main(emptyPage(), () => platform);
+  await expect.element(page.getByRole('button', { name: 'حساب من' })).toBeVisible();
+  await expect.poll(() => completed).toHaveBeenCalledOnce();
   dispose();
 });
 

@@ -99,6 +99,13 @@ export class StagedAppState extends ChangeNotifier {
     this.notifyListeners();
   }
 
+  /** What the shop has said before the whole hub is there to ask. */
+  foresee(bootstrap: JsonObject): void {
+    if (this._whole) return;
+    this._stored.bootstrap.foresee(bootstrap);
+    this.notifyListeners();
+  }
+
   get repository(): StoreRepository {
     return this._hub.repository;
   }

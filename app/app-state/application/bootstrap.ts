@@ -45,6 +45,13 @@ export class Bootstrap {
     return this._known;
   }
 
+  /** Goes by a description until the first reading brings it as well. */
+  foresee(document: JsonObject): void {
+    this._document = document;
+    this._categories = categoriesIn(document);
+    this._known = true;
+  }
+
   get heardInThisRun(): boolean {
     return this._documentRead > 0;
   }

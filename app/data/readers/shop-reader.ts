@@ -17,11 +17,11 @@ import { StoreRates } from '../../domain/store-rates.ts';
 import type { BoundedHttp } from '../bounded-http.ts';
 import { GalleryReportException } from '../gallery-report-exception.ts';
 import { jsonBody } from '../json-body.ts';
-import { shopAddress } from '../shop-address.ts';
+import { mediaDelivery, shopAddress } from '../shop-address.ts';
 import type { StoreApiRoutes } from '../store-api-routes.ts';
 import { orStoreApi, StoreException } from '../store-exception.ts';
 import { readPdpViewerCounts, type ViewerCounts } from '../viewer-counts.ts';
-import { mediaDelivery, type StoreReader } from './store-reader.ts';
+import type { StoreReader } from './store-reader.ts';
 
 /** The shop has noted who looks at a product. Times are in milliseconds. */
 export interface ViewerPresenceReceipt {

@@ -6,14 +6,13 @@ import type { BoundedHttp, CompleteResponse, Headers } from '../bounded-http.ts'
 import { CatalogQueryCancelled } from '../catalog-read-errors.ts';
 import { jsonBody } from '../json-body.ts';
 import type { CatalogQueryTransport } from '../query-transport/catalog-query-transport.ts';
-import { shopAddress } from '../shop-address.ts';
+import { mediaDelivery, shopAddress } from '../shop-address.ts';
 import { StoreApiRoutes } from '../store-api-routes.ts';
 import { StoreException } from '../store-exception.ts';
 
 /** Routes whose answers hold photos, and are told how to deliver them. */
 const catalogRoute =
   /^\/(?:(?:app-)?api\/(?:bootstrap|products(?:\/[1-9][0-9]{0,11}(?:\/models)?)?)|wp-json\/wc\/store\/v1\/products(?:\/[1-9][0-9]{0,11})?)$/;
-export const mediaDelivery = ['media_delivery', 'preserve-tone-watermark-v1'] as const;
 const mostRemembered = 40;
 
 interface Answer {
