@@ -90,6 +90,7 @@ test('a shopper comes, looks around, signs in, loses the network and comes back'
   const account = state.auth.accountId;
   await until(() => ordered(product.id) === 2);
   await until(() => state.favoriteSaveState(product.id) === 'idle' && state.cartCheckoutReady);
+  await until(() => phone.platform.preferences.has('device_report_sent_at'));
 
   // The shop changes a price: it shows in the list and in the cart.
   const price = (product.price ?? 0) + 1000;

@@ -1,5 +1,5 @@
 import type { JsonObject } from '../../app/base/json.ts';
-import { jsonAnswer } from '../http/answer.ts';
+import { jsonAnswer, refusal } from '../http/answer.ts';
 import { BadRequest } from '../http/shop-request.ts';
 import type { Shop } from '../shop.ts';
 import { changedAddresses } from '../state/profile-addresses.ts';
@@ -9,9 +9,13 @@ const writable = ['display_name', 'first_name', 'last_name', 'email'];
 /** The client trusts only what no cache has kept. */
 const fresh = { 'cache-control': 'no-store' };
 
+/** What the shop wants to know of a phone. */
+const phoneMembers = ['version_code', 'sdk_int', 'manufacturer', 'model', 'abi', 'ram_class', 'form_factor'];
+
 /** The account of the signed-in shopper, and the devices on which it is open. */
 export function accountRoutes(shop: Shop): void {
   const { accounts, router, events } = shop;
+  shop.offer(() => ({ capabilities: { telemetry: true } }));
 
   router.api('GET', '/account/profile', (request) => {
     const { accountId } = accounts.require(request);
@@ -38,6 +42,13 @@ export function accountRoutes(shop: Shop): void {
     const profile = accounts.updateProfile(accountId, { ...changes, ...addresses });
     events.publish('profile.updated', {}, { account: accountId });
     return jsonAnswer({ profile }, 200, fresh);
+  });
+
+  router.api('POST', '/account/device-report', async (request) => {
+    accounts.require(request);
+    const report = await request.json();
+    const isWhole = phoneMembers.every((name) => (report[name] ?? null) !== null);
+    return isWhole ? jsonAnswer({ accepted: true }) : refusal(400, 'invalid_report');
   });
 
   router.api('GET', '/auth/sessions', (request) =>
