@@ -152,6 +152,21 @@ test('each frame gets one answer, in order, and no failure tells its reason', as
   for (const [, answer] of cases) expect(await socket.next()).toEqual(answer);
 });
 
+test('an answer bears the very id of its request, however long', async () => {
+  const { port } = await open(async () => ({}));
+  const socket = await client(port);
+  const answers = {
+    '{"id":1767158400123456789,"method":"getState","params":{"id":5}}':
+      '{"id":1767158400123456789,"result":{}}',
+    '{"id":1767158400123456789}': '{"id":1767158400123456789,"error":"command_rejected"}',
+    '{"method":"getState","params":{"id":5}}': '{"id":null,"result":{}}',
+  };
+  for (const [request, answer] of Object.entries(answers)) {
+    socket.send(request);
+    expect(String((await once(socket, 'message'))[0])).toBe(answer);
+  }
+});
+
 test('4096 bytes and twenty frames a second are the limit', async () => {
   const { port, clock } = await open();
   const filled = (bytes: number) => {

@@ -1,7 +1,7 @@
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { FormatError, StateError } from '../../base/errors.ts';
 import { Generation, type Run } from '../../base/generation.ts';
-import { isInteger, isJsonObject, type JsonObject, type JsonValue, parseJson } from '../../base/json.ts';
+import { isJsonObject, type JsonObject, type JsonValue } from '../../base/json.ts';
 import { sameText } from '../../base/same-text.ts';
 import { within } from '../../base/time-limit.ts';
 import { utf8Length } from '../../base/utf8.ts';
@@ -160,27 +160,42 @@ export class AutomationServer {
       }
       const answer = await this._answer(frame);
       if (run.stale) return;
-      socket.send(JSON.stringify(answer));
+      socket.send(answer);
     }
   }
 
-  private async _answer(frame: string): Promise<JsonObject> {
-    const request = parseJson(frame);
-    const id = isJsonObject(request) ? (request.id ?? null) : null;
+  private async _answer(frame: string): Promise<string> {
+    const { request, id } = readFrame(frame);
     try {
-      const { method, params } = readCommand(request, id);
+      const { method, params } = readCommand(request);
       const work = this._onCommand(method, params);
-      return { id, result: await within(this._clock, commandMs, work, 'The command takes too long') };
+      const result = await within(this._clock, commandMs, work, 'The command takes too long');
+      return `{"id":${id},"result":${JSON.stringify(result)}}`;
     } catch {
-      return { id, error: 'command_rejected' }; // why is not for the other side
+      return `{"id":${id},"error":"command_rejected"}`; // why is not for the other side
     }
   }
 }
 
-function readCommand(request: JsonValue | undefined, id: JsonValue): { method: string; params: JsonObject } {
+/** The id is JSON as it was written: programs count with numbers that are too long for this language. */
+function readFrame(frame: string): { readonly request: JsonValue | undefined; readonly id: string } {
+  const ids = new Map<unknown, string>();
+  function note(this: unknown, key: string, value: JsonValue, context?: { readonly source?: string }) {
+    if (key === 'id') ids.set(this, context?.source ?? JSON.stringify(value));
+    return value;
+  }
+  try {
+    const request = JSON.parse(frame, note) as JsonValue;
+    return { request, id: ids.get(request) ?? 'null' };
+  } catch {
+    return { request: undefined, id: 'null' }; // what is no JSON is refused like every other wrong request
+  }
+}
+
+function readCommand(request: JsonValue | undefined): { method: string; params: JsonObject } {
   if (!isJsonObject(request)) throw new FormatError('Not a request');
-  if (id !== null && typeof id !== 'string' && !isInteger(id)) throw new FormatError('Invalid id');
-  const { method, params } = request;
+  const { id = null, method, params } = request;
+  if (id !== null && typeof id !== 'string' && !Number.isInteger(id)) throw new FormatError('Invalid id');
   if (typeof method !== 'string' || !commands.includes(method)) throw new FormatError('Unsupported command');
   if (params !== undefined && params !== null && !isJsonObject(params)) {
     throw new FormatError('Invalid parameters');
