@@ -35,6 +35,11 @@ test('a required update can be installed or the application closed, nothing else
   await expect.element(screen.getByRole('button', { name: 'بازگشت' })).not.toBeInTheDocument();
   await close.click();
   expect(phone.device.closed).toBe(true);
+
+  // As it covers the whole application, back leaves that.
+  const [below] = stack.routes;
+  if (below) stack.remove(below);
+  await expect.poll(() => stack.maybePop()).toBe(false);
 });
 
 test.each([

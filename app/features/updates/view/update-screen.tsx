@@ -47,7 +47,9 @@ export interface UpdateScreenProps {
 export function UpdateScreen(props: UpdateScreenProps) {
   const state = useUpdateScreenState(props);
   const { required, candidate, errorText, info } = state;
-  useBackGuard(() => state.required);
+  const { canPop } = useRoute();
+  // With nothing below, back leaves the application.
+  useBackGuard(() => state.required && canPop);
   return (
     <div className={styles.page}>
       <AppBar
