@@ -4,7 +4,7 @@ import { persianDigits } from '../app/base/digits.ts';
 import { type JsonObject, type JsonValue, objectList, objectMap, textForm } from '../app/base/json.ts';
 import type { PhoneNotification } from './phone-notifications.ts';
 
-const fontFile = join(import.meta.dirname, '../app/design/fonts/yekan-bakh-arabic.woff2');
+const fontFile = join(import.meta.dirname, '../app/design/fonts/yekan-bakh-400.woff2');
 let font: string | undefined;
 
 /** In a window that has left the application to a newer one. */
@@ -103,7 +103,7 @@ function notice(content: string, head = ''): string {
     <link rel="icon" href="data:,">
     <title>زلورا</title>
     <style>
-      @font-face { font-family: YekanBakh; src: url(data:font/woff2;base64,${font}); font-weight: 100 900 }
+      @font-face { font-family: YekanBakh; src: url(data:font/woff2;base64,${font}) }
       :root { --page: #f2f6fc; --text: #10233f; --button: #1769e8; --on-button: #fff }
       @media (prefers-color-scheme: dark) {
         :root { --page: #151d2d; --text: #f5f5f7; --button: #82b4ff; --on-button: #141925 }
