@@ -192,7 +192,8 @@ test('the second tap on the buy button does not press what has just taken its pl
   await expect.element(remove).toBeVisible();
   remove.element().dispatchEvent(secondTap);
   expect(asked).toEqual([]);
-  await expect.poll(() => remove.click().then(() => asked)).toContain(0);
+  // Taps that follow each other at once are all meant for what lay there before.
+  await expect.poll(() => remove.click().then(() => asked), { interval: 500 }).toContain(0);
 });
 
 test('a tap aimed at the quantity counts, however soon it follows the one on the buy button', async () => {
