@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { page } from 'vitest/browser';
 import { GalleryPhotoTarget } from '../../../domain/gallery-photo-target.ts';
 import type { Product } from '../../../domain/product.ts';
 import { openStore } from '../../../screens/store/store-scene.testing.tsx';
@@ -72,6 +73,17 @@ test('a finger takes a photo by its handle to another place, and the shop has th
   await expect.element(screen.getByText(ended)).toBeVisible();
   await press('بستن');
   await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
+});
+
+test('photos can be chosen also on a phone held across', async () => {
+  await page.viewport(640, 280);
+  onTestFinished(() => page.viewport(360, 780));
+  const { screen, press } = await openMenu(103);
+  await press('ترتیب و انتخاب تصاویر');
+  await screen.getByRole('button', { name: 'جابه‌جایی به بعد' }).first().click();
+  await expect.element(screen.getByRole('button', { name: 'ثبت تغییرها' })).toBeVisible();
+  await screen.getByRole('button', { name: /^تصویر 2 · / }).click();
+  await expect.element(screen.getByRole('button', { name: /^تصویر 2 · .*تصویر پیش‌فرض/ })).toBeVisible();
 });
 
 test('nothing opens for a photo that the gallery no longer shows', async () => {
