@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { page } from 'vitest/browser';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import type { ImageSource } from '../../../design/photos/loading/image-layer.ts';
 import { ZvPhotoScope } from '../../../design/photos/photo-scope.tsx';
@@ -110,6 +111,21 @@ test('a received list is read, accepted and closed; without protection there is 
   expect(screen.getByRole('img', { name: 'کد دریافت' }).query()).toBeNull();
   hub.signIn('one');
   await hidden;
+});
+
+test('a phone held across shows the whole code at once', async () => {
+  await page.viewport(640, 320);
+  onTestFinished(() => page.viewport(360, 780));
+  const { hub, screen, context } = await openPhone();
+  const received = receiveLineExchange(context, hub.state);
+  const code = screen.getByRole('img', { name: 'کد دریافت' });
+  await expect.element(code).toBeVisible();
+  code.element().scrollIntoView({ block: 'end' });
+  const { top } = code.element().getBoundingClientRect();
+  const bar = screen.getByRole('banner').element().getBoundingClientRect();
+  expect(top).toBeGreaterThanOrEqual(bar.bottom);
+  hub.signIn('one');
+  await received;
 });
 
 test('without a camera nobody receives', async () => {
