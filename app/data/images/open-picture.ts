@@ -61,7 +61,8 @@ function isCutShort(bytes: Uint8Array): boolean {
   if (begins('RIFF') && begins('WEBP', 8)) {
     return bytes.length < 8 + new DataView(bytes.buffer, bytes.byteOffset).getUint32(4, true);
   }
-  if (begins('\x89PNG')) return !begins('IEND', bytes.length - 8);
+  // Some servers send a line break or the like behind the end.
+  if (begins('\x89PNG')) return !String.fromCharCode(...bytes.subarray(-512)).includes('IEND');
   // The marks of a JPEG's last scan and of its end never stand within its data.
   if (begins('\xff\xd8')) return lastMark(bytes, 0xd9) < lastMark(bytes, 0xda);
   return false;

@@ -37,13 +37,16 @@ test('decodes at the wanted width, never enlarges, and refuses what is no pictur
 });
 
 test.each(['image/png', 'image/webp', 'image/jpeg'])(
-  'refuses a picture that was cut short: %s',
+  'refuses a picture that was cut short, not one with something behind its end: %s',
   async (type) => {
     const canvas = new OffscreenCanvas(90, 60);
     canvas.getContext('2d')?.fillRect(0, 0, 40, 40);
     const whole = new Uint8Array(await (await canvas.convertToBlob({ type })).arrayBuffer());
     const decoder = new WorkerPictureDecoder();
-    expect(await decoder.decode(whole)).toMatchObject({ width: 90, height: 60 });
+    const withMore = new Uint8Array([...whole, 13, 10]);
+    for (const file of [whole, withMore]) {
+      expect(await decoder.decode(file)).toMatchObject({ width: 90, height: 60 });
+    }
     await expect(decoder.decode(whole.slice(0, -20))).rejects.toThrow('The picture has no end');
   },
 );
