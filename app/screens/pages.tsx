@@ -183,7 +183,7 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   }),
   requestHistory: () => ({ view: () => <RequestHistoryScreen /> }),
   transfers: () => ({ view: () => <TransfersScreen /> }),
-  update: (page) => ({ view: () => <UpdateScreen {...page} /> }),
+  update: (page) => ({ name: '#update', view: () => <UpdateScreen {...page} /> }),
 };
 
 export const routeOfPage: RouteOfPage = (page) =>

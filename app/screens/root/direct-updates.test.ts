@@ -105,3 +105,14 @@ test('a notification that is tapped while the page of updates lies open does not
   await settle();
   expect(scene.pages).toEqual([]);
 });
+
+test('the page of updates is not opened over itself, also when the shopper came there another way', async () => {
+  const { scene, service, updates } = await open();
+  const page = scene.root.navigator.open({ name: '#update', view: () => 'updates' });
+  expect(scene.root.gates.isClear).toBe(false); // nor does the bar above the pages lead there
+  updates.openIfRequested();
+  await settle();
+  expect([scene.pages, service.status.openRequested]).toEqual([['updates'], false]);
+  page.close();
+  expect(scene.root.gates.isClear).toBe(true);
+});

@@ -86,7 +86,12 @@ export class DirectUpdates {
   } = {}): Promise<void> {
     const { gates, pages } = this._root;
     const { service } = this;
-    if (gates.isUpdateOpen || !this._mayOpen) return;
+    if (gates.isUpdateOpen) {
+      // Whoever has tapped the notification has the page before her eyes.
+      if (fromNotification) void service.consumeOpenRequest();
+      return;
+    }
+    if (!this._mayOpen) return;
     gates.isUpdateOpen = true;
     try {
       if (fromNotification && !(await service.consumeOpenRequest())) return;
@@ -97,8 +102,6 @@ export class DirectUpdates {
       const { manifest: manifestUri } = this._root.hub.directUpdateConfiguration;
       const selectedSha = requestDownloadSha;
       await pages.open({ kind: 'update', manifestUri, controller: service, selectedSha }).result;
-      // Whoever has tapped the notification meanwhile had the page before her eyes.
-      if (service.status.openRequested) void service.consumeOpenRequest();
     } finally {
       gates.isUpdateOpen = false;
     }

@@ -11,6 +11,7 @@ const calm = {
   mandatoryUpdate: false,
   showPendingVisit: true,
   canPop: false,
+  routes: [],
 };
 
 function open(start: Partial<typeof calm> = {}) {

@@ -5,7 +5,7 @@ import type { PageStackController } from '../../toolkit/pages/page-stack.ts';
 
 interface Surroundings {
   readonly hub: Pick<AppState, 'welcomed' | 'clientSupport'>;
-  readonly navigator: Pick<PageStackController, 'canPop'>;
+  readonly navigator: Pick<PageStackController, 'canPop' | 'routes'>;
   readonly automation: { readonly navigated: boolean } | undefined;
   /** Only where the application updates itself, and not at once. */
   readonly updateService: Pick<BackgroundUpdateController, 'visitPending' | 'mandatoryUpdate'> | undefined;
@@ -56,9 +56,9 @@ export class Gates extends ChangeNotifier {
     this.notifyListeners();
   }
 
-  /** The page of updates is open. */
+  /** The page of updates is open, or about to be, whatever led there. */
   get isUpdateOpen(): boolean {
-    return this._isUpdateOpen;
+    return this._isUpdateOpen || this._root.navigator.routes.some(({ name }) => name === '#update');
   }
 
   set isUpdateOpen(isOpen: boolean) {
@@ -82,7 +82,7 @@ export class Gates extends ChangeNotifier {
   /** Nothing is in the way of a page that wants to open by itself. */
   get isClear(): boolean {
     const { clientSupport } = this._root.hub;
-    return !this._isLocked && !this._isUpdateOpen && !clientSupport.blocksStore && this.visit === undefined;
+    return !this._isLocked && !this.isUpdateOpen && !clientSupport.blocksStore && this.visit === undefined;
   }
 
   /** Called whenever one of the sources has changed. */
