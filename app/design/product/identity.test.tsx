@@ -11,6 +11,7 @@ import { ZvPartNumber } from './part-number.tsx';
 import { ZvPrice } from './price.tsx';
 import { ZvProductMetadata } from './product-metadata.tsx';
 import { ZvProductName } from './product-name.tsx';
+import { ZvSku } from './sku.tsx';
 import '../theme/theme.css';
 
 test('a name is laid out by its first letter, at the side where all names begin', async () => {
@@ -131,4 +132,16 @@ test('the condition is named in both languages where there is room, and heard in
   );
   await expect.element(screen.getByText('Copy · China variant')).toBeVisible();
   await expect.element(screen.getByText('Copy · China variant')).toHaveAttribute('aria-hidden');
+});
+
+test('a long code leaves room for the button beside it', async () => {
+  const { screen } = await renderPage(
+    <div data-testid="room" style={{ display: 'flex', inlineSize: 150 }}>
+      <ZvSku code="STM32F407VGT6-DISCOVERY-REV-B" />
+      <button type="button" style={{ flex: 'none', inlineSize: 36 }}>
+        همه
+      </button>
+    </div>,
+  );
+  expect(screen.getByTestId('room').element().scrollWidth).toBe(150);
 });
