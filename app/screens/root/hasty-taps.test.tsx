@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { showDialog } from '../../toolkit/overlays/dialog.tsx';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
 import { dropHastyTaps } from './hasty-taps.ts';
 
@@ -35,6 +36,13 @@ function Steps({
   );
 }
 
+/** A touch that the web view counts as the first one, whenever it comes. */
+function tap(element: Element, at: { clientX: number; clientY: number }, time: number): void {
+  const click = new PointerEvent('click', { detail: 1, pointerType: 'touch', bubbles: true, ...at });
+  Object.defineProperty(click, 'timeStamp', { value: time });
+  element.dispatchEvent(click);
+}
+
 test('the second tap of an impatient finger presses nothing that has come in the place of what it touched', async () => {
   const pressed: string[] = [];
   const { screen } = await renderPage(<Steps names={['ادامه', 'مرحله قبل', 'ادامه']} pressed={pressed} />);
@@ -43,6 +51,27 @@ test('the second tap of an impatient finger presses nothing that has come in the
   expect(pressed).toEqual(['ادامه']);
   await screen.getByText('مرحله قبل').click();
   expect(pressed).toEqual(['ادامه', 'مرحله قبل']);
+});
+
+test('a dialog that an impatient finger has opened stays open, and closes without a press on what lies under it', async () => {
+  const pressed: string[] = [];
+  const { screen, stack } = await renderPage(<Steps names={['باز کردن', 'حذف']} pressed={pressed} />);
+  dropHastyTaps(document.body);
+  const button = screen.getByRole('button').element();
+  const { left, top } = button.getBoundingClientRect();
+  const at = { clientX: left + 10, clientY: top + 10 };
+  const start = performance.now() + 1000; // other tests have tapped before
+  tap(button, at, start);
+  void showDialog(stack, { label: 'پرسش', view: () => 'بله؟' });
+  const dialog = screen.getByRole('dialog');
+  await expect.element(dialog).toBeVisible();
+  const beside = dialog.element().previousElementSibling as Element;
+  tap(beside, at, start + 200);
+  expect(stack.top.kind).toBe('dialog');
+  tap(beside, at, start + 900);
+  expect(stack.top.kind).not.toBe('dialog');
+  tap(screen.getByText('حذف').element(), at, start + 1100);
+  expect(pressed).toEqual(['باز کردن']);
 });
 
 test('an impatient finger takes one thing away, not the next one too', async () => {
@@ -72,9 +101,7 @@ test('a finger goes on being impatient on a phone that counts no taps', async ()
   ] as const) {
     const { x, y } = button.element().getBoundingClientRect();
     const at = { clientX: x + place, clientY: y + 10 };
-    const tap = new PointerEvent('click', { detail: 1, pointerType: 'touch', bubbles: true, ...at });
-    Object.defineProperty(tap, 'timeStamp', { value: start + after });
-    button.element().dispatchEvent(tap);
+    tap(button.element(), at, start + after);
     await expect.element(button).toHaveTextContent(brings);
   }
   expect(pressed).toEqual(['افزودن', 'باز کردن', 'بستن']);

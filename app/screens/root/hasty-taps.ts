@@ -47,9 +47,12 @@ export function dropHastyTaps(page: HTMLElement): void {
   );
 }
 
+/** Beside a dialog, a touch closes it. */
+const pressable = `${control}, [data-part=scrim]`;
+
 /** A label and what it stands for hear of the same tap; a button that lies in a field is one of its own. */
 function pressedBy(target: Element): Element | null {
-  const pressed = target.closest(control);
+  const pressed = target.closest(pressable);
   const label = target.closest('label');
   return pressed && pressed !== label?.control && label?.contains(pressed) ? pressed : (label ?? pressed);
 }
