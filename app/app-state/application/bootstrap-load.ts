@@ -38,7 +38,7 @@ const goodFor = 900_000;
 /** Asks the shop to describe itself, and brings everything in line that follows from it. */
 export class BootstrapLoad {
   private readonly _hub: Surroundings;
-  private _nextAt: number | undefined;
+  private _begunAt = Number.NEGATIVE_INFINITY;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
@@ -46,12 +46,12 @@ export class BootstrapLoad {
 
   /** The last reading began more than a quarter of an hour ago. */
   get isDue(): boolean {
-    return this._nextAt === undefined || this._hub.clock.now() >= this._nextAt;
+    return Math.abs(this._hub.clock.now() - this._begunAt) >= goodFor;
   }
 
   /** Never fails: without an answer the last description stays in force. */
   async run(): Promise<void> {
-    this._nextAt = this._hub.clock.now() + goodFor;
+    this._begunAt = this._hub.clock.now();
     try {
       await this._load();
     } catch {

@@ -30,7 +30,7 @@ const members = [
 export class DeviceReport {
   private readonly _hub: Surroundings;
   private _isOnItsWay = false;
-  private _nextTry = 0;
+  private _triedAt = Number.NEGATIVE_INFINITY;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
@@ -40,12 +40,12 @@ export class DeviceReport {
   async send(): Promise<void> {
     const { preferences, auth, clock } = this._hub;
     const now = clock.now();
-    if (!this._isWanted || this._isOnItsWay || now < this._nextTry) return;
+    if (!this._isWanted || this._isOnItsWay || Math.abs(now - this._triedAt) < betweenTries) return;
     const sentAt = preferences.getInt(sentAtKey);
     if (sentAt !== undefined && Math.abs(now - sentAt) < day) return;
     const { sessionIdentity } = auth;
     this._isOnItsWay = true;
-    this._nextTry = now + betweenTries;
+    this._triedAt = now;
     try {
       const body = await this._describe();
       if (!body || !this._isWanted || auth.sessionIdentity !== sessionIdentity) return;

@@ -129,6 +129,18 @@ test('coming back renews the screen and the account', async () => {
   expect(scene.takeAsked().sort()).toEqual(['/account/profile', '/bootstrap', '/products']);
 });
 
+test('coming back to a phone whose clock was set back asks the shop as ever', async () => {
+  scene.bootstrap.carousels = [];
+  await scene.state.refreshHome();
+  scene.clock.setWallClock(scene.clock.now() - 86_400_000);
+  scene.state.lifecycle(false);
+  await scene.settle(3_600_000);
+  scene.takeAsked();
+  scene.state.lifecycle(true);
+  await scene.settle();
+  expect(scene.takeAsked()).toContain('/bootstrap');
+});
+
 test('accounts are merged only when the shop knows everything', async () => {
   const failure = () => scene.state.prepareAccountMerge().catch((error: { status: number }) => error.status);
   expect(await failure()).toBe(401);

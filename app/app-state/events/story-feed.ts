@@ -24,7 +24,7 @@ const newFor = 60_000;
 export class StoryFeed {
   private readonly _hub: Surroundings;
   private _offersNotices: boolean | undefined;
-  private _readAt: number | undefined;
+  private _readAt = Number.NEGATIVE_INFINITY;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
@@ -32,7 +32,7 @@ export class StoryFeed {
 
   /** The stories were read less than a minute ago. */
   get isFresh(): boolean {
-    return this._readAt !== undefined && this._hub.clock.now() - this._readAt < newFor;
+    return Math.abs(this._hub.clock.now() - this._readAt) < newFor;
   }
 
   /** The stories of this moment; nothing when they can't be shown now, or a newer reading has begun. */
