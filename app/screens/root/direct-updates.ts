@@ -96,7 +96,7 @@ export class DirectUpdates {
     try {
       if (fromNotification && !(await service.consumeOpenRequest())) return;
       if (!this._root.context) return;
-      // What is ready by now is offered from here on, not demanded.
+      // Whoever comes for a package that is ready is led to its installation: a new visit demands it.
       if (service.status.verifiedReady && !service.mandatoryUpdate) await service.beginVisit();
       if (!this._mayOpen || service.mandatoryUpdate) return;
       const { manifest: manifestUri } = this._root.hub.directUpdateConfiguration;
