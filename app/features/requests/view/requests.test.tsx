@@ -1,4 +1,5 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import type { Page } from '../../../app-state/page.ts';
 import type { JsonObject } from '../../../base/json.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
@@ -44,6 +45,17 @@ async function openPage(page: Page, form?: JsonObject) {
   const press = (name: string) => screen.getByRole('button', { name, exact: true }).click();
   return { screen, stack, host, press };
 }
+
+test('what is typed stays in sight over the keyboard of a phone held across', async () => {
+  const { screen } = await openPage({ kind: 'requestForm', form: 'pcb' });
+  const field = screen.getByLabelText(/^تعداد \*/);
+  await expect.element(field).toBeVisible();
+  await page.viewport(640, 170);
+  onTestFinished(() => page.viewport(360, 780));
+  field.element().scrollIntoView({ block: 'center' });
+  const { x, top, bottom } = field.element().getBoundingClientRect();
+  for (const y of [top + 2, bottom - 2]) expect(document.elementFromPoint(x + 20, y)).toBe(field.element());
+});
 
 test('a fault of the first step is found from the last one, and a lost answer makes one request', async () => {
   const { screen, stack, host, press } = await openPage({ kind: 'requestForm', form: 'pcb' });
