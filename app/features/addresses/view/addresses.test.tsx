@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Page } from '../../../app-state/page.ts';
@@ -6,10 +6,14 @@ import { createBrowserTestPlatform } from '../../../platform/browser-test-platfo
 import { openHub } from '../../../screens/hub-scene.testing.tsx';
 import { Form } from '../../../toolkit/controls/form.tsx';
 import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
+import { afterFrame } from '../../../toolkit/frames.ts';
 import { AddressLocation } from '../address-location.ts';
+import { AddressMapConfig } from '../address-map-config.ts';
+import { MapTiles } from '../map-tiles.ts';
 import { SavedAddress } from '../saved-address.ts';
 import { AddressFormField } from './address-form-field.tsx';
 import { chooseSavedAddress } from './choose-saved-address.ts';
+import { LeafletMap } from './leaflet-map.ts';
 
 /** An empty page of a shopper who has just opened an account, from which others are opened. */
 async function open() {
@@ -88,7 +92,6 @@ test('a number that the phone fills in with its country fits once it is written 
 
 test('the map follows the finger, and the point is what lies under the pin', async () => {
   const { screen, pages, state } = await open();
-  const { AddressMapConfig } = await import('../address-map-config.ts');
   const addressMap = AddressMapConfig.fromJson(state.bootstrap.address_map);
   expect(addressMap).toBeDefined();
   const page: Page = { kind: 'addressLocation', addressMap, initial: undefined };
@@ -104,6 +107,34 @@ test('the map follows the finger, and the point is what lies under the pin', asy
   const point = await result;
   expect(point).toMatchObject({ lat: expect.closeTo(35.7, 1), lon: expect.closeTo(51.4, 1) });
   expect(point).not.toMatchObject({ lon: 51.4 });
+});
+
+test('a map that is closed while it glides falls silent', async () => {
+  const failures: string[] = [];
+  const listener = (event: ErrorEvent) => {
+    event.stopImmediatePropagation();
+    failures.push(event.message);
+  };
+  window.addEventListener('error', listener, { capture: true });
+  onTestFinished(() => window.removeEventListener('error', listener, { capture: true }));
+  const { platform, state } = await open();
+  const config = AddressMapConfig.fromJson(state.bootstrap.address_map);
+  if (!config) throw new Error('The shop lends no map');
+  const { container } = await render(<div style={{ blockSize: 300 }} />);
+  const map = new LeafletMap(container.firstElementChild as HTMLElement, {
+    config,
+    tiles: new MapTiles(platform, config.tileUrl),
+    initial: config.initial,
+    animates: () => true,
+    onTap: () => undefined,
+    onGesture: () => undefined,
+    onTileFailed: () => undefined,
+  });
+  map.move(map.center, map.zoom + 1);
+  await new Promise<void>(afterFrame);
+  map.dispose();
+  await new Promise((resolve) => setTimeout(resolve, 300)); // a glide takes 250
+  expect(failures).toEqual([]);
 });
 
 test('the point of an address leaves the screen with the account', async () => {

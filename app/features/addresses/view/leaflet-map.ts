@@ -92,6 +92,8 @@ export class LeafletMap implements MapCamera {
     this._sizes.disconnect();
     this._taps.dispose();
     this._map.off();
+    // Leaflet would still end a gliding zoom on the map that is gone.
+    this._smooth._onZoomTransitionEnd();
     this._map.remove();
   }
 
