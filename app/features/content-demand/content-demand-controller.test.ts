@@ -107,6 +107,7 @@ test('a shop that asks for patience is not asked again before its time', async (
   expect(shown().status).toBe('pending');
   scene.take();
   await scene.clock.advance(20_000);
+  scene.later(-hour); // the shopper puts the phone's clock right
   await scene.controller.recover(product);
   expect([shown().status, scene.take()]).toEqual(['pending', []]);
   await scene.clock.advance(10_000);

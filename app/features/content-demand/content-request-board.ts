@@ -16,7 +16,8 @@ export class ContentRequestBoard {
   /** The shop's last word on each request, also while it can't be written down. */
   private readonly _answers = new Map<number, ContentSignalReceipt | ContentSignalRejection>();
   private readonly _requestCounts = new Map<number, number>();
-  private readonly _retryAt = new Map<number, number>();
+  /** By both clocks: the shopper may set the one, and the other may stand still while the phone sleeps. */
+  private readonly _retryAt = new Map<number, { readonly now: number; readonly monotonic: number }>();
   private readonly _retryTimers = new Map<number, Timer>();
 
   constructor(clock: Clock, notify: () => void) {
@@ -78,15 +79,17 @@ export class ContentRequestBoard {
 
   /** How long the shop still wants to be left alone, in milliseconds. */
   waitLeft(productId: number): number {
-    return (this._retryAt.get(productId) ?? 0) - this._clock.now();
+    const end = this._retryAt.get(productId);
+    return end ? Math.min(end.now - this._clock.now(), end.monotonic - this._clock.monotonic()) : 0;
   }
 
   /** Tells the shopper to wait, and when the time is over. */
   wait(productId: number, delay: number): void {
-    this._retryAt.set(productId, this._clock.now() + delay);
+    const { _clock: clock } = this;
+    this._retryAt.set(productId, { now: clock.now() + delay, monotonic: clock.monotonic() + delay });
     this.set(productId, 'pending', messages.wait);
     this.stopWaiting(productId);
-    const timer = this._clock.after(delay, () => {
+    const timer = clock.after(delay, () => {
       this._retryTimers.delete(productId);
       this.set(productId, 'uncertain', messages.waited);
     });
