@@ -7,6 +7,11 @@ import type { Plugin } from 'vite';
 export function compileAhead(): Plugin {
   return {
     name: 'compile-ahead',
+    // Until they have run there is nothing to see, and an empty frame would only hold them up.
+    transformIndexHtml: {
+      order: 'post',
+      handler: (html) => html.replace('<script type="module"', '$& blocking="render"'),
+    },
     generateBundle: {
       order: 'post',
       handler(_, bundle) {
