@@ -27,7 +27,7 @@ test('the code of a product opens large, shrinks with a touch and closes with th
 
   const closed = show(link);
   const panel = () => part('gallery-qr-panel');
-  await expect.poll(() => panel()?.offsetWidth).toBeGreaterThan(200);
+  await expect.poll(() => panel()?.offsetWidth).toBe(268); // all that a narrow phone has room for
   const canvas = panel()?.querySelector('canvas');
   const picture = canvas?.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height);
   if (!picture) throw new Error('There is no code');
