@@ -57,6 +57,29 @@ test('a code goes to the next line as a whole; one that is longer than a line is
   expect(names.map((name) => name.clientHeight % 20)).toEqual([0, 0, 0]);
 });
 
+test('the dots at the end of a long name take no letter away from a code', async () => {
+  const widths = Array.from({ length: 12 }, (_, place) => 150 + place * 6);
+  const { screen } = await renderPage(
+    <div data-testid="names" style={{ font: '700 15px / 22px sans-serif' }}>
+      {widths.map((width) => (
+        <div key={width} style={{ inlineSize: width }}>
+          <ZvProductName text="برد توسعه مدل ESP32CAM با کابل و آنتن" maxLines={1} />
+        </div>
+      ))}
+    </div>,
+  );
+  const range = document.createRange();
+  const roomsForDots = () =>
+    [...screen.getByTestId('names').element().children].flatMap((name) => {
+      range.selectNodeContents(name.querySelector('bdi') as Element);
+      const { left, top } = name.getBoundingClientRect();
+      const code = range.getBoundingClientRect();
+      return code.top < top + 20 ? [code.left - left] : [];
+    });
+  await expect.poll(() => Math.min(...roomsForDots())).toBeGreaterThan(10);
+  expect(roomsForDots().length).toBeGreaterThan(0);
+});
+
 test.each([
   ['its part number', { part_number: 'ESP32-WROOM-32E' }, 'پارت نامبر ESP32-WROOM-32E'],
   ['the code in its name', { part_number: '', name: 'سنسور DHT22' }, 'مدل DHT22'],
