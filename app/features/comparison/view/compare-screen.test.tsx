@@ -5,34 +5,49 @@ import { WorkerPictureDecoder } from '../../../data/images/picture-decoder.ts';
 import { PublicImages } from '../../../data/images/public-images.ts';
 import { StoreRepository } from '../../../data/store-repository.ts';
 import { ZvPhotoScope } from '../../../design/photos/photo-scope.tsx';
-import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
+import { Product } from '../../../domain/product.ts';
+import {
+  type BrowserTestPlatform,
+  createBrowserTestPlatform,
+} from '../../../platform/browser-test-platform.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { CompareScreen } from './compare-screen.tsx';
 import '../../../design/theme/theme.css';
 
-test('products are compared by all that any of them tells; one that the shop has not can only be taken away', async () => {
-  const { platform, dispose } = await createBrowserTestPlatform({ shop: true });
-  const nowhere = 999_999_999;
-  await platform.preferences.setStringList('catalog.comparison', [String(nowhere)]);
+async function start({ platform, dispose }: BrowserTestPlatform) {
   const state = new AppState(new StoreRepository(platform), { platform });
   onTestFinished(() => {
     state.repository.dispose();
     dispose();
   });
   await state.initialize();
-  const [first, second] = state.products;
-  if (!first || !second) throw new Error('The sample shop is empty');
-  for (const product of [first, second]) expect(state.addToComparison(product)).toBe(true);
+  return state;
+}
 
+async function open(state: AppState) {
+  const { platform } = state;
   const images = new PublicImages(platform, new WorkerPictureDecoder());
-  const { screen, stack } = await renderPage('store', undefined, (pages) => (
+  const page = await renderPage('store', undefined, (pages) => (
     <TestHub hub={state}>
       <ZvPhotoScope images={images} channels={platform.channels}>
         {pages}
       </ZvPhotoScope>
     </TestHub>
   ));
-  stack.open({ view: () => <CompareScreen /> });
+  page.stack.open({ view: () => <CompareScreen /> });
+  return page;
+}
+
+test('products are compared by all that any of them tells; one that the shop has not can only be taken away', async () => {
+  const phone = await createBrowserTestPlatform({ shop: true });
+  const nowhere = 999_999_999;
+  await phone.platform.preferences.setStringList('catalog.comparison', [String(nowhere)]);
+  const state = await start(phone);
+  const [first, second] = state.products;
+  if (!first || !second) throw new Error('The sample shop is empty');
+  for (const product of [first, second]) expect(state.addToComparison(product)).toBe(true);
+
+  const { screen, stack } = await open(state);
   await expect.element(screen.getByText('کالا در دسترس نیست')).toBeVisible();
   await expect
     .element(screen.getByRole('row', { name: /^کد کالا/ }))
@@ -48,4 +63,18 @@ test('products are compared by all that any of them tells; one that the shop has
   await screen.getByRole('button', { name: 'دیدن محصولات' }).click();
   await expect.element(screen.getByText('store')).toBeVisible();
   expect([state.tab, stack.canPop]).toEqual([1, false]);
+});
+
+test('a long part number does not run into the next product', async () => {
+  const state = await start(await createBrowserTestPlatform());
+  const product = new Product({ id: 1, name: 'مبدل سطح ولتاژ SN74LVC8T245PWRQ1AUTOMOTIVE' });
+  state.loadProduct = async () => product;
+  expect(state.addToComparison(product)).toBe(true);
+  const { screen } = await open(state);
+  const name = screen.getByRole('button', { name: /^مبدل/ });
+  await expect.element(name).toBeVisible();
+  const button = name.element();
+  const column = button.closest('td');
+  expect(button.scrollWidth).toBeLessThanOrEqual(button.clientWidth);
+  expect(button.clientWidth).toBeLessThanOrEqual(column?.clientWidth ?? 0);
 });
