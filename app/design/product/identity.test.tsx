@@ -168,3 +168,13 @@ test('a long code leaves room for the button beside it', async () => {
   );
   expect(screen.getByTestId('room').element().scrollWidth).toBe(150);
 });
+
+test('a long code stays within the texts of a cart line', async () => {
+  const { screen } = await renderPage(
+    <div style={{ display: 'flex', flexDirection: 'column', alignItems: 'flex-start', inlineSize: 150 }}>
+      <ZvProductMetadata product={sampleProduct({ sku: 'STM32F407VGT6-DISCOVERY-REV-B' })} compact />
+    </div>,
+  );
+  const code = screen.getByText('STM32F407VGT6-DISCOVERY-REV-B').element();
+  expect(code.clientWidth).toBeLessThan(150);
+});
