@@ -49,12 +49,15 @@ async function openPage(page: Page, form?: JsonObject) {
 test('what is typed stays in sight over the keyboard of a phone held across', async () => {
   const { screen } = await openPage({ kind: 'requestForm', form: 'pcb' });
   const field = screen.getByLabelText(/^تعداد \*/);
-  await expect.element(field).toBeVisible();
+  await field.click();
   await page.viewport(640, 170);
   onTestFinished(() => page.viewport(360, 780));
-  field.element().scrollIntoView({ block: 'center' });
-  const { x, top, bottom } = field.element().getBoundingClientRect();
-  for (const y of [top + 2, bottom - 2]) expect(document.elementFromPoint(x + 20, y)).toBe(field.element());
+  const input = field.element() as HTMLElement;
+  input.scrollIntoView({ block: 'center' });
+  const { x, top, bottom } = input.getBoundingClientRect();
+  for (const y of [top + 2, bottom - 2]) expect(document.elementFromPoint(x + 20, y)).toBe(input);
+  input.blur();
+  await expect.element(screen.getByRole('button', { name: 'ادامه' })).toBeVisible();
 });
 
 test('a fault of the first step is found from the last one, and a lost answer makes one request', async () => {
