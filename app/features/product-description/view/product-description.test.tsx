@@ -103,3 +103,13 @@ test('a list counts on from its start in Persian, and a wide table moves by itse
   const frame = screen.getByRole('region', { name: 'پایه‌ها' }).element();
   expect([frame.scrollWidth, frame.scrollWidth > frame.clientWidth]).toEqual([3 * 145, true]);
 });
+
+test('a long part number in a table does not run into the next column', async () => {
+  const { screen } = await openDescription(
+    '<table><tr><th>SN74LVC8T245PWRQ1AUTOMOTIVE</th><td>مبدل</td></tr></table>',
+  );
+  const part = screen.getByText(/^SN74/);
+  await expect.element(part).toBeVisible();
+  const cell = part.element().closest('th');
+  expect(cell?.scrollWidth).toBe(cell?.clientWidth);
+});
