@@ -51,6 +51,16 @@ test('a busy shop is tried again after 1, 5 and 15 minutes, then no more', async
   expect([replica.outcome, replica.blocked, replica.retryAfter]).toEqual(['retryExhausted', true, undefined]);
 });
 
+test('a clock that was set back keeps nobody from trying again', async () => {
+  const { replica, clock, busy, well } = setUp();
+  busy();
+  await replica.synchronize();
+  clock.setWallClock(clock.now() - 86_400 * second);
+  expect(replica.retryAfter).toBe(0);
+  well();
+  expect(await replica.synchronize()).toBe(true);
+});
+
 test('the shopper may try after that, at growing distances', async () => {
   const { replica, clock, exhaust, well } = setUp();
   await exhaust();

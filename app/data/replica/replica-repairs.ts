@@ -3,6 +3,7 @@ import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica-ou
 
 /** After the first, second and every further failure. */
 const delaysMs = [60_000, 300_000, 900_000] as const;
+const longestMs = 900_000;
 
 /** Decides what a failure of the offline catalog means: another try by itself, one by the shopper's hand, or none. */
 export class ReplicaRepairs {
@@ -108,7 +109,10 @@ export class ReplicaRepairs {
     return this.outcome === 'retryExhausted' && this._lastFailure === 'transientFailure';
   }
 
+  /** A wait longer than any that is given means that the phone's clock was set back: it is over. */
   private _until(time: number | undefined): number | undefined {
-    return time === undefined ? undefined : Math.max(0, time - this._clock.now());
+    if (time === undefined) return undefined;
+    const left = time - this._clock.now();
+    return left > longestMs ? 0 : Math.max(0, left);
   }
 }
