@@ -152,6 +152,14 @@ describe('a confirmation in the bot', () => {
     expect(login.phase).toBe(phase);
   });
 
+  test('is found although the clock was set back meanwhile', async () => {
+    const login = await enter(telegram);
+    scene.shop.on(`${messaging}/status`, { body: { state: 'approved' } });
+    scene.clock.setWallClock(scene.clock.now() - 3_600_000);
+    await login.check(seen);
+    expect(login.phase).toBe('signedIn');
+  });
+
   test('waits for its three minutes', async () => {
     const login = await enter(telegram);
     await scene.clock.advance(180_000);

@@ -73,7 +73,7 @@ export class NativeMessagingLogin extends ChangeNotifier {
   private _challengeId: string | undefined;
   private _comparisonCode: string | undefined;
   private _deadline = Number.POSITIVE_INFINITY;
-  private _nextPoll = 0;
+  private _polledAt = 0;
   private _codeTimer: Timer | undefined;
   private _opening = false;
   private _botOpened = false;
@@ -133,7 +133,7 @@ export class NativeMessagingLogin extends ChangeNotifier {
       this._codeVerifier = codeVerifier;
       this._challengeId = challenge.id;
       this._comparisonCode = challenge.comparisonCode;
-      this._nextPoll = this._options.session.clock.now() + pollEvery * 1000;
+      this._polledAt = this._options.session.clock.now();
       this._enter('waiting');
     } catch (error) {
       this._fail(error);
@@ -160,9 +160,9 @@ export class NativeMessagingLogin extends ChangeNotifier {
   async check(isVisible: () => boolean): Promise<void> {
     const { clock } = this._options.session;
     if (this.botCode || this._polling || this._phase !== 'waiting' || !this._isActive()) return;
-    if (!this._botOpened || !isVisible() || clock.now() < this._nextPoll) return;
+    if (!this._botOpened || !isVisible() || Math.abs(clock.now() - this._polledAt) < pollEvery * 1000) return;
     this._polling = true;
-    this._nextPoll = clock.now() + pollEvery * 1000;
+    this._polledAt = clock.now();
     try {
       const { state } = await this._ask('status', this._proof);
       if (!this._isActive()) return;
