@@ -1,5 +1,5 @@
 import { memo, type ReactNode, StrictMode } from 'react';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { LazyGrid, LazyList, LazyScroller } from './lazy-scroller.tsx';
@@ -71,6 +71,22 @@ test('a scrolled grid gives its nodes to new items and draws only those', async 
   await frames(8);
   expect(view.nodes().every((node) => nodes.includes(node))).toBe(true);
   expect(view.topOf(2000)).toBe(56 + 100 + 1000 * 200 - 200_000);
+});
+
+test('a list that grows says so at every node, and draws none of them anew', async () => {
+  const counted = vi.fn(tile);
+  const list = (count: number) => (
+    <LazyScroller>
+      <LazyGrid items={ids(0, count)} keyOf={keyOf} tile={counted} columns={2} height={188} />
+    </LazyScroller>
+  );
+  const view = await show(list(500));
+  await frames(10);
+  counted.mockClear();
+  await view.again(list(700));
+  await frames(8);
+  expect(new Set(view.nodes().map((node) => node.ariaSetSize))).toEqual(new Set(['700']));
+  expect(counted).not.toHaveBeenCalled();
 });
 
 test('an item is found by its key and shown, built or not, below the pinned header', async () => {

@@ -144,6 +144,11 @@ function Items<T>(props: LazyGridProps<T> & { readonly columns: number; readonly
     if (section.show(content)) list?.itemsChanged(section);
   });
 
+  // Told here, no node has to be drawn anew because the list has grown.
+  useLayoutEffect(() => {
+    for (const node of element.current?.children ?? []) node.ariaSetSize = String(items.length);
+  }, [items.length]);
+
   return (
     // biome-ignore lint/a11y/useSemanticElements: the nodes stand where their items do, not one after another
     <div ref={element} className={styles.section} role="list" aria-label={label}>
@@ -152,7 +157,6 @@ function Items<T>(props: LazyGridProps<T> & { readonly columns: number; readonly
           key={id}
           id={id}
           section={section}
-          count={items.length}
           columns={columns}
           gap={gap}
           tile={tile}
@@ -166,7 +170,6 @@ function Items<T>(props: LazyGridProps<T> & { readonly columns: number; readonly
 interface SlotProps<T> {
   readonly id: number;
   readonly section: LazySection<T>;
-  readonly count: number;
   readonly columns: number;
   readonly gap: number;
   readonly tile: (item: T, index: number) => ReactNode;
@@ -175,7 +178,7 @@ interface SlotProps<T> {
 
 /** Hears by itself which item it shows, so that a flung list draws only the nodes that are handed on. */
 const SlotView = memo(function SlotView<T>(props: SlotProps<T>) {
-  const { id, section, count, columns, gap, tile, heights } = props;
+  const { id, section, columns, gap, tile, heights } = props;
   const slot = useListenable(section, (shown) => shown.slots.find((one) => one.id === id));
   const element = useRef<HTMLDivElement>(null);
   const key = slot?.key;
@@ -194,7 +197,7 @@ const SlotView = memo(function SlotView<T>(props: SlotProps<T>) {
       className={heights ? styles.slot : `${styles.slot} ${styles.known}`}
       role="listitem"
       aria-posinset={index + 1}
-      aria-setsize={count}
+      aria-setsize={section.count}
       data-slot={id}
       style={{
         top: slot.top,
