@@ -16,15 +16,24 @@ export function ZvReadableColumn({ maxWidth, children }: { maxWidth?: number; ch
   );
 }
 
-/** The rounded surface on which cards and tiles stand. */
-export function ZvRaisedSurface({
+/** Makes an element the rounded surface on which cards and tiles stand: `<div {...raisedSurface()}>`. */
+export function raisedSurface({
   selected = false,
+  className,
+}: {
+  selected?: boolean;
+  className?: string | undefined;
+} = {}) {
+  return { className: classNames(styles.raised, className), 'data-selected': selected || undefined };
+}
+
+/** The same as a view. */
+export function ZvRaisedSurface({
+  selected,
   className,
   ...rest
 }: ComponentProps<'div'> & { selected?: boolean }) {
-  return (
-    <div {...rest} className={classNames(styles.raised, className)} data-selected={selected || undefined} />
-  );
+  return <div {...rest} {...raisedSurface({ selected, className })} />;
 }
 
 /** Heads a section of a page; its action moves below the title where both do not fit side by side. */

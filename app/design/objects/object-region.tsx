@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useRef } from 'react';
+import { type ReactNode, type RefCallback, useCallback, useRef } from 'react';
 import { usePress } from '../../toolkit/gestures/use-press.tsx';
 import { showMenu } from '../../toolkit/overlays/show.tsx';
 import { usePageStack } from '../../toolkit/pages/page-stack-view.tsx';
@@ -9,19 +9,7 @@ const holdMs = 500;
 /** No finger rests that long. */
 const never = 2 ** 30;
 
-/**
- * Offers what can be done with the object inside: to a long press and a right click where they are, to the
- * keyboard's menu keys in the middle. Presses of any other kind go to the object itself.
- */
-export function ZvObjectRegion({
-  actions = [],
-  actionsBuilder,
-  feedback,
-  runSingleAction = false,
-  openOnLongPress = true,
-  className,
-  children,
-}: {
+export interface ObjectRegion {
   actions?: readonly ZvObjectAction[];
   /** Asked at every opening; `actions` hold when it gives nothing. */
   actionsBuilder?: () => readonly ZvObjectAction[] | undefined;
@@ -29,9 +17,19 @@ export function ZvObjectRegion({
   /** An action that is the only one needs no menu. */
   runSingleAction?: boolean;
   openOnLongPress?: boolean;
-  className?: string | undefined;
-  children: ReactNode;
-}) {
+}
+
+/**
+ * Offers what can be done with an object, whose element takes this as its `ref`: to a long press and a right click
+ * where they are, to the keyboard's menu keys in the middle. Presses of any other kind go to the object itself.
+ */
+export function useObjectRegion({
+  actions = [],
+  actionsBuilder,
+  feedback,
+  runSingleAction = false,
+  openOnLongPress = true,
+}: ObjectRegion): RefCallback<HTMLDivElement> {
   const stack = usePageStack();
   const region = useRef<HTMLElement>(null);
 
@@ -53,7 +51,7 @@ export function ZvObjectRegion({
   const press = usePress({ longPressMs: openOnLongPress ? holdMs : never }, (news) => {
     if (news.type === 'long press') void open(news);
   });
-  const attach = useCallback(
+  return useCallback(
     (element: HTMLDivElement) => {
       region.current = element;
       const stop = press(element);
@@ -64,6 +62,15 @@ export function ZvObjectRegion({
     },
     [press],
   );
+}
+
+/** Offers what can be done with the object inside. */
+export function ZvObjectRegion({
+  className,
+  children,
+  ...region
+}: ObjectRegion & { className?: string | undefined; children: ReactNode }) {
+  const attach = useObjectRegion(region);
   return (
     <div ref={attach} className={className}>
       {children}

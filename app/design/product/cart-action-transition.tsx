@@ -1,4 +1,4 @@
-import { Fragment, type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
 import { isSameSpot } from '../../toolkit/gestures/same-spot.ts';
 import { Switcher } from '../switcher.tsx';
@@ -40,11 +40,13 @@ export function ZvCartActionTransition({
     event.stopPropagation();
     shown.current.since = Math.max(shown.current.since, event.timeStamp);
   };
-  return (
-    <ZvCartSaveIndicator saveState={saveState} onClickCapture={ignoreNextTaps}>
-      <Switcher id={inCart ? 'quantity' : 'buy'} of={productId} keepsFocus className={styles.stage}>
-        <Fragment key={inCart ? productId : 'buy'}>{children}</Fragment>
+  return ZvCartSaveIndicator({
+    saveState,
+    onClickCapture: ignoreNextTaps,
+    children: (
+      <Switcher id={inCart ? productId : 'buy'} of={productId} keepsFocus className={styles.stage}>
+        {children}
       </Switcher>
-    </ZvCartSaveIndicator>
-  );
+    ),
+  });
 }

@@ -25,7 +25,7 @@ export function ZvProductMetadata({
   codeControl?: ReactNode;
   alignEnd?: boolean;
 }) {
-  const stock = <ZvStockBadge product={product} compact={compact} />;
+  const stock = ZvStockBadge({ product, compact });
   const condition = compact ? product.condition : undefined;
   return (
     <div className={classNames(styles.column, alignEnd && styles.end)}>

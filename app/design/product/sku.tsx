@@ -6,6 +6,8 @@ import styles from './sku.module.css';
 /** A code of so many letters is never cut. */
 const surelyFits = 8;
 
+const barcode = <ZvBarcodeIcon size={14} />;
+
 /** An item code. A touch copies it, or does what `onCopy` does instead. */
 export function ZvSku({
   code,
@@ -28,7 +30,7 @@ export function ZvSku({
       aria-description="برای کپی ضربه بزنید"
       onClick={onCopy ?? copy}
     >
-      <ZvBarcodeIcon size={14} />
+      {barcode}
       <bdi dir="ltr" className={code.length > surelyFits ? styles.long : undefined}>
         {code}
       </bdi>

@@ -5,10 +5,19 @@ import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { catalogProductTransition } from './catalog-product-transition.ts';
 import { CatalogReturn } from './catalog-return.ts';
-import { CatalogReturnTile } from './catalog-return-tile.tsx';
+import { useReturnLight } from './use-return-light.tsx';
 import '../../design/theme/theme.css';
 
 const ids = Array.from({ length: 500 }, (_, index) => index + 1);
+
+function Tile({ origin, id }: { origin: CatalogReturn; id: number }) {
+  return (
+    <>
+      محصول {id}
+      {useReturnLight(origin, id)}
+    </>
+  );
+}
 
 async function open({ reducedMotion = false } = {}) {
   const list = new ListPosition();
@@ -20,11 +29,7 @@ async function open({ reducedMotion = false } = {}) {
         keyOf={(id) => id}
         columns={2}
         height={200}
-        tile={(id) => (
-          <CatalogReturnTile origin={origin} productId={id}>
-            محصول {id}
-          </CatalogReturnTile>
-        )}
+        tile={(id) => <Tile origin={origin} id={id} />}
       />
     </LazyScroller>,
     new TestDevice({ reducedMotion }),

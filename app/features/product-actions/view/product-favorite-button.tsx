@@ -16,6 +16,15 @@ const statuses: Readonly<Record<CollectionSaveState, string | undefined>> = {
   queued: 'در انتظار همگام‌سازی',
 };
 
+const heartsOf = (size: number) => ({
+  full: <Icon name="favorite-fill" size={size} className={styles.favorite ?? ''} />,
+  empty: <Icon name="favorite" size={size} />,
+});
+const small = heartsOf(21);
+const large = heartsOf(24);
+const saving = <SavingRing />;
+const queued = <Icon name="cloud_upload" size={21} />;
+
 /** The heart of a product: whether it is among the favourites, and how far the account knows of it. */
 export function ProductFavoriteButton({
   product,
@@ -37,26 +46,15 @@ export function ProductFavoriteButton({
   if (!hub.privateContextAllowed) return null;
   const status = statuses[save];
   const label = isFavorite ? 'حذف از علاقه‌ها' : 'افزودن به علاقه‌ها';
-  const size = compact ? 21 : 24;
-  return (
-    <IconButton
-      icon={
-        save === 'saving' ? (
-          <SavingRing />
-        ) : save === 'queued' ? (
-          <Icon name="cloud_upload" size={21} />
-        ) : isFavorite ? (
-          <Icon name="favorite-fill" size={size} className={styles.favorite ?? ''} />
-        ) : (
-          <Icon name="favorite" size={size} />
-        )
-      }
-      label={status ? `${label} · ${status}` : label}
-      aria-live={status ? 'polite' : undefined}
-      aria-description={status}
-      onClick={() => void toggleProductFavorite(context, hub, product)}
-    />
-  );
+  const hearts = compact ? small : large;
+  const heart = isFavorite ? hearts.full : hearts.empty;
+  return IconButton({
+    icon: save === 'saving' ? saving : save === 'queued' ? queued : heart,
+    label: status ? `${label} · ${status}` : label,
+    'aria-live': status ? 'polite' : undefined,
+    'aria-description': status,
+    onClick: () => void toggleProductFavorite(context, hub, product),
+  });
 }
 
 function SavingRing() {

@@ -17,7 +17,7 @@ import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
 import { useDeviceSettings } from '../../../toolkit/device.tsx';
 import { showSheet } from '../../../toolkit/overlays/show.tsx';
 import type { ProductTileProps } from '../tiles/product-tile.tsx';
-import { TilePrice } from '../tiles/tile-price.tsx';
+import { tilePrice } from '../tiles/tile-price.tsx';
 import styles from './row-actions.module.css';
 
 type Row = Pick<ProductTileProps, 'product' | 'onOpen' | 'onSelect' | 'onModels'>;
@@ -84,7 +84,7 @@ export function RowPreview({ product }: { product: Product }) {
         <ZvProductName text={product.cardCaption} maxLines={3} className={styles.name} />
         <ZvPartNumber product={product} />
         <ZvProductMetadata product={product} compact />
-        <TilePrice product={product} room={{ width: textWidth, scaleText }} />
+        {tilePrice({ product, room: { width: textWidth, scaleText } })}
       </div>
     </div>
   );

@@ -3,19 +3,7 @@ import { useDeviceSettings } from '../../../toolkit/device.tsx';
 import styles from './catalog-grid-body.module.css';
 import { CatalogTileMetrics } from './catalog-tile-metrics.ts';
 
-/** What stands in a tile of the product grid, in bands whose heights are known beforehand. */
-export function CatalogGridBody({
-  photo,
-  title,
-  number,
-  metadata,
-  price,
-  missingPhoto,
-  purchase,
-  control,
-  metadataKey,
-  priceKey,
-}: {
+interface GridBodyParts {
   /** Takes the height that the rest leaves. */
   photo?: ReactNode;
   title: ReactNode;
@@ -28,14 +16,38 @@ export function CatalogGridBody({
   control: ReactNode;
   metadataKey?: string;
   priceKey?: string;
-}) {
-  const scaler = useDeviceSettings((settings) => settings.scaleText);
+}
+
+/** What stands in a tile of the product grid, in bands whose heights are known beforehand. */
+export function CatalogGridBody(parts: GridBodyParts) {
+  return gridBody(
+    useDeviceSettings((settings) => settings.scaleText),
+    parts,
+  );
+}
+
+/** The same for who knows the size in which a text of so many points is shown. */
+export function gridBody(
+  scaler: (points: number) => number,
+  {
+    photo,
+    title,
+    number,
+    metadata,
+    price,
+    missingPhoto,
+    purchase,
+    control,
+    metadataKey,
+    priceKey,
+  }: GridBodyParts,
+): ReactNode {
   return (
     <div className={styles.body}>
       {photo && <div className={styles.photo}>{photo}</div>}
       <div className={styles.texts}>
         <div style={{ blockSize: CatalogTileMetrics.titleHeight(scaler) }}>{title}</div>
-        {number && (
+        {number !== undefined && (
           <div className={styles.number} style={{ blockSize: CatalogTileMetrics.modelHeight(scaler) }}>
             {number}
           </div>

@@ -40,7 +40,7 @@ function GridBody({ photos, models }: Shown) {
     <CatalogGridBody
       photo={photos && <ZvImageSkeleton fill />}
       title={<Lines count={3} />}
-      number={models && <Bar width={45} height="var(--text-10)" />}
+      number={models ? <Bar width={45} height="var(--text-10)" /> : undefined}
       metadata={
         <div className={styles.metadata}>
           <Stock />

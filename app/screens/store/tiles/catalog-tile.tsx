@@ -6,8 +6,8 @@ import type { Product } from '../../../domain/product.ts';
 import { callOff, putOff } from '../../../toolkit/spare-work.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import type { CatalogReturn } from '../catalog-return.ts';
-import { CatalogReturnTile } from '../catalog-return-tile.tsx';
 import { useStore } from '../store-context.tsx';
+import { useReturnLight } from '../use-return-light.tsx';
 import { ProductTile } from './product-tile.tsx';
 import type { TileRoom } from './tile-room.ts';
 
@@ -43,6 +43,7 @@ export const CatalogTile = memo(function CatalogTile({ list, anchor, ...shown }:
     selected: ticked.has(product.id),
     selecting: ticked.size > 0,
   }));
+  const light = useReturnLight(anchor, product.id);
   const actions = useMemo(
     () => ({
       onOpen: () => {
@@ -62,8 +63,9 @@ export const CatalogTile = memo(function CatalogTile({ list, anchor, ...shown }:
     [store, hub, selection, product, list, anchor],
   );
   return (
-    <CatalogReturnTile origin={anchor} productId={product.id}>
+    <>
       <ProductTile {...shown} {...actions} selected={selected} selecting={selecting} />
-    </CatalogReturnTile>
+      {light}
+    </>
   );
 });

@@ -1,13 +1,14 @@
+import type { ReactNode } from 'react';
 import { ZvPartNumber } from '../../../design/product/part-number.tsx';
 import { ZvProductMetadata } from '../../../design/product/product-metadata.tsx';
 import type { ProductContext } from '../../../features/product-actions/view/product-context.ts';
 import { ProductFavoriteButton } from '../../../features/product-actions/view/product-favorite-button.tsx';
 import { ProductCodeControl } from '../../../features/product-models/view/product-code-control.tsx';
-import { CatalogGridBody } from './catalog-grid-body.tsx';
+import { gridBody } from './catalog-grid-body.tsx';
 import { CatalogTileMetrics } from './catalog-tile-metrics.ts';
 import type { ProductTileProps } from './product-tile.tsx';
 import { TileMissingPhoto, TilePhoto } from './tile-photo.tsx';
-import { TilePrice } from './tile-price.tsx';
+import { tilePrice } from './tile-price.tsx';
 import { TilePurchase } from './tile-purchase.tsx';
 import { innerWidth, partNumberSize } from './tile-room.ts';
 import { TileCheckbox, TileSelect } from './tile-selection.tsx';
@@ -17,8 +18,11 @@ import { TileTitle } from './tile-title.tsx';
 const textMargins = 22;
 const besidePurchase = 70;
 
-/** A cell of the product grid, exactly as high as `gridExtent` says. */
-export function GridTile({
+/**
+ * A cell of the product grid, exactly as high as `gridExtent` says. A list that is flung hands on hundreds of them, so
+ * what has no state of its own is called here, which spares a component for each.
+ */
+export function gridTile({
   product,
   context,
   room,
@@ -29,56 +33,43 @@ export function GridTile({
   onOpen,
   onModels,
   onOpenCode,
-}: ProductTileProps & { context: ProductContext }) {
+}: ProductTileProps & { context: ProductContext }): ReactNode {
   const width = innerWidth(room);
   const purchase = width - besidePurchase;
-  return (
-    <CatalogGridBody
-      photo={photos && <TilePhoto product={product} selecting={selecting} />}
-      title={
-        <TileTitle
-          product={product}
-          context={context}
-          selected={selecting ? selected : undefined}
-          maxLines={CatalogTileMetrics.titleLines(room.scaleText)}
-        />
-      }
-      number={
-        (models || product.modelLabel !== '') && (
-          <ZvPartNumber
-            product={product}
-            fontSize={partNumberSize(room, product.modelLabel, width - textMargins)}
-          />
-        )
-      }
-      metadata={
-        <ZvProductMetadata
-          product={product}
-          compact
-          codeControl={
-            <ProductCodeControl product={product} onOpen={(model) => selecting || onOpenCode(model)} />
-          }
-        />
-      }
-      price={<TilePrice product={product} room={room} width={width - textMargins} />}
-      missingPhoto={
-        !photos &&
-        product.confirmedMissingPhoto && <TileMissingPhoto product={product} selecting={selecting} compact />
-      }
-      purchase={
-        selecting ? (
-          <TileSelect room={room} width={purchase} selected={selected} onPress={onOpen} />
-        ) : (
-          <TilePurchase {...{ product, context, room, onOpen, onModels }} width={purchase} />
-        )
-      }
-      control={
-        selecting ? (
-          <TileCheckbox product={product} selected={selected} onChange={onOpen} />
-        ) : (
-          <ProductFavoriteButton product={product} compact />
-        )
-      }
-    />
-  );
+  return gridBody(room.scaleText, {
+    photo: photos && <TilePhoto product={product} selecting={selecting} />,
+    title: (
+      <TileTitle
+        product={product}
+        context={context}
+        selected={selecting ? selected : undefined}
+        maxLines={CatalogTileMetrics.titleLines(room.scaleText)}
+      />
+    ),
+    number:
+      models || product.modelLabel !== ''
+        ? ZvPartNumber({ product, fontSize: partNumberSize(room, product.modelLabel, width - textMargins) })
+        : undefined,
+    metadata: ZvProductMetadata({
+      product,
+      compact: true,
+      codeControl: (
+        <ProductCodeControl product={product} onOpen={(model) => selecting || onOpenCode(model)} />
+      ),
+    }),
+    price: tilePrice({ product, room, width: width - textMargins }),
+    missingPhoto: !photos && product.confirmedMissingPhoto && (
+      <TileMissingPhoto product={product} selecting={selecting} compact />
+    ),
+    purchase: selecting ? (
+      <TileSelect room={room} width={purchase} selected={selected} onPress={onOpen} />
+    ) : (
+      <TilePurchase {...{ product, context, room, onOpen, onModels }} width={purchase} />
+    ),
+    control: selecting ? (
+      <TileCheckbox product={product} selected={selected} onChange={onOpen} />
+    ) : (
+      <ProductFavoriteButton product={product} compact />
+    ),
+  });
 }

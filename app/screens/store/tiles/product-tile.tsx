@@ -1,14 +1,13 @@
-import type { ReactNode } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
-import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
+import { useObjectRegion } from '../../../design/objects/object-region.tsx';
 import type { Product } from '../../../domain/product.ts';
 import { productActions } from '../../../features/product-actions/view/product-actions.tsx';
 import { useProductContext } from '../../../features/product-actions/view/use-product-context.tsx';
 import { lazyScreen } from '../../../toolkit/pages/lazy-screen.tsx';
-import { GridTile } from './grid-tile.tsx';
+import { gridTile } from './grid-tile.tsx';
 import styles from './product-tile.module.css';
 import type { TileRoom } from './tile-room.ts';
-import { TileSurface } from './tile-surface.tsx';
+import { useTileSurface } from './tile-surface.tsx';
 
 /** Where products stand as rows, fetch this before they are drawn, lest the rows come after their list. */
 export const ProductRow = lazyScreen(async () => (await import('./product-row.tsx')).ProductRow);
@@ -43,29 +42,16 @@ export function ProductTile(props: ProductTileProps) {
   const context = useProductContext();
   const actions = () =>
     productActions(context, hub, product, { onOpen: selecting ? undefined : onOpen, onSelect });
-  const surface = (content: ReactNode) => (
-    <TileSurface
-      product={product}
-      selected={selected}
-      onOpen={onOpen}
-      actions={actions}
-      feedback={hub.feedback}
-    >
-      {content}
-    </TileSurface>
-  );
+  const { feedback } = hub;
+  const region = useObjectRegion({ actionsBuilder: actions, feedback, openOnLongPress: !rowView });
+  const surface = useTileSurface({ product, selected, onOpen, actions, feedback });
   return (
-    <ZvObjectRegion
-      className={styles.tile}
-      actionsBuilder={actions}
-      feedback={hub.feedback}
-      openOnLongPress={!rowView}
-    >
+    <div ref={region} className={styles.tile}>
       {rowView ? (
         <ProductRow {...props} context={context} surface={surface} />
       ) : (
-        surface(<GridTile {...props} context={context} />)
+        surface(gridTile({ ...props, context }))
       )}
-    </ZvObjectRegion>
+    </div>
   );
 }

@@ -9,7 +9,7 @@ import type { ProductTileProps } from './product-tile.tsx';
 import { layRow } from './row-layout.ts';
 import styles from './row-tile.module.css';
 import { TileMissingPhoto, TilePhoto } from './tile-photo.tsx';
-import { TilePrice } from './tile-price.tsx';
+import { tilePrice } from './tile-price.tsx';
 import { TilePurchase } from './tile-purchase.tsx';
 import { partNumberSize } from './tile-room.ts';
 import { TileCheckbox } from './tile-selection.tsx';
@@ -42,7 +42,7 @@ export function RowTile({
     quantity: inCart,
   });
   const priceWidth = layout.priceBeside ? layout.purchase : layout.texts;
-  const price = product.inStock && <TilePrice product={product} room={room} width={priceWidth} />;
+  const price = product.inStock && tilePrice({ product, room, width: priceWidth });
   return (
     <div className={styles.row} data-spotlight={spotlight || undefined} data-large={isLarge || undefined}>
       <div className={styles.upper}>

@@ -7,14 +7,18 @@ import { shrunkText, type TileRoom } from './tile-room.ts';
 /** The currency's sign and the space before it, in sizes of the text. */
 const unitWidth = 1.7;
 
-const toman = (
-  <svg aria-hidden="true" className={styles.unit} viewBox={`0 0 ${tomanSign.width} ${tomanSign.height}`}>
-    <path d={tomanSign.path} />
-  </svg>
-);
+function TomanSign() {
+  return (
+    <svg aria-hidden="true" className={styles.unit} viewBox={`0 0 ${tomanSign.width} ${tomanSign.height}`}>
+      <path d={tomanSign.path} />
+    </svg>
+  );
+}
+
+const toman = <TomanSign />;
 
 /** What a product costs, in one line. Nothing for one that is sold out. */
-export function TilePrice({
+export function tilePrice({
   product,
   room,
   width = room.width,

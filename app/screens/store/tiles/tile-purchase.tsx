@@ -19,6 +19,9 @@ const buttonEdges = 18;
 /** Its icon and the space beside it, in sizes of the text. */
 const iconWidth = 1.85;
 
+const icons = { add: <Icon name="add" />, check: <Icon name="check" /> };
+const arrow = <Icon name="chevron_left" mirror={false} />;
+
 export interface TilePurchaseProps {
   readonly product: Product;
   readonly context: ProductContext;
@@ -50,21 +53,22 @@ export function TilePurchase({ product, context, room, width, onOpen, onModels }
           onChanged={(next) => void hub.setQuantity(product, next)}
         />
       ) : (
-        <ActionButton
-          {...{ product, room, width, canAdd, quantity }}
-          actions={{
+        actionButton({
+          ...{ product, room, width, canAdd, quantity },
+          actions: {
             // The finger sees its press answered first: on a slow phone all that a new cart changes takes a while.
             add: () => void afterFrame(() => void addProductsToCart(context, hub, [product])),
             models: onModels,
             open: onOpen,
-          }}
-        />
+          },
+        })
       )}
     </ZvCartActionTransition>
   );
 }
 
-function ActionButton({
+/** Called like all of a tile that has no state of its own. */
+function actionButton({
   product,
   room,
   width,
@@ -83,19 +87,16 @@ function ActionButton({
   const free = width - buttonEdges;
   const fits = widthOfLabel(label) * room.scaleText(12) <= free;
   const shown = fits ? label : (shortLabel ?? label);
-  return (
-    <Button
-      variant={primary ? 'primary' : 'tonal'}
-      aria-label={description}
-      className={classNames(styles.action, primary && styles.primary, emphasized && styles.emphasized)}
-      style={{
-        fontSize: shrunkText(room, { points: 12, ems: widthOfLabel(shown) + iconWidth, width: free }),
-      }}
-      onClick={actions[does]}
-    >
-      {icon && <Icon name={icon} />}
-      {shown}
-      {!icon && <Icon name="chevron_left" mirror={false} />}
-    </Button>
-  );
+  return Button({
+    variant: primary ? 'primary' : 'tonal',
+    'aria-label': description,
+    className: classNames(styles.action, primary && styles.primary, emphasized && styles.emphasized),
+    style: {
+      fontSize: shrunkText(room, { points: 12, ems: widthOfLabel(shown) + iconWidth, width: free }),
+    },
+    onClick: actions[does],
+    icon: icon ? icons[icon] : arrow,
+    iconAt: icon ? 'start' : 'end',
+    children: shown,
+  });
 }

@@ -1,20 +1,22 @@
 import { type ReactNode, useState } from 'react';
 import type { PlayFeedback } from '../../../design/haptic.ts';
-import { ZvRaisedSurface } from '../../../design/layout.tsx';
+import { raisedSurface } from '../../../design/layout.tsx';
 import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvObjectMenuButton } from '../../../design/objects/object-menu-button.tsx';
 import type { Product } from '../../../domain/product.ts';
-import { meansObject } from '../../../toolkit/gestures/object-press.ts';
+import { objectArea } from '../../../toolkit/gestures/object-press.ts';
 import styles from './tile-surface.module.css';
 
-/** What a tile stands on: touched anywhere but on a control it opens; a mouse over it finds the menu's button. */
-export function TileSurface({
+/**
+ * Puts the content of a tile on what it stands on: touched anywhere but on a control it opens; a mouse over it finds
+ * the menu's button.
+ */
+export function useTileSurface({
   product,
   selected,
   onOpen,
   actions,
   feedback,
-  children,
 }: {
   product: Product;
   selected: boolean;
@@ -22,27 +24,23 @@ export function TileSurface({
   /** What the menu offers at this moment. */
   actions: () => readonly ZvObjectAction[];
   feedback: PlayFeedback;
-  children: ReactNode;
-}) {
+}): (content: ReactNode) => ReactNode {
   const [menu, setMenu] = useState<'shown' | 'hidden'>();
-  return (
-    <ZvRaisedSurface
-      selected={selected}
-      className={styles.surface}
+  return (content) => (
+    <div
+      {...raisedSurface({ selected, className: styles.surface })}
       data-product={product.id}
-      onClick={(event) => {
-        if (meansObject(event)) onOpen();
-      }}
+      {...objectArea(onOpen)}
       onPointerEnter={({ pointerType }) => pointerType === 'mouse' && setMenu('shown')}
       onPointerLeave={() => setMenu(menu && 'hidden')}
     >
-      {children}
+      {content}
       {/* It stays when the mouse goes on to what it has opened, which else would come to nothing. */}
       {menu && (
         <div className={styles.menu} data-state={menu}>
           <ZvObjectMenuButton actions={actions()} tooltip="گزینه‌های محصول" onOpened={feedback} />
         </div>
       )}
-    </ZvRaisedSurface>
+    </div>
   );
 }

@@ -40,7 +40,7 @@ export function TileTitle({
       aria-label={product.name}
       aria-pressed={selected}
     >
-      <ZvProductName text={product.cardCaption} {...(maxLines !== undefined && { maxLines })} />
+      {ZvProductName({ text: product.cardCaption, ...(maxLines !== undefined && { maxLines }) })}
     </button>
   );
 }
