@@ -23,21 +23,12 @@ interface ProductCodeControlProps {
 }
 
 /** The item code of a product; one with models offers theirs too. */
-export function ProductCodeControl(props: ProductCodeControlProps) {
-  const hub = useAppState();
-  const { product } = props;
-  if (product.type === 'variable') return <FamilyCodes {...props} />;
-  // Without models the code never changes.
-  return <Codes {...props} codes={codesFor(product, hub)} />;
-}
-
-function FamilyCodes(props: ProductCodeControlProps) {
-  const codes = useHub((hub) => codesFor(props.product, hub));
-  return <Codes {...props} codes={codes} />;
-}
-
-function Codes({ product, codes, onOpen }: ProductCodeControlProps & { readonly codes: readonly string[] }) {
+export function ProductCodeControl({ product, onOpen }: ProductCodeControlProps) {
   const stack = useRootPageStack();
+  const hub = useAppState();
+  // Without models the codes never change.
+  const constant = product.type === 'variable' ? undefined : codesFor(product, hub);
+  const codes = useHub((state) => constant ?? codesFor(product, state));
   const [first, second] = codes;
   if (first === undefined) return null;
   const open = async (anchor: HTMLElement) => {

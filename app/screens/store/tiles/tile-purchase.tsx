@@ -90,13 +90,17 @@ function actionButton({
   return Button({
     variant: primary ? 'primary' : 'tonal',
     'aria-label': description,
-    className: classNames(styles.action, primary && styles.primary, emphasized && styles.emphasized),
+    className: classNames(
+      styles.action,
+      primary && styles.primary,
+      emphasized && styles.emphasized,
+      !icon && styles.pointing,
+    ),
     style: {
       fontSize: shrunkText(room, { points: 12, ems: widthOfLabel(shown) + iconWidth, width: free }),
     },
     onClick: actions[does],
     icon: icon ? icons[icon] : arrow,
-    iconAt: icon ? 'start' : 'end',
     children: shown,
   });
 }
