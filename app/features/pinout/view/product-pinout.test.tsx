@@ -4,6 +4,7 @@ import { createBrowserTestPlatform } from '../../../platform/browser-test-platfo
 import { WithValue } from '../../../toolkit/controls/test-value.testing.tsx';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { sampleBoard } from '../sample-board.testing.ts';
+import { PinFacts } from './pin-facts.tsx';
 import { ProductPinout } from './product-pinout.tsx';
 import '../../../design/theme/theme.css';
 
@@ -115,4 +116,20 @@ test('a page in English has an English pinout', async () => {
   await expect.element(screen.getByRole('heading', { name: 'Pins', exact: true })).toBeVisible();
   await expect.element(screen.getByRole('heading', { name: 'پایهٔ تکی' })).toBeVisible();
   await expect.element(screen.getByRole('img', { name: 'Empty pin position' })).toBeVisible();
+});
+
+test('what is told of a pin stays in sight, however long its names are', async () => {
+  const pin = sampleBoard().sections[0]?.pins[0];
+  if (!pin) throw new Error('The board has no pins');
+  const long = 'GPIO12ADC2CH5TOUCH5HSPIMISORTCGPIO15';
+  const text = { fa: long, en: long };
+  const named = { ...pin, value: long, aliases: [long], description: text, functions: [text], note: text };
+  const { screen } = await renderPage(
+    <div data-testid="column" style={{ inlineSize: 140 }}>
+      <PinFacts pin={named} />
+    </div>,
+  );
+  const column = screen.getByTestId('column');
+  await expect.element(column).toBeVisible();
+  expect(column.element().scrollWidth).toBe(140);
 });
