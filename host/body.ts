@@ -6,6 +6,9 @@ import { SerialChain } from '../app/base/serial-chain.ts';
 /** As much as is read ahead of a slow reader. */
 const aheadLimit = 2 ** 20;
 
+/** Small pieces are handed over together until they have this length: each costs the page a call. */
+const pieceLength = 2 ** 17;
+
 /** The body of an answer, piece by piece. */
 export class Body {
   private readonly _stream: Readable;
@@ -38,7 +41,7 @@ export class Body {
     if (stream.destroyed) this._fail(new Error('Broken off'));
   }
 
-  /** Waits for more and gives all that has come; `done` comes with the last bytes, or none. Takers wait in line. */
+  /** Waits for more and gives what has come; `done` comes with the last bytes, or none. Takers wait in line. */
   take(): Promise<{ bytes: Uint8Array; done: boolean }> {
     return this._takers.run(async () => {
       while (this._pieces.length === 0 && !this._ended) {
@@ -49,12 +52,21 @@ export class Body {
       }
       // The end is told a moment after the last bytes: taken together they spare the page a call.
       if (!this._ended) await nextTurn();
-      const [first = new Uint8Array(), ...others] = this._pieces.splice(0);
-      const bytes = others.length === 0 ? first : Buffer.concat([first, ...others]);
-      this._bytes = 0;
-      this._stream.resume();
-      return { bytes, done: this._ended };
+      const bytes = this._next();
+      this._bytes -= bytes.length;
+      if (this._bytes < aheadLimit) this._stream.resume();
+      return { bytes, done: this._ended && this._pieces.length === 0 };
     });
+  }
+
+  private _next(): Uint8Array {
+    let length = 0;
+    const more = this._pieces.findIndex((piece) => (length += piece.length) >= pieceLength);
+    const [first = new Uint8Array(), ...others] = this._pieces.splice(
+      0,
+      more < 0 ? this._pieces.length : more + 1,
+    );
+    return others.length === 0 ? first : Buffer.concat([first, ...others]);
   }
 
   private _fail(error: Error): void {
