@@ -8,7 +8,7 @@ import styles from './shelf.module.css';
 
 const narrowestItem = 90;
 /** So many items are built at a time: they fill the screen. */
-const portion = Math.ceil(screen.width / narrowestItem) + 1;
+const portion = Math.ceil(screen.width / narrowestItem);
 
 /**
  * A row that scrolls sideways from edge to edge of the page: under a finger, by the wheel, the arrow keys, or

@@ -16,7 +16,7 @@ export function CategoryRail({ query }: { query: CatalogQuery }) {
   const categories = useMemo(() => topCategories(all), [all]);
   if (categories.length === 0 || query.search.trim() !== '') return null;
   return (
-    <Shelf label="دسته‌بندی محصولات" position={store.categoryRail}>
+    <Shelf label="دسته‌بندی محصولات" position={store.categoryRail} className={styles.rail}>
       {categories.map((category) => {
         const isChosen = category.id === query.category;
         return (

@@ -19,7 +19,7 @@ export function HomeCategories() {
       <div className={styles.title}>
         <ZvSectionTitle title={title} actionLabel="همه دسته‌ها" onAction={() => store.openCategories()} />
       </div>
-      <Shelf label={title}>
+      <Shelf label={title} className={styles.shelf}>
         {categories.map((category) => (
           <CategoryCard key={category.id} category={category} />
         ))}
