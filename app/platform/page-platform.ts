@@ -57,7 +57,8 @@ export function createPagePlatform({ background = false } = {}): Platform {
   setTimeout(() => {
     void preferences.fetchTexts(port.remote.preferences.read).catch(() => undefined);
     // The address that opened this window holds the key to it, which is not for everybody who looks at it.
-    if (location.search) history.replaceState(history.state, '', location.pathname + location.hash);
+    if (start.socket && location.search)
+      history.replaceState(history.state, '', location.pathname + location.hash);
   }, quietAfterMs);
   return platform;
 }

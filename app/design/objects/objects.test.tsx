@@ -170,9 +170,10 @@ test('a link can be copied and shared from its menu', async () => {
   await choose('اشتراک پیوند');
   await expect.poll(() => device.shared).toEqual([{ text: 'رله\nhttps://zelvora.example/product/relay/' }]);
   await screen.getByRole('button', { name: 'گزینه‌های محصول' }).click();
-  const labels = screen
-    .getByRole('menuitem')
-    .elements()
-    .map((item) => item.textContent);
-  expect(labels).toEqual(['کپی پیوند', 'مقایسه', 'اشتراک پیوند']);
+  const labels = () =>
+    screen
+      .getByRole('menuitem')
+      .elements()
+      .map((item) => item.textContent);
+  await expect.poll(labels).toEqual(['کپی پیوند', 'مقایسه', 'اشتراک پیوند']);
 });

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
 import { openStore } from '../../../screens/store/store-scene.testing.tsx';
+import { freshProfile } from './fresh-profile.testing.ts';
 import { ManagedStoreValue } from './managed-store-value.tsx';
 
 async function openTitle(account: number) {
   const store = await openStore({ account });
   const { state, stack } = store;
-  await state.auth.refreshProfile();
+  await freshProfile(state.auth);
   const { products } = await state.repository.products(state.query, 3);
   const product = products.at(-1);
   if (!product) throw new Error('The shop is empty');

@@ -6,6 +6,7 @@ import { openStore } from '../../../screens/store/store-scene.testing.tsx';
 import { TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
+import { freshProfile } from './fresh-profile.testing.ts';
 import { photoAdminActions } from './photo-admin-actions.tsx';
 
 function PhotoMenu({
@@ -31,7 +32,7 @@ function PhotoMenu({
 async function openMenu(account: number, isStill = () => true) {
   const store = await openStore({ account });
   const { state, stack, screen } = store;
-  await state.auth.refreshProfile();
+  await freshProfile(state.auth);
   const { products } = await state.repository.products(state.query, 1);
   const listed = products.find(({ hasCardPhoto }) => hasCardPhoto);
   const product = await state.loadProduct(listed?.id ?? 0, { allowSummary: false });
