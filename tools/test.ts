@@ -44,7 +44,7 @@ function provideChromium(): void {
   if (!findChromium()) spawnSync('playwright-core', ['install', 'chromium'], { stdio: 'inherit' });
 }
 
-async function vitest(project: 'logic' | 'views'): Promise<Outcome> {
+async function vitest(project: 'logic' | 'views', isRepeated = false): Promise<Outcome> {
   const report = join(scratch, `${project}.json`);
   const ended = await run(
     `tests of the ${project}`,
@@ -65,6 +65,8 @@ async function vitest(project: 'logic' | 'views'): Promise<Outcome> {
       number
     >;
     const failed = Number(numFailedTests);
+    // No test has failed, but a browser that died has taken the others along.
+    if (!ended && failed === 0 && !isRepeated) return vitest(project, true);
     return { passed: Number(numPassedTests), failed: ended || failed > 0 ? failed : 1 };
   } catch {
     return { passed: 0, failed: 1 }; // no report: the run itself broke, and said why above
