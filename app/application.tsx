@@ -1,6 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import { HubScope } from './app-state/hub-scope.tsx';
 import { StagedAppState } from './app-state/staged-app-state.ts';
+import { delay, systemClock } from './base/clock.ts';
 import { reportError } from './base/report-error.ts';
 import { AskedAhead } from './data/asked-ahead.ts';
 import { WorkerPictureDecoder } from './data/images/picture-decoder.ts';
@@ -58,7 +59,7 @@ export function startApplication(
   const waits = [
     showsRows(hub.grid, platform.device.settings.scaleText) && ProductRow.fetch(),
     // An answer that is there in a blink spares the shopper a page of grey boxes.
-    gates.showsStore && told && Promise.race([told, pause(blinkMs)]),
+    gates.showsStore && told && Promise.race([told, delay(systemClock, blinkMs)]),
   ].filter((wait) => typeof wait === 'object');
   const start = () => {
     // What asks for all else is needed at once when there is nothing to show.
@@ -100,8 +101,4 @@ async function complete(page: HTMLElement, root: ZelvoraAppState, taps: HeldTaps
   };
   gates.addListener(release);
   release();
-}
-
-function pause(ms: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, ms));
 }
