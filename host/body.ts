@@ -1,13 +1,17 @@
 import type { Readable } from 'node:stream';
-import { setImmediate as nextTurn } from 'node:timers/promises';
+import { setTimeout as delay, setImmediate as nextTurn } from 'node:timers/promises';
 import { ConnectionError } from '../app/base/errors.ts';
 import { SerialChain } from '../app/base/serial-chain.ts';
+import type { BodyPiece } from '../app/platform/contract.ts';
 
 /** As much as is read ahead of a slow reader. */
 const aheadLimit = 2 ** 20;
 
 /** Small pieces are handed over together until they have this length: each costs the page a call. */
 const pieceLength = 2 ** 17;
+
+/** What has come so soon after the head goes to the page together with it. */
+const earlyMs = 3;
 
 /** The body of an answer, piece by piece. */
 export class Body {
@@ -42,21 +46,40 @@ export class Body {
   }
 
   /** Waits for more and gives what has come; `done` comes with the last bytes, or none. Takers wait in line. */
-  take(): Promise<{ bytes: Uint8Array; done: boolean }> {
+  take(): Promise<BodyPiece> {
     return this._takers.run(async () => {
       while (this._pieces.length === 0 && !this._ended) {
         if (this._failure) throw new ConnectionError(this._failure.message, { url: this._url });
-        const { promise, resolve } = Promise.withResolvers<void>();
-        this._wake = resolve;
-        await promise;
+        await this._news();
       }
       // The end is told a moment after the last bytes: taken together they spare the page a call.
       if (!this._ended) await nextTurn();
-      const bytes = this._next();
-      this._bytes -= bytes.length;
-      if (this._bytes < aheadLimit) this._stream.resume();
-      return { bytes, done: this._ended && this._pieces.length === 0 };
+      return this._hand();
     });
+  }
+
+  /** The whole of a short body, or the beginning of another, unless that lets its head wait. */
+  takeEarly(): Promise<BodyPiece | null> {
+    return this._takers.run(async () => {
+      const isLate = delay(earlyMs, true);
+      while (!this._ended && !this._failure && this._bytes < pieceLength) {
+        if (await Promise.race([isLate, this._news()])) break;
+      }
+      return this._ended || this._pieces.length > 0 ? this._hand() : null;
+    });
+  }
+
+  private _news(): Promise<void> {
+    const { promise, resolve } = Promise.withResolvers<void>();
+    this._wake = resolve;
+    return promise;
+  }
+
+  private _hand(): BodyPiece {
+    const bytes = this._next();
+    this._bytes -= bytes.length;
+    if (this._bytes < aheadLimit) this._stream.resume();
+    return { bytes, done: this._ended && this._pieces.length === 0 };
   }
 
   private _next(): Uint8Array {

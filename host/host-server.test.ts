@@ -71,6 +71,7 @@ test('a page served from here has the whole phone over its websocket', async () 
     url,
     headers: [],
     body: null,
+    reads: true,
   });
   const fetched = await fetch(`http://127.0.0.1:${port}${address}`);
   expect((await fetched.bytes()).length).toBe(3_000_000);

@@ -10,6 +10,7 @@ import { pipeline, type Readable } from 'node:stream';
 import { createBrotliDecompress, createGunzip, createInflate, createZstdDecompress } from 'node:zlib';
 import { ConnectionError } from '../app/base/errors.ts';
 import type {
+  BodyPiece,
   HostCalls,
   PageCalls,
   TransferHead,
@@ -59,12 +60,12 @@ export class HttpService {
   }
 
   readonly calls: HostCalls['http'] = {
-    send: (request) => this._send(request),
-    read: async (id) => {
-      const piece = await this._body(id).take();
-      if (piece.done) this._transfers.delete(id);
-      return piece;
+    send: async (request) => {
+      const head = await this._send(request);
+      if (!request.reads || head.address !== null) return head;
+      return { ...head, first: await this._take(request.transfer, (body) => body.takeEarly()) };
     },
+    read: async (id) => this._take(id, (body) => body.take()),
     save: async (request) => {
       const body = this._body(request.transfer);
       try {
@@ -120,6 +121,7 @@ export class HttpService {
           status: answer.statusCode ?? 0,
           reason: answer.statusMessage ?? '',
           headerList: pairs(answer.rawHeaders),
+          first: null,
         });
       });
       request.on('error', (error) => {
@@ -167,6 +169,15 @@ export class HttpService {
     } finally {
       await file.close();
     }
+  }
+
+  private async _take<T extends BodyPiece | null>(
+    id: TransferId,
+    take: (body: Body) => Promise<T>,
+  ): Promise<T> {
+    const piece = await take(this._body(id));
+    if (piece?.done) this._transfers.delete(id);
+    return piece;
   }
 
   private _body(id: TransferId): Body {

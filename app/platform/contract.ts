@@ -37,6 +37,14 @@ export interface TransferRequest {
   readonly url: string;
   readonly headers: readonly (readonly [string, string])[];
   readonly body: string | Uint8Array | null;
+  /** The page will read the answer's body. */
+  readonly reads: boolean;
+}
+
+export interface BodyPiece {
+  readonly bytes: Uint8Array;
+  /** Nothing comes after it. */
+  readonly done: boolean;
 }
 
 export interface TransferHead {
@@ -45,6 +53,8 @@ export interface TransferHead {
   readonly headerList: readonly (readonly [string, string])[];
   /** Where a browser window can fetch a long body from its host: many times faster than in messages. */
   readonly address: string | null;
+  /** The beginning of a body that is read, when it came together with the head; a short one has no more. */
+  readonly first: BodyPiece | null;
 }
 
 export interface TransferSave {
@@ -57,7 +67,7 @@ export interface TransferSave {
 interface HttpCalls {
   send: Call<TransferRequest, TransferHead>;
   /** The next piece of the body. The host reads on only when it is asked. */
-  read: Call<TransferId, { readonly bytes: Uint8Array; readonly done: boolean }>;
+  read: Call<TransferId, BodyPiece>;
   /** Writes the body to a file and answers with the number of bytes. */
   save: Call<TransferSave, number>;
   /** Ends a transfer at any moment; its open calls fail. */

@@ -1,5 +1,5 @@
 import { ConnectionError } from '../base/errors.ts';
-import type { HostCalls, PageCalls, TransferHead, TransferId } from './contract.ts';
+import type { BodyPiece, HostCalls, PageCalls, TransferHead, TransferId } from './contract.ts';
 import type { HttpClient, HttpHead, HttpRequest, HttpResponse } from './platform.ts';
 import { ignoreLostHost } from './port-channels.ts';
 
@@ -18,7 +18,7 @@ export class PortHttp implements HttpClient {
 
   async send(request: HttpRequest): Promise<HttpResponse> {
     const transfer = new Transfer(this._host, ++this._transfers, request);
-    const head = await transfer.start(request);
+    const head = await transfer.start(request, true);
     return { ...readHead(head), body: transfer, cancel: () => transfer.cancel() };
   }
 
@@ -29,7 +29,7 @@ export class PortHttp implements HttpClient {
   ): Promise<HttpHead & { readonly written: number }> {
     const transfer = new Transfer(this._host, ++this._transfers, request);
     try {
-      const head = readHead(await transfer.start(request));
+      const head = readHead(await transfer.start(request, false));
       await options.accept?.(head);
       if (head.status < 200 || head.status > 299) return { ...head, written: 0 };
       if (options.progress) this._progress.set(transfer.id, options.progress);
@@ -69,6 +69,7 @@ class Transfer implements AsyncIterable<Uint8Array> {
   private readonly _url: string;
   private readonly _signal: AbortSignal | undefined;
   private _address: string | null = null;
+  private _first: BodyPiece | null = null;
   private _open = true;
   private _interrupt: (error: ConnectionError) => void = () => undefined;
 
@@ -79,7 +80,7 @@ class Transfer implements AsyncIterable<Uint8Array> {
     this._signal = request.signal;
   }
 
-  async start(request: HttpRequest): Promise<TransferHead> {
+  async start(request: HttpRequest, reads: boolean): Promise<TransferHead> {
     if (this._signal?.aborted) throw this._aborted();
     this._signal?.addEventListener('abort', this.cancel);
     const head = await this._whileOpen(
@@ -89,9 +90,11 @@ class Transfer implements AsyncIterable<Uint8Array> {
         url: request.url,
         headers: Object.entries(request.headers ?? {}),
         body: request.body ?? null,
+        reads,
       }),
     );
     this._address = head.address;
+    this._first = head.first;
     return head;
   }
 
@@ -133,7 +136,7 @@ class Transfer implements AsyncIterable<Uint8Array> {
   private async *_pieces(): AsyncGenerator<Uint8Array> {
     // Pieces that are on their way while the caller works on the last: few at first, so that a slow
     // caller slows the sender, more the longer the body proves to be.
-    const coming = [this._read()];
+    const coming = [this._first ? Promise.resolve(this._first) : this._read()];
     let most = 1;
     try {
       for (let next = coming.shift(); next; next = coming.shift()) {
@@ -153,10 +156,10 @@ class Transfer implements AsyncIterable<Uint8Array> {
     if (!this._open) return;
     this._close();
     this._interrupt(this._aborted());
-    ignoreLostHost(this._host.cancel(this.id));
+    if (!this._first?.done) ignoreLostHost(this._host.cancel(this.id));
   };
 
-  private _read(): ReturnType<HostCalls['http']['read']> {
+  private _read(): Promise<BodyPiece> {
     const piece = this._host.read(this.id);
     piece.catch(() => undefined); // the loop hears of it when it gets there, or has left
     return piece;
