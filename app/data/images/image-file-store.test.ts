@@ -27,8 +27,10 @@ function setUp() {
   };
   const start = (limits?: ConstructorParameters<typeof ImageFileStore>[2]) =>
     new ImageFileStore(files as unknown as Files, clock, limits);
-  const write = (store: ImageFileStore, number: number) =>
+  const write = async (store: ImageFileStore, number: number) => {
     store.write(`https://media/${number}`, { bytes: new Uint8Array([number]), validUntil: 1 });
+    await clock.advance(700); // until no others have come
+  };
   const has = async (store: ImageFileStore, number: number) => {
     const image = await store.read(`https://media/${number}`);
     expect(image?.bytes[0] ?? number % 256).toBe(number % 256);
@@ -77,9 +79,28 @@ test('a picture that turns out broken while it is being stored does not stay', a
   const { disk, start, write, has } = setUp();
   const store = start();
   await has(store, 1);
-  await Promise.all([write(store, 1), store.remove('https://media/1')]);
+  disk.set = (path, file) => {
+    void store.remove('https://media/1');
+    return Map.prototype.set.call(disk, path, file);
+  };
+  await write(store, 1);
   expect(await has(store, 1)).toBe(false);
   expect(disk.size).toBe(0);
+});
+
+test('pictures are there at once, and go to the disk when no more come', async () => {
+  const { clock, disk, start, has } = setUp();
+  const store = start();
+  for (let number = 1; number <= 5; number++) {
+    store.write(`https://media/${number}`, { bytes: new Uint8Array([number]), validUntil: 1 });
+    await clock.advance(600);
+  }
+  await store.remove('https://media/2');
+  expect(await has(store, 1)).toBe(true);
+  expect(disk.size).toBe(0);
+  await clock.advance(100);
+  await expect.poll(() => disk.size).toBe(4);
+  expect([await has(start(), 2), await has(start(), 5)]).toEqual([false, true]);
 });
 
 test('a damaged file counts as none', async () => {

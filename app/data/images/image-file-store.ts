@@ -3,10 +3,15 @@ import { decodeUtf8, isInteger, isJsonObject, parseJson } from '../../base/json.
 import { SerialChain } from '../../base/serial-chain.ts';
 import { encodeUtf8 } from '../../base/utf8.ts';
 import type { Files } from '../../platform/platform.ts';
+import { spareMoment } from '../../toolkit/spare-moment.ts';
 
 /** Which folder of the cache, and how much of the disk. */
 const productPhotos = { folder: 'images', maxFiles: 200, maxBytes: Number.POSITIVE_INFINITY };
 const unusedLimitMs = 30 * 24 * 3_600_000;
+/** A list that is flung brings many pictures, and has no time to store them: they wait until none comes for so long. */
+const writeDelayMs = 700;
+/** So many at most, whatever the shopper does. */
+const mostUnwritten = 60;
 const usageDelayMs = 10_000;
 const usageFile = 'usage.json';
 
@@ -30,6 +35,9 @@ export class ImageFileStore {
   private readonly _limits: Omit<typeof productPhotos, 'folder'>;
   /** Bytes of each stored picture, by file name. */
   private readonly _sizes = new Map<string, number>();
+  /** Those that the disk does not have yet, by address. */
+  private readonly _unwritten = new Map<string, StoredImage>();
+  private _writeTimer: Timer | undefined;
   /** A picture that is removed while it is being written must not come back. */
   private readonly _changes = new SerialChain();
   private _reading: Promise<Map<string, number>> | undefined;
@@ -47,6 +55,8 @@ export class ImageFileStore {
   }
 
   async read(url: string): Promise<StoredImage | undefined> {
+    const unwritten = this._unwritten.get(url);
+    if (unwritten) return unwritten;
     const name = nameOf(url);
     if (this._usage?.has(name) === false) return undefined;
     const file = await this._files.read(this._path(name)).catch(() => undefined);
@@ -63,31 +73,51 @@ export class ImageFileStore {
     return stored.image;
   }
 
-  write(url: string, image: StoredImage): Promise<void> {
-    return this._changes.run(async () => {
-      const name = nameOf(url);
-      const usage = await this._loadUsage();
-      try {
-        const file = pack(url, image, this._clock.now());
-        await this._files.write(this._path(name), file);
-        this._sizes.set(name, file.length);
-        usage.set(name, this._clock.now());
-        this._markUsed(name);
-      } catch {
-        // A full disk: the picture comes from the network next time, and no older one after a restart.
-        usage.delete(name);
-        await this._delete(name);
-      }
-      await this._prune(usage);
+  /** `read` gives it at once; the disk has it soon. */
+  write(url: string, image: StoredImage): void {
+    this._unwritten.set(url, image);
+    if (this._writeTimer && this._unwritten.size > mostUnwritten) return;
+    this._writeTimer?.cancel();
+    this._writeTimer = this._clock.after(writeDelayMs, () => {
+      this._writeTimer = undefined;
+      void this._writeAll();
     });
   }
 
   remove(url: string): Promise<void> {
+    this._unwritten.delete(url);
     return this._changes.run(async () => {
       const name = nameOf(url);
       (await this._loadUsage()).delete(name);
       await this._delete(name);
     });
+  }
+
+  private async _writeAll(): Promise<void> {
+    for (const [url, image] of this._unwritten) {
+      await spareMoment();
+      if (this._writeTimer) return; // others have come
+      await this._changes.run(() => this._write(url, image));
+    }
+    await this._changes.run(async () => this._prune(await this._loadUsage()));
+  }
+
+  private async _write(url: string, image: StoredImage): Promise<void> {
+    if (this._unwritten.get(url) !== image) return; // removed, or replaced by a newer one
+    const name = nameOf(url);
+    const usage = await this._loadUsage();
+    try {
+      const file = pack(url, image, this._clock.now());
+      await this._files.write(this._path(name), file);
+      this._sizes.set(name, file.length);
+      usage.set(name, this._clock.now());
+      this._markUsed(name);
+    } catch {
+      // A full disk: the picture comes from the network next time, and no older one after a restart.
+      usage.delete(name);
+      await this._delete(name);
+    }
+    if (this._unwritten.get(url) === image) this._unwritten.delete(url);
   }
 
   private _path(name: string): string {

@@ -91,7 +91,7 @@ export class PublicImageCache {
       this._mustBeWanted(url);
       const answer = await this._service.get(url);
       const bytes = await collect(answer.body, maxImageBytes);
-      void this._keep(url, answer, bytes);
+      this._keep(url, answer, bytes);
       return bytes;
     });
   }
@@ -123,19 +123,14 @@ export class PublicImageCache {
     if (stored.lastModified) headers['If-Modified-Since'] = stored.lastModified;
     const answer = await this._renewals.get(url, headers);
     const bytes = await collect(answer.body, maxImageBytes);
-    await this._keep(url, answer, answer.status === 304 ? stored.bytes : bytes, stored);
+    this._keep(url, answer, answer.status === 304 ? stored.bytes : bytes, stored);
   }
 
-  private async _keep(
-    url: string,
-    answer: ImageFileAnswer,
-    bytes: Uint8Array,
-    old?: StoredImage,
-  ): Promise<void> {
+  private _keep(url: string, answer: ImageFileAnswer, bytes: Uint8Array, old?: StoredImage): void {
     const { headers, status, receivedAt } = answer;
     const validUntil = freshUntil(headers, receivedAt);
     if (status === 206 || validUntil === undefined) return;
-    await this._store.write(url, {
+    this._store.write(url, {
       bytes,
       validUntil,
       etag: headers.get('etag') ?? old?.etag,

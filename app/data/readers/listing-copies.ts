@@ -7,6 +7,7 @@ import type { CatalogQuery } from '../../domain/catalog-query.ts';
 import { Product } from '../../domain/product.ts';
 import { publicCatalogProduct } from '../../domain/public-catalog-product.ts';
 import type { Preferences } from '../../platform/platform.ts';
+import { spareMoment } from '../../toolkit/spare-moment.ts';
 import type { CatalogStorage } from '../catalog-storage.ts';
 import { readCatalogPage } from './catalog-page-reader.ts';
 import { dropOldestPreferences } from './drop-oldest-preferences.ts';
@@ -38,7 +39,7 @@ export class ListingCopies {
   /** Keeps an answer, unless the catalog has changed since it was asked for: `run` is stale then. */
   keep(query: CatalogQuery, page: number, answer: JsonValue, run: Run): void {
     if (run.stale) return;
-    this._keepPage(pageKey(query, page), JSON.stringify(answer), run);
+    this._keepPage(pageKey(query, page), answer, run);
     if (page > 1 || !opensAtOnce(query)) return;
     const rows = isJsonObject(answer) ? answer.items : answer;
     void this._preferences.setString(firstPagePrefix + query.key, JSON.stringify(rows));
@@ -81,9 +82,11 @@ export class ListingCopies {
   }
 
   /** A catalog that changes while the page is being stored makes the copy go again. */
-  private _keepPage(key: string, text: string, run: Run): void {
+  private _keepPage(key: string, answer: JsonValue, run: Run): void {
     const write = this._writes.run(async () => {
+      await spareMoment(); // mostly the shopper is still on the way to the page
       if (run.stale) return;
+      const text = JSON.stringify(answer);
       await this._storage.write(key, text);
       if (run.stale && (await this._storage.read(key)) === text) await this._storage.remove(key);
     });

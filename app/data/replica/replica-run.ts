@@ -1,11 +1,11 @@
 import type { Clock } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { intValue, type JsonObject, parseObject } from '../../base/json.ts';
-import { nextTask } from '../../base/next-task.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
 import { productsPerPage } from '../../domain/catalog-query.ts';
 import { isCatalogRevision } from '../../domain/catalog-revision.ts';
 import type { Product } from '../../domain/product.ts';
+import { spareMoment } from '../../toolkit/spare-moment.ts';
 import { CatalogQueryCancelled } from '../catalog-read-errors.ts';
 import { type CatalogStorage, snapshotPointerKey } from '../catalog-storage.ts';
 import type { DirtyMark } from './dirty-mark.ts';
@@ -126,7 +126,7 @@ export class ReplicaRun {
     const readModels = async (product: Product) => {
       await this._awaitReadiness();
       const models = await this._read(() => readers.readModels(product, first.revision, isReady));
-      await nextTask();
+      await spareMoment();
       return models;
     };
     const pageCount = Math.ceil(first.total / productsPerPage);
@@ -141,7 +141,7 @@ export class ReplicaRun {
       await snapshot.add(page, readModels);
       const next = coming.shift();
       if (!next) return snapshot;
-      await nextTask();
+      await spareMoment();
       page = await next;
     }
   }

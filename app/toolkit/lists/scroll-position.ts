@@ -1,4 +1,5 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
+import { noteMovement } from '../spare-moment.ts';
 
 export type ScrollAxis = 'vertical' | 'horizontal';
 
@@ -158,6 +159,7 @@ export class ScrollPosition extends ChangeNotifier {
     const from = this._offset;
     if (offset === from) return;
     this._offset = offset;
+    noteMovement();
     this.moved(from);
   }
 
