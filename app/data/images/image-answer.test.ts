@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { announcesPreparation, imageRefusal, imageSizes } from './image-answer.ts';
+import { announcesPreparation, imageSizes } from './image-answer.ts';
+import { imageRefusal } from './image-refusal.ts';
 
 const ready = { 'x-zelvora-media-state': 'ready', 'x-zelvora-media-event': 'preview.ready' };
 

@@ -4,7 +4,7 @@ import { decodeUtf8, parseInteger } from '../../base/json.ts';
 import { within } from '../../base/time-limit.ts';
 import type { HttpClient, HttpRequest, HttpResponse } from '../../platform/platform.ts';
 import { collect, isCompressed } from '../response-body.ts';
-import { announcesPreparation, imageRefusal, imageSizes, isReadyMedia } from './image-answer.ts';
+import { announcesPreparation, imageSizes, isReadyMedia } from './image-answer.ts';
 import { type ImageLoadDetails, type ImageLoadPhase, ImageLoadState } from './image-load-state.ts';
 import type { PublicImageTransfers } from './public-image-transfers.ts';
 
@@ -55,7 +55,7 @@ export class PublicImageFileService {
     const load = this._begin(url);
     try {
       const response = await this._awaitPicture(load, headers);
-      if (![200, 206, 304].includes(response.status)) throw refuse(load, response);
+      if (![200, 206, 304].includes(response.status)) throw await refuse(load, response);
       return this._answer(load, response);
     } catch (error) {
       const latest = this._transfers.state(url);
@@ -214,8 +214,10 @@ interface Load {
   end(): void;
 }
 
-function refuse(load: Load, response: HttpResponse): ConnectionError {
+async function refuse(load: Load, response: HttpResponse): Promise<ConnectionError> {
   const { status, reason, headers } = response;
+  // Hardly ever needed, so no start waits for it.
+  const { imageRefusal } = await import('./image-refusal.ts');
   load.mediaEvent = undefined;
   load.report('failed', { status, ...imageRefusal(status, reason, headers) });
   response.cancel();
