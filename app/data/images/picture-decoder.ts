@@ -35,8 +35,6 @@ const firstPictures = 12;
 export class WorkerPictureDecoder implements PictureDecoder {
   /** What the page says in words is to be seen first, and no later for its pictures. */
   private readonly _firstFrame = new Promise<void>(afterFrame);
-  private _opened = 0;
-  /** Several at once would hold up a list that is flung: behind the first ones, each frame opens one. */
   private _turn = Promise.resolve();
   private _shrunkHere = 0;
   private _worker: Worker | undefined;
@@ -45,7 +43,6 @@ export class WorkerPictureDecoder implements PictureDecoder {
 
   async decode(bytes: Uint8Array, width?: number): Promise<PictureSource> {
     await this._firstFrame;
-    if (this._opened++ >= firstPictures) await this._nextTurn();
     const whole = await openPicture(bytes);
     if (width === undefined || whole.width <= width) return whole;
     whole.close();

@@ -17,6 +17,9 @@ import { MeasuredHeights } from './measured-heights.ts';
 
 const Scroller = createContext<ListPosition | undefined>(undefined);
 
+/** More items take about as long to come. A flung list has moved on by then, and would run into its end. */
+const answerMs = 500;
+
 export interface LazyScrollerProps {
   /** Read, watched and moved by whoever made it. Without one the list keeps its own. */
   readonly position?: ListPosition;
@@ -24,7 +27,7 @@ export interface LazyScrollerProps {
   readonly header?: ReactNode;
   /** Any content; `LazyGrid` and `LazyList` anywhere in it build only what comes into view. */
   readonly children: ReactNode;
-  /** Told at every movement that leaves less than `nearEnd` points below the view. */
+  /** Told at every movement that leaves less than `nearEnd` points below the view, or will when the list is flung. */
   readonly onNearEnd?: () => void;
   readonly nearEnd?: number;
   readonly className?: string;
@@ -53,7 +56,7 @@ export function LazyScroller({
   useEffect(() => {
     if (!onNearEnd) return;
     const check = () => {
-      if (list.remaining < nearEnd) onNearEnd();
+      if (list.remaining < nearEnd + list.pace * answerMs) onNearEnd();
     };
     list.addListener(check);
     return () => list.removeListener(check);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { LazySection, type SectionContent } from './lazy-section.ts';
+import { LazySection, linesAtOnce, type SectionContent } from './lazy-section.ts';
 
 const ids = (from: number, to: number) => Array.from({ length: to - from }, (_, at) => from + at);
 
@@ -14,18 +14,17 @@ function shown(section: LazySection<number>): number[] {
   return section.slots.map((slot) => slot.item).sort((a, b) => a - b);
 }
 
-test('what is in view has its node at once, what is near it line by line, in the direction of the movement', () => {
+test('what is in view has its node at once, what is near it two lines at a time, in the direction of the movement', () => {
   const section = new LazySection<number>();
   section.show(grid(ids(0, 1000)));
   const view = { from: 1000, to: 1199 };
   const near = { from: 900, to: 1399 };
   expect(section.fill(view, near, 0)).toBe(false);
   expect(shown(section)).toEqual(ids(20, 24));
-  expect(section.fill(view, near, 1)).toBe(false);
-  expect(shown(section)).toEqual(ids(20, 26));
-  section.fill(view, near, 1);
-  expect(section.fill(view, near, 1)).toBe(true);
-  expect(shown(section)).toEqual(ids(18, 28));
+  expect(section.fill(view, near, linesAtOnce)).toBe(false);
+  expect(shown(section)).toEqual(ids(20, 28));
+  expect(section.fill(view, near, linesAtOnce)).toBe(true);
+  expect(shown(section)).toEqual(ids(16, 28));
 });
 
 test('nodes that have gone out of reach are used again, the one with the focus is not', () => {

@@ -38,6 +38,9 @@ export interface Place {
   readonly next: ItemKey | undefined;
 }
 
+/** The page is laid out and painted for each frame in which something was built: for two lines that costs little more. */
+export const linesAtOnce = 2;
+
 const nothing = {
   items: [],
   keyOf: () => 0,
@@ -151,7 +154,7 @@ export class LazySection<T> extends ChangeNotifier {
    */
   fill(view: Span, near: Span, spareLines: number, held?: () => number | undefined): boolean {
     const seen = this._indexesIn(view);
-    const close = this._indexesIn(near);
+    const close = this._roundUp(this._indexesIn(near));
     const wanted = [seen.from, seen.to, close.from, close.to].join();
     if (wanted === this._filled) return true;
 
@@ -224,6 +227,13 @@ export class LazySection<T> extends ChangeNotifier {
       from: this._lines.at(span.from) * columns,
       to: Math.min(this.count, (this._lines.at(span.to) + 1) * columns),
     };
+  }
+
+  /** Whole groups of lines, so that a list on its way builds all of a group at once. */
+  private _roundUp({ from, to }: Span): Span {
+    if (from === to) return { from, to };
+    const group = linesAtOnce * this._content.columns;
+    return { from: from - (from % group), to: Math.min(this.count, Math.ceil(to / group) * group) };
   }
 
   private _makeLines(): Lines {

@@ -1,5 +1,5 @@
 import { callOff, putOff } from '../spare-work.ts';
-import type { LazySection } from './lazy-section.ts';
+import { type LazySection, linesAtOnce } from './lazy-section.ts';
 import { orderNodes } from './order-nodes.ts';
 
 // biome-ignore lint/suspicious/noExplicitAny: what the items are is the business of each section
@@ -21,7 +21,7 @@ const longestLead = 0.75;
 const movesAtOnce = 1;
 const latestOrderMs = 500;
 
-/** Gives the items of a list their nodes while it moves: those in view at once, the next ones line by line. */
+/** Gives the items of a list their nodes while it moves: those in view at once, the next ones two lines at a time. */
 export class ListFiller {
   private readonly _sections: ReadonlyMap<AnySection, PlacedSection>;
   private readonly _filled: () => void;
@@ -41,6 +41,13 @@ export class ListFiller {
   /** The shopper has moved the view; a view that only keeps its place has not. */
   moved(travel: number): void {
     this._travel = travel;
+    this.pause();
+  }
+
+  /** What can wait until the view stands still holds up nobody now. */
+  pause(): void {
+    if (this._ordering !== undefined) cancelIdleCallback(this._ordering);
+    this._ordering = undefined;
   }
 
   fill(offset: number, height: number): void {
@@ -82,8 +89,7 @@ export class ListFiller {
 
   stop(): void {
     callOff(this._fillLater);
-    if (this._ordering !== undefined) cancelIdleCallback(this._ordering);
-    this._ordering = undefined;
+    this.pause();
     if (this._frame !== undefined) cancelAnimationFrame(this._frame);
     this._frame = undefined;
   }
@@ -113,7 +119,7 @@ export class ListFiller {
   private readonly _fillLater = (): void => {
     this._frame ??= requestAnimationFrame(() => {
       this._frame = undefined;
-      this._fill(1);
+      this._fill(linesAtOnce);
     });
   };
 }

@@ -33,6 +33,8 @@ export const scrollMemory = new Map<
 
 /** A list that has not moved for so long stands still. */
 const restMs = 150;
+/** Movements come no closer: what seems to be one is part of the other. */
+const shortestStepMs = 8;
 
 /** The position of a lazy scroller. It knows where every item stands, also those that have no node. */
 export class ListPosition extends ScrollPosition {
@@ -53,6 +55,7 @@ export class ListPosition extends ScrollPosition {
   private _atEnd: boolean;
   private _isKeepingPlace = false;
   private _movedAt = 0;
+  private _pace = 0;
   private _rest: ReturnType<typeof setTimeout> | undefined;
 
   /** With a `name` the list comes back where it was left, as long as the application runs. */
@@ -95,6 +98,11 @@ export class ListPosition extends ScrollPosition {
   /** The view is about to appear at its top, where the first line of a list may be seen at once. */
   get beginsAtTop(): boolean {
     return this.element === undefined && this.offset === 0 && !this.fromEnd;
+  }
+
+  /** How fast the view was last moved downwards, in points a millisecond. One jump is no pace yet. */
+  get pace(): number {
+    return Math.max(0, this._pace);
   }
 
   addSection(section: AnySection, element: HTMLElement): () => void {
@@ -213,11 +221,17 @@ export class ListPosition extends ScrollPosition {
     super.stop();
     this._goal = undefined;
     this._pending = undefined;
+    // Mostly a finger that is about to move the view.
+    this._filler.pause();
+    if (this.element) this._watchRest();
   }
 
   protected override moved(from: number): void {
     if (!this._isKeepingPlace) this._filler.moved(this.offset - from);
-    this._movedAt = performance.now();
+    const now = performance.now();
+    const passed = now - this._movedAt;
+    this._pace = passed < restMs ? (this.offset - from) / Math.max(passed, shortestStepMs) : 0;
+    this._movedAt = now;
     this._fill();
     this._note();
     super.moved(from);

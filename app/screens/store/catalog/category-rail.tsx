@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { memo, useMemo } from 'react';
 import { useHub } from '../../../app-state/hub-scope.tsx';
 import { ZvCategoryArt } from '../../../design/categories/category-art.tsx';
 import type { CatalogQuery } from '../../../domain/catalog-query.ts';
@@ -10,7 +10,7 @@ import styles from './category-rail.module.css';
 import { topCategories } from './top-categories.ts';
 
 /** Narrows the products to a category; a search goes through all of them. */
-export function CategoryRail({ query }: { query: CatalogQuery }) {
+export const CategoryRail = memo(function CategoryRail({ query }: { query: CatalogQuery }) {
   const store = useStore();
   const all = useHub((hub) => hub.categories);
   const categories = useMemo(() => topCategories(all), [all]);
@@ -35,4 +35,4 @@ export function CategoryRail({ query }: { query: CatalogQuery }) {
       })}
     </Shelf>
   );
-}
+});

@@ -18,6 +18,10 @@ import { viewCatalog } from './catalog-view.ts';
 import { CategoryRail } from './category-rail.tsx';
 import { SearchOutcome } from './search-outcome.tsx';
 
+// Drawn by themselves: the list below is drawn anew with every page of products.
+const header = <Header />;
+const searchField = <CatalogSearchField />;
+
 /** All products, searched, sorted and filtered. */
 export function ProductsTab() {
   const hub = useAppState();
@@ -34,8 +38,8 @@ export function ProductsTab() {
     <CatalogTab
       tab={StoreTab.products}
       view={view}
-      header={<Header />}
-      search={<CatalogSearchField />}
+      header={header}
+      search={searchField}
       position={productsList}
       onRefresh={() => hub.refresh()}
       onNearEnd={loadMore}
