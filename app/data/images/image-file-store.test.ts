@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
 import type { Files } from '../../platform/platform.ts';
+import { noteMovement } from '../../toolkit/spare-moment.ts';
 import { ImageFileStore } from './image-file-store.ts';
+
+afterEach(() => void vi.useRealTimers());
 
 const day = 24 * 3_600_000;
 
@@ -29,7 +32,7 @@ function setUp() {
     new ImageFileStore(files as unknown as Files, clock, limits);
   const write = async (store: ImageFileStore, number: number) => {
     store.write(`https://media/${number}`, { bytes: new Uint8Array([number]), validUntil: 1 });
-    await clock.advance(700); // until no others have come
+    await clock.advance(0); // until it is on the disk
   };
   const has = async (store: ImageFileStore, number: number) => {
     const image = await store.read(`https://media/${number}`);
@@ -88,17 +91,20 @@ test('a picture that turns out broken while it is being stored does not stay', a
   expect(disk.size).toBe(0);
 });
 
-test('pictures are there at once, and go to the disk when no more come', async () => {
-  const { clock, disk, start, has } = setUp();
+test('pictures that come while the shopper flings a list are there at once, and on the disk once it rests', async () => {
+  vi.useFakeTimers({ toFake: ['performance', 'setTimeout'] });
+  const { disk, start, has } = setUp();
   const store = start();
+  noteMovement();
   for (let number = 1; number <= 5; number++) {
     store.write(`https://media/${number}`, { bytes: new Uint8Array([number]), validUntil: 1 });
-    await clock.advance(600);
   }
+  await vi.advanceTimersByTimeAsync(100);
   await store.remove('https://media/2');
   expect(await has(store, 1)).toBe(true);
   expect(disk.size).toBe(0);
-  await clock.advance(100);
+  await vi.advanceTimersByTimeAsync(300);
+  vi.useRealTimers();
   await expect.poll(() => disk.size).toBe(4);
   expect([await has(start(), 2), await has(start(), 5)]).toEqual([false, true]);
 });

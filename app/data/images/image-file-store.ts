@@ -8,10 +8,6 @@ import { spareMoment } from '../../toolkit/spare-moment.ts';
 /** Which folder of the cache, and how much of the disk. */
 const productPhotos = { folder: 'images', maxFiles: 200, maxBytes: Number.POSITIVE_INFINITY };
 const unusedLimitMs = 30 * 24 * 3_600_000;
-/** A list that is flung brings many pictures, and has no time to store them: they wait until none comes for so long. */
-const writeDelayMs = 700;
-/** So many at most, whatever the shopper does. */
-const mostUnwritten = 60;
 const usageDelayMs = 10_000;
 const usageFile = 'usage.json';
 
@@ -37,7 +33,7 @@ export class ImageFileStore {
   private readonly _sizes = new Map<string, number>();
   /** Those that the disk does not have yet, by address. */
   private readonly _unwritten = new Map<string, StoredImage>();
-  private _writeTimer: Timer | undefined;
+  private _isWriting = false;
   /** A picture that is removed while it is being written must not come back. */
   private readonly _changes = new SerialChain();
   private _reading: Promise<Map<string, number>> | undefined;
@@ -76,12 +72,7 @@ export class ImageFileStore {
   /** `read` gives it at once; the disk has it soon. */
   write(url: string, image: StoredImage): void {
     this._unwritten.set(url, image);
-    if (this._writeTimer && this._unwritten.size > mostUnwritten) return;
-    this._writeTimer?.cancel();
-    this._writeTimer = this._clock.after(writeDelayMs, () => {
-      this._writeTimer = undefined;
-      void this._writeAll();
-    });
+    if (!this._isWriting) void this._writeAll();
   }
 
   remove(url: string): Promise<void> {
@@ -93,17 +84,20 @@ export class ImageFileStore {
     });
   }
 
+  /** A list that is flung brings many pictures, and has no time to store them. */
   private async _writeAll(): Promise<void> {
-    for (const [url, image] of this._unwritten) {
+    this._isWriting = true;
+    while (this._unwritten.size > 0) {
       await spareMoment();
-      if (this._writeTimer) return; // others have come
-      await this._changes.run(() => this._write(url, image));
+      await this._changes.run(() => this._writeNext());
     }
-    await this._changes.run(async () => this._prune(await this._loadUsage()));
+    this._isWriting = false;
   }
 
-  private async _write(url: string, image: StoredImage): Promise<void> {
-    if (this._unwritten.get(url) !== image) return; // removed, or replaced by a newer one
+  private async _writeNext(): Promise<void> {
+    const [next] = this._unwritten;
+    if (!next) return; // removed meanwhile
+    const [url, image] = next;
     const name = nameOf(url);
     const usage = await this._loadUsage();
     try {
@@ -118,6 +112,7 @@ export class ImageFileStore {
       await this._delete(name);
     }
     if (this._unwritten.get(url) === image) this._unwritten.delete(url);
+    if (this._unwritten.size === 0) await this._prune(usage);
   }
 
   private _path(name: string): string {

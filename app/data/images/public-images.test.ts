@@ -44,7 +44,6 @@ async function setUp(answer: Answer = (_, response) => response.end('600x450')) 
   /** Begins anew on the same disk, as the next start of the application does. */
   const restart = () => new PublicImages(platform, decoder, clock);
   const stored = async () => {
-    await clock.advance(700); // pictures that still come would be waited for
     const entries = await platform.files.list(`${platform.files.directories.cache}/images`);
     return entries.filter((entry) => entry.name !== 'usage.json').length;
   };
@@ -93,12 +92,7 @@ test('a picture past its time is shown at once and renewed behind it', async () 
   size = '80x60';
   clock.setWallClock(clock.now() + 122_000);
   expect(await show(restart())).toBe('600x450');
-  await expect
-    .poll(async () => {
-      await clock.advance(700);
-      return show(restart());
-    })
-    .toBe('80x60');
+  await expect.poll(() => show(restart())).toBe('80x60');
 });
 
 test('after a week away, a new picture does not wait for the renewal of the old ones', async () => {
