@@ -11,6 +11,7 @@ import {
   NoHandlerError,
   type Platform,
 } from '../../platform/platform.ts';
+import { spareMoment } from '../../toolkit/spare-moment.ts';
 import { AndroidBackgroundUpdateBridge } from './android-background-update-bridge.ts';
 import { BackgroundUpdateStatus, type UpdateCandidate } from './background-update-status.ts';
 import { DistributionPolicy } from './distribution-policy.ts';
@@ -394,7 +395,12 @@ export class BackgroundUpdateController extends ChangeNotifier {
     if (this.disposed || !this._foreground || !this._supported || this._visitCount === 0) return;
     const { candidate, verifiedReady, phase } = this.status;
     const isAtRest = !candidate || verifiedReady || ['idle', 'paused', 'cancelled'].includes(phase);
-    this._pollTimer = this._clock.after(isAtRest ? 15_000 : 2000, () => void this.refresh());
+    this._pollTimer = this._clock.after(isAtRest ? 15_000 : 2000, () => void this._poll());
+  }
+
+  private async _poll(): Promise<void> {
+    await spareMoment();
+    if (this._foreground) await this.refresh();
   }
 
   /** The shopper has seen this release: nothing offers it to her again for a while. */

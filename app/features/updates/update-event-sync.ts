@@ -1,6 +1,7 @@
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { isJsonObject, type JsonObject } from '../../base/json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
+import { spareMoment } from '../../toolkit/spare-moment.ts';
 import { DistributionPolicy } from './distribution-policy.ts';
 import { UpdateEventFailure, type UpdateEventGateway } from './update-event-api.ts';
 import type { UpdateEventJournal } from './update-event-journal.ts';
@@ -93,7 +94,8 @@ export class UpdateEventSync {
     if (!this._eligible || this._running || isQuiet) return;
     this._running = true;
     try {
-      await this._report();
+      await spareMoment();
+      if (this._eligible) await this._report();
     } catch (error) {
       if (!this._disposed) this._backoff(error instanceof UpdateEventFailure ? error.retryAfter : undefined);
     } finally {
