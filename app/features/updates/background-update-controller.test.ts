@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { FakeClock } from '../../base/fake-clock.testing.ts';
+import { noteMovement } from '../../toolkit/spare-moment.ts';
 import { BackgroundUpdateController } from './background-update-controller.ts';
 import { canonicalManifest, openUpdateScene } from './update-scene.testing.ts';
 
@@ -72,5 +74,21 @@ test('a question for the newest release is answered also while its package is on
   await controller.refresh();
   expect(controller.status.phase).toBe('downloading');
   expect(controller.status.checkedAt).toBeGreaterThanOrEqual(asked);
+  controller.dispose();
+});
+
+test('a download is followed while the shopper moves the screen too', async () => {
+  const { platform, updates } = await openUpdateScene();
+  updates.conditions.bytesPerSecond = 1000;
+  const clock = new FakeClock();
+  const controller = new BackgroundUpdateController(platform, clock);
+  await controller.beginVisit();
+  await controller.configure(canonicalManifest);
+  await controller.check();
+  await expect.poll(() => controller.refresh().then(() => controller.status.phase)).toBe('downloading');
+  const calls = vi.spyOn(platform.channels, 'invoke');
+  noteMovement();
+  await clock.advance(2000);
+  expect(calls).toHaveBeenCalledWith('zelvora/updates', 'status', null);
   controller.dispose();
 });

@@ -395,12 +395,15 @@ export class BackgroundUpdateController extends ChangeNotifier {
     if (this.disposed || !this._foreground || !this._supported || this._visitCount === 0) return;
     const { candidate, verifiedReady, phase } = this.status;
     const isAtRest = !candidate || verifiedReady || ['idle', 'paused', 'cancelled'].includes(phase);
-    this._pollTimer = this._clock.after(isAtRest ? 15_000 : 2000, () => void this._poll());
+    this._pollTimer = this._clock.after(isAtRest ? 15_000 : 2000, () => void this._poll(isAtRest));
   }
 
-  private async _poll(): Promise<void> {
-    await spareMoment();
-    if (this._foreground) await this.refresh();
+  /** A service at rest can wait until the screen rests too; the shopper follows one at work. */
+  private async _poll(isAtRest: boolean): Promise<void> {
+    const timer = this._pollTimer;
+    if (isAtRest) await spareMoment();
+    // Somebody else may have looked meanwhile.
+    if (this._foreground && timer === this._pollTimer) await this.refresh();
   }
 
   /** The shopper has seen this release: nothing offers it to her again for a while. */
