@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { deferred } from '../../base/deferred.ts';
 import { settle } from '../../base/fake-clock.testing.ts';
 import type { UpdateEventSync } from '../../features/updates/update-event-sync.ts';
 import { RootScene } from './root-scene.testing.ts';
@@ -9,13 +10,14 @@ class Sync {
   enabled = false;
   readonly disposed = false;
   launches = 0;
+  readonly written = deferred<boolean>();
   async configure(enabled: boolean) {
     this.enabled = enabled;
   }
   async wake() {}
-  async usableLaunch() {
+  usableLaunch() {
     this.launches++;
-    return true;
+    return this.written.promise;
   }
 }
 
@@ -36,9 +38,11 @@ test('a launch is told once, in a frame in which the application can be used', a
   await settle();
   expect(sync.launches).toBe(0);
   Object.assign(scene.root.updateService ?? {}, { visitPending: false });
-  for (let notice = 0; notice < 2; notice++) {
+  for (let notice = 0; notice < 3; notice++) {
     events.tellLaunch();
     await settle();
+    // The phone is slow to write it down.
+    if (notice === 1) sync.written.resolve(true);
   }
   expect(sync.launches).toBe(1);
 });

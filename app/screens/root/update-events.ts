@@ -25,7 +25,7 @@ export class UpdateEvents extends ChangeNotifier {
   private _consent: boolean;
   private _wasAvailable = false;
   private _isActive = false;
-  private _isWaitingForFrame = false;
+  private _isTellingLaunch = false;
   private _isLaunchTold = false;
 
   constructor(root: Surroundings, preferences: Preferences, sync: UpdateEventSync) {
@@ -91,13 +91,12 @@ export class UpdateEvents extends ChangeNotifier {
 
   /** Once in a run: a frame was drawn in which the shopper could use the application. */
   readonly tellLaunch = (): void => {
-    if (this._isWaitingForFrame || this._isLaunchTold || !this._isUsable) return;
-    this._isWaitingForFrame = true;
+    if (this._isTellingLaunch || this._isLaunchTold || !this._isUsable) return;
+    this._isTellingLaunch = true;
     afterFrame(async () => {
-      this._isWaitingForFrame = false;
-      if (!this._isUsable || !(await this.sync.usableLaunch())) return;
-      this._isLaunchTold = true;
-      void this.sync.wake();
+      this._isLaunchTold = this._isUsable && (await this.sync.usableLaunch());
+      this._isTellingLaunch = false;
+      if (this._isLaunchTold) void this.sync.wake();
     });
   };
 
