@@ -39,6 +39,9 @@ function ToastLayer({ toasts }: { toasts: ToastPresenter }) {
     isAside: aside,
   }));
   const layer = useRef<HTMLDivElement>(null);
+  // What goes fades where it has stood.
+  const wasAside = useRef(false);
+  if (notice) wasAside.current = isAside;
   const cameFrom = useRef<Element>(null);
   const id = notice?.id;
   const identity = `${id} ${notice?.kind}`;
@@ -59,7 +62,7 @@ function ToastLayer({ toasts }: { toasts: ToastPresenter }) {
     <div
       ref={layer}
       className={styles.layer}
-      data-aside={isAside || undefined}
+      data-aside={wasAside.current || undefined}
       onFocus={({ currentTarget, relatedTarget }) => {
         if (currentTarget.contains(relatedTarget)) return;
         cameFrom.current = relatedTarget;

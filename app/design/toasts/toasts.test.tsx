@@ -85,6 +85,19 @@ test('a message leaves the head of the screen to what is opened after it', async
   await expect.poll(top).toBeLessThan(120);
 });
 
+test('a message that has made room fades where it stands', async () => {
+  const { screen, clock, show, stepAside } = await open();
+  show('ذخیره شد.');
+  const message = screen.getByRole('status');
+  await expect.element(message).toBeVisible();
+  stepAside();
+  await expect.poll(() => message.element().closest('[data-aside]')).not.toBeNull();
+  const layer = message.element().closest('[data-aside]');
+  await clock.advance(4000);
+  await expect.element(message).not.toBeInTheDocument();
+  expect(layer).toHaveAttribute('data-aside');
+});
+
 test.each([
   ['page', (view: () => ReactNode) => ({ view })],
   ['dialog as large as the screen', (view: () => ReactNode) => dialogRoute({ fullScreen: true, view })],
