@@ -2,6 +2,7 @@ import { memo, useState } from 'react';
 import { latinDigits } from '../../../base/digits.ts';
 import { type JsonValue, textForm } from '../../../base/json.ts';
 import { persianPhoneDisplay, persianPhoneInput } from '../../../design/text/phone-numbers.ts';
+import { limitCharacters } from '../../../toolkit/controls/limit-characters.ts';
 import { CheckboxTile } from '../../../toolkit/controls/list-tile.tsx';
 import { TextArea, TextField } from '../../../toolkit/controls/text-field.tsx';
 import type { RequestField } from '../request-field.ts';
@@ -54,6 +55,10 @@ function WrittenField({ field, value, error, enabled, onChange }: RequestControl
     isPhone ? persianPhoneDisplay(textForm(value), { groupLandline: false }) : textForm(value),
   );
   const isLeftToRight = ['number', 'email', 'phone'].includes(type) || key === 'part_number' || key === 'url';
+  const formatters = [
+    ...(isPhone ? [persianPhoneInput] : []),
+    ...(maxLength > 0 ? [limitCharacters(maxLength)] : []),
+  ];
   const common = {
     label: labelOf(field),
     value: text,
@@ -63,8 +68,7 @@ function WrittenField({ field, value, error, enabled, onChange }: RequestControl
     },
     error,
     disabled: !enabled,
-    // The browser takes no other limits.
-    maxLength: maxLength > 0 && maxLength < 2 ** 31 ? maxLength : undefined,
+    formatters,
     dir: isLeftToRight ? 'ltr' : 'rtl',
     autoComplete: autofillHint(field),
   };
@@ -78,7 +82,7 @@ function labelOf({ label, required }: RequestField): string {
 
 function keyboardOf({ type, key }: RequestField) {
   if (type === 'number') return { inputMode: 'decimal' } as const;
-  if (type === 'phone') return { inputMode: 'tel', formatters: [persianPhoneInput] } as const;
+  if (type === 'phone') return { inputMode: 'tel' } as const;
   if (type === 'email') return { inputMode: 'email', autoCapitalize: 'off', spellCheck: false } as const;
   return key === 'url' ? ({ inputMode: 'url', autoCapitalize: 'off', spellCheck: false } as const) : {};
 }

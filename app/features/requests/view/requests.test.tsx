@@ -123,6 +123,7 @@ test('a form that nobody has foreseen can still be filled in', async () => {
     { key: 'hologram', type: 'number', label: 'همان', min: 9, max: 3, step: -1 },
     { key: 'short', label: 'کوتاه', max_length: -5 },
     { key: 'none', type: 'select', label: 'بی‌گزینه' },
+    { key: 'faces', label: 'شکلک', max_length: 3 },
     {
       key: 'items',
       type: 'items',
@@ -141,6 +142,9 @@ test('a form that nobody has foreseen can still be filled in', async () => {
     await field.fill('متن');
     await expect.element(field).toHaveValue('متن');
   }
+  const faces = screen.getByLabelText('شکلک');
+  await faces.fill('😀😁😂😃');
+  await expect.element(faces).toHaveValue('😀😁😂');
   await press('ادامه');
   await press('ادامه');
   await expect.element(screen.getByText('خلاصه درخواست')).toBeVisible();
