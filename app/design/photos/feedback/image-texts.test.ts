@@ -27,6 +27,13 @@ test.each<[ImageLoadPhase, Partial<ImageLoadDetails>, string, string, string]>([
     'در حال بارگیری تصویر',
     '۵۰٪ · ۲ مگابایت از ۴ مگابایت',
   ],
+  [
+    'transferring',
+    { received: 29, total: 100 },
+    'دریافت تصویر',
+    'در حال بارگیری تصویر',
+    '۲۹٪ · ۲۹ بایت از ۱۰۰ بایت',
+  ],
   ['transferring', { received: 1536 }, 'دریافت تصویر', 'در حال بارگیری تصویر', '۱٫۵ کیلوبایت'],
   ['transferring', { total: 1536 }, 'دریافت تصویر', 'در حال بارگیری تصویر', '۰٪'],
   [

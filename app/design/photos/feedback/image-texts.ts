@@ -36,10 +36,10 @@ export function byteProgress(state: ImageLoadState): string {
 
 /** The same with the percentage before it. */
 export function progressText(state: ImageLoadState): string {
-  const fraction = activeFraction(state);
   const progress = byteProgress(state);
-  if (fraction === undefined) return progress;
-  return [`${persianDecimal(Math.floor(fraction * 100))}٪`, progress].filter(Boolean).join(' · ');
+  if (activeFraction(state) === undefined || state.total === undefined) return progress;
+  const percent = Math.floor((state.received * 100) / state.total); // 0.29 * 100 is less than 29
+  return [`${persianDecimal(percent)}٪`, progress].filter(Boolean).join(' · ');
 }
 
 function bytes(count: number): string {
