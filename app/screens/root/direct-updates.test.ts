@@ -32,6 +32,7 @@ test.each<[string, Partial<BackgroundUpdateStatus>, string | undefined, boolean?
 class Service extends ChangeNotifier {
   status = { ...idle, openRequested: true };
   errorCode: string | undefined;
+  visitStartedAt = 1;
   mandatoryUpdate = false;
   readonly orders: string[] = [];
 
@@ -115,4 +116,19 @@ test('the page of updates is not opened over itself, also when the shopper came 
   expect([scene.pages, service.status.openRequested]).toEqual([['updates'], false]);
   page.close();
   expect(scene.root.gates.isClear).toBe(true);
+});
+
+test('a phone that can not forget a tapped notification is asked once in each visit', async () => {
+  const { service, updates } = await open();
+  let asked = 0;
+  service.consumeOpenRequest = async () => {
+    if (++asked < 50) service.notifyListeners();
+    return false;
+  };
+  service.addListener(() => updates.openIfRequested());
+  for (service.visitStartedAt = 1; service.visitStartedAt < 4; service.visitStartedAt++) {
+    service.notifyListeners();
+    await settle();
+  }
+  expect(asked).toBe(3);
 });

@@ -43,6 +43,8 @@ export class DirectUpdates {
   /** Orders to the service, one after another, the visit that began with the application first. */
   private _orders = Promise.resolve();
   private _configured: string | undefined;
+  /** The visit in which the phone was asked to forget that a notification was tapped. */
+  private _forgetting: { readonly visit: number | undefined } | undefined;
 
   constructor(root: Surroundings, service: BackgroundUpdateController) {
     this._root = root;
@@ -74,7 +76,11 @@ export class DirectUpdates {
 
   /** The shopper has tapped the notification of an update. */
   openIfRequested(): void {
-    if (this.service.status.openRequested) void this.open({ fromNotification: true });
+    const { status, visitStartedAt } = this.service;
+    if (!status.openRequested) this._forgetting = undefined;
+    // A phone that can't forget it is asked again in the next visit, not without end.
+    else if (!this._forgetting || this._forgetting.visit !== visitStartedAt)
+      void this.open({ fromNotification: true });
   }
 
   async open({
@@ -88,13 +94,13 @@ export class DirectUpdates {
     const { service } = this;
     if (gates.isUpdateOpen) {
       // Whoever has tapped the notification has the page before her eyes.
-      if (fromNotification) void service.consumeOpenRequest();
+      if (fromNotification) void this._takeRequest();
       return;
     }
     if (!this._mayOpen) return;
     gates.isUpdateOpen = true;
     try {
-      if (fromNotification && !(await service.consumeOpenRequest())) return;
+      if (fromNotification && !(await this._takeRequest())) return;
       if (!this._root.context) return;
       // Whoever comes for a package that is ready is led to its installation: a new visit demands it.
       if (service.status.verifiedReady && !service.mandatoryUpdate) await service.beginVisit();
@@ -105,6 +111,11 @@ export class DirectUpdates {
     } finally {
       gates.isUpdateOpen = false;
     }
+  }
+
+  private _takeRequest(): Promise<boolean> {
+    this._forgetting = { visit: this.service.visitStartedAt };
+    return this.service.consumeOpenRequest();
   }
 
   private get _mayOpen(): boolean {
