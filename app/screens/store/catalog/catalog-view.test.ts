@@ -54,7 +54,14 @@ test.each<[string, Partial<AppState>, string | undefined, object]>([
     undefined,
     { spotlight: false, offersMore: true },
   ],
-  ['nothing found', { query: search }, undefined, { body: 'empty' }],
+  ['nothing found', { query: search, loadedPages: 1 }, undefined, { body: 'empty' }],
+  [
+    'a search whose reading was given up',
+    { query: search, loadedPages: 0 },
+    undefined,
+    { body: 'searching' },
+  ],
+  ['a list that nobody has read yet', { loadedPages: 0 }, undefined, { body: 'products', loading: true }],
   ['a failure with nothing to show', { catalogMessage: 'آفلاین' }, undefined, { body: 'failed' }],
   [
     'a failure never hides products',

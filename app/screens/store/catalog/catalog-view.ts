@@ -30,11 +30,14 @@ export function viewCatalog(
   const typing = !home && typed !== undefined;
   const shownText = typing ? typed : hub.query.search;
   const searchMode = !home && shownText.trim() !== '';
-  const searching = searchMode && (typing || (hub.loading && !hub.hasCurrentListing));
+  // An empty list is the truth only once it was read: a reading that was given up is taken up again.
+  const isUnread = hub.loadedPages === 0 && hub.products.length === 0 && hub.catalogMessage === undefined;
+  const reading = hub.loading || isUnread;
+  const searching = searchMode && (typing || (reading && !hub.hasCurrentListing));
   const featured = home && hub.featuredProducts.length > 0;
   const listed = featured ? hub.featuredProducts : hub.visibleCatalogProducts;
   const products = typing ? none : listed;
-  const loading = !featured && (typing || hub.loading || hub.loadingMore);
+  const loading = !featured && (typing || reading || hub.loadingMore);
   return {
     shownText,
     typing,
