@@ -55,8 +55,7 @@ export class StoreRepository {
     const http = new BoundedHttp(platform.http, clock);
     const storage = createCatalogStorage(preferences, platform.databases, clock);
     const transport = new CatalogQueryTransport(
-      (url, headers, signal) =>
-        http.send('GET', url, headers, { signal, maxBytes: 16_384, totalTimeout: 5000 }),
+      (url, headers, signal) => http.send('GET', url, headers, { signal, maxBytes: 16_384 }),
       shopOrigin,
       platform.sockets,
       clock,

@@ -11,6 +11,7 @@ import { type CatalogTicket, catalogProtocol, readCatalogTicket } from './catalo
 /** Sends a bounded GET that ends at once when the signal is given. */
 export type TicketRequest = (url: string, headers: Headers, signal: AbortSignal) => Promise<CompleteResponse>;
 
+const ticketMs = 5000;
 const openingMs = 1500;
 const unsupportedPauseMs = 30_000;
 
@@ -137,7 +138,8 @@ export class CatalogConnection {
     const headers = { Accept: 'application/json', ...bound };
     this._rejectedTicket = undefined;
     try {
-      const answer = await this._requestTicket(this._endpoint, headers, epoch);
+      const asking = this._requestTicket(this._endpoint, headers, epoch);
+      const answer = await within(this._clock, ticketMs, asking, 'Catalog ticket timed out');
       if (epoch.aborted) return false;
       const ticket = this._readTicket(answer, headers);
       if (!ticket) return false;

@@ -180,6 +180,15 @@ describe('the time that a read may take', () => {
     expect(shop.opened).toHaveLength(1);
   });
 
+  test('a ticket that does not come is given up after 5 s, and asked for again', async () => {
+    shop.ticketDelay = 60_000;
+    await read();
+    await shop.clock.advance(5750);
+    const [first = 0, second = 0, ...others] = shop.ticketsAskedAt;
+    expect(others).toEqual([]);
+    expect(Math.floor((second - first) / 250)).toBe(7000 / 250);
+  });
+
   test('a socket that opens with the last of the time is kept for the next read', async () => {
     shop.ticketDelay = 1500;
     shop.reply = () => undefined;
