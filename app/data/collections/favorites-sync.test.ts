@@ -179,6 +179,27 @@ test('failures wait longer each time, and nothing is sent from the background', 
   expect(scene.items).toEqual([1, 2, 5]);
 });
 
+test('a question under way goes on in the background: a merge waits for it, and later news are not lost', async () => {
+  const { answer } = scene;
+  const gate = Promise.withResolvers<void>();
+  scene.shop.on(path, async (request) => {
+    const reply = answer(request);
+    if (request.method === 'PUT') await gate.promise;
+    return reply;
+  });
+  scene.set(5, true);
+  await scene.clock.advance(700);
+  scene.favorites.foreground = false;
+  const isFlushed = scene.favorites.flushForMerge();
+  scene.items.push(6);
+  scene.favorites.invalidate();
+  await settle();
+  scene.favorites.foreground = true;
+  gate.resolve();
+  expect(await isFlushed).toBe(true);
+  expect(scene.shown).toEqual([1, 2, 5, 6]);
+});
+
 test('an answer that does not hold the change confirms nothing', async () => {
   scene.shop.on(path, { body: { items: [1, 2], revision: 1 } });
   scene.set(5, true);
