@@ -2,6 +2,8 @@ import type { Clock } from '../../base/clock.ts';
 import { delay } from '../../base/clock.ts';
 import { ConnectionError } from '../../base/errors.ts';
 import type { HttpClient, HttpRequest, HttpResponse } from '../../platform/platform.ts';
+// Loaded with the first refusal: no test waits for that, whose clock it drives itself.
+import './image-refusal.ts';
 
 export interface ScriptedAnswer {
   readonly status?: number;
