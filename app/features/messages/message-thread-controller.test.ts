@@ -46,6 +46,10 @@ describe('at the sample shop', () => {
     phone.answer(id, 'تازه');
     await thread.refresh();
     expect([thread.messages.length, thread.olderCursor]).toEqual([61, olderCursor]);
+    const body = { ticket: { id }, messages: [], pagination: { next_before_id: 1, has_more: true } };
+    phone.shop.faults.plan(`GET /app-api/account/messages/${id}`, { kind: 'refuse', status: 200, body }, 1);
+    await thread.refresh();
+    expect([thread.messages.length, thread.olderCursor]).toEqual([61, olderCursor]);
     await thread.loadOlder();
     await thread.loadOlder();
     expect([bodies(thread), thread.hasOlder]).toEqual([phone.said(id), false]);

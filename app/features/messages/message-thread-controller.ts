@@ -362,7 +362,7 @@ export class MessageThreadController extends ScopedMessages {
     const isApart = mayBeApart && news.length > 0 && !meetsKnown && hasMore;
     if (!initial || isApart) this._gapBefore = isApart ? Math.min(...news.map(idOf)) : 0;
     // Older pages that are there already keep their end, unless others are missing in between.
-    if (initial && this.olderCursor !== undefined && (meetsKnown || !hasMore)) return;
+    if (initial && this.olderCursor !== undefined && !isApart) return;
     this.olderCursor = Number.isNaN(cursor) ? undefined : cursor;
     this.hasOlder = hasMore;
   }
