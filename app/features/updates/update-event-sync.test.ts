@@ -165,6 +165,7 @@ test('events go four at a time; one whose release the shop does not know waits a
   await Promise.all([sync.wake(), sync.wake()]);
   await sync.wake();
   expect(asked).toEqual(ids.slice(0, 4));
+  clock.setWallClock(0); // which makes the pause no longer
   await clock.advance(15_000);
   await sync.wake();
   expect([asked, journal.cursors]).toEqual([ids, [undefined, ids[3]]]);

@@ -90,7 +90,7 @@ export class UpdateEventSync {
 
   /** Reports what has happened since, a few events at a time. Called often; mostly it has nothing to do. */
   async wake(): Promise<void> {
-    const isQuiet = this._quietUntil !== undefined && this._clock.now() < this._quietUntil;
+    const isQuiet = this._quietUntil !== undefined && this._clock.monotonic() < this._quietUntil;
     if (!this._eligible || this._running || isQuiet) return;
     this._running = true;
     try {
@@ -160,13 +160,13 @@ export class UpdateEventSync {
     for (const event of events) {
       if (!isCurrent()) return;
       this._cursor = event.intentId;
-      if (this._clock.now() < (this._retryAt.get(event.intentId) ?? 0)) continue;
+      if (this._clock.monotonic() < (this._retryAt.get(event.intentId) ?? 0)) continue;
       const outcome = await this._reportOne(event, isCurrent);
       if (outcome === 'ended') return;
       if (outcome === 'done') this._retryAt.delete(event.intentId);
     }
     this._failures = 0;
-    this._quietUntil = this._clock.now() + quietPeriod;
+    this._quietUntil = this._clock.monotonic() + quietPeriod;
   }
 
   private async _reportOne(
@@ -205,7 +205,7 @@ export class UpdateEventSync {
     // The shop does not know this release yet; the other events need not wait for it.
     if (status !== 409 || code !== 'update_target_unavailable') throw failure;
     if (this._retryAt.size < mostWaiting || this._retryAt.has(event.intentId))
-      this._retryAt.set(event.intentId, this._clock.now() + targetWait);
+      this._retryAt.set(event.intentId, this._clock.monotonic() + targetWait);
     return 'waiting';
   }
 
@@ -214,7 +214,7 @@ export class UpdateEventSync {
     const base = Math.min(longestBackOff, quietPeriod * 2 ** (this._failures - 1));
     const delay = Math.round(base * (0.8 + 0.4 * Math.min(1, Math.max(0, this._jitter()))));
     const isLonger = retryAfter > delay && retryAfter <= longestRetryAfter;
-    this._quietUntil = this._clock.now() + (isLonger ? retryAfter : delay);
+    this._quietUntil = this._clock.monotonic() + (isLonger ? retryAfter : delay);
   }
 }
 
