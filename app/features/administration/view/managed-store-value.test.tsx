@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { openStore } from '../../../screens/store/store-scene.testing.tsx';
 import { freshProfile } from './fresh-profile.testing.ts';
 import { ManagedStoreValue } from './managed-store-value.tsx';
@@ -44,6 +45,22 @@ test('a long press lets an administrator correct a title, after a last look at b
   await expect.element(screen.getByText('دسترسی این نشست تغییر کرد. پنجره را ببندید.')).toBeVisible();
   await screen.getByRole('button', { name: 'بستن' }).click();
   expect(changes).toEqual(['title']);
+});
+
+test('from a rate the keyboard leads on to its date', async () => {
+  const { screen, stack, state } = await openStore({ account: 103 });
+  await freshProfile(state.auth);
+  stack.open({
+    view: () => (
+      <ManagedStoreValue auth={state.auth} code="USD" onChanged={() => undefined}>
+        <h2>دلار</h2>
+      </ManagedStoreValue>
+    ),
+  });
+  await screen.getByRole('heading', { name: 'دلار' }).click({ button: 'right' });
+  await screen.getByLabelText('نرخ هر واحد به تومان').click();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(screen.getByLabelText('تاریخ مبنا به میلادی')).toHaveFocus();
 });
 
 test('nobody else notices that a title could be corrected', async () => {

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { persianDecimal } from '../../../base/persian-decimal.ts';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
 import type { Platform } from '../../../platform/platform.ts';
@@ -143,6 +143,7 @@ function TitleEntry({ state }: { state: StoreValueEditorState }) {
 }
 
 function RateEntries({ state }: { state: StoreValueEditorState }) {
+  const date = useRef<HTMLInputElement>(null);
   return (
     <>
       <TextField
@@ -156,8 +157,10 @@ function RateEntries({ state }: { state: StoreValueEditorState }) {
         onChange={(text) => {
           state.valueField = text;
         }}
+        onSubmit={() => date.current?.focus()}
       />
       <TextField
+        ref={date}
         label="تاریخ مبنا به میلادی"
         placeholder="YYYY-MM-DD"
         dir="ltr"
