@@ -214,10 +214,17 @@ interface Load {
   end(): void;
 }
 
+let refusals: typeof import('./image-refusal.ts') | undefined;
+
+/** What a refusal says is hardly ever asked, so no start waits for it; from the first time on it takes no time. */
+export async function readRefusals() {
+  refusals ??= await import('./image-refusal.ts');
+  return refusals;
+}
+
 async function refuse(load: Load, response: HttpResponse): Promise<ConnectionError> {
   const { status, reason, headers } = response;
-  // Hardly ever needed, so no start waits for it.
-  const { imageRefusal } = await import('./image-refusal.ts');
+  const { imageRefusal } = await readRefusals();
   load.mediaEvent = undefined;
   load.report('failed', { status, ...imageRefusal(status, reason, headers) });
   response.cancel();
