@@ -27,7 +27,8 @@ it('breaks in the ways that it is told to', async () => {
     reason: 'Closed for lunch',
     body: { code: 'lunch' },
   });
-  expect(await ask(shop, path)).toMatchObject({
+  // Under its other prefix too, which the application takes up.
+  expect(await ask(shop, '/api/categories')).toMatchObject({
     status: 503,
     reason: 'Closed for lunch',
     json: { code: 'lunch' },

@@ -34,7 +34,7 @@ export class Faults {
   plan(target: string, fault: Fault, times = 1): void {
     const [, method, path = ''] = /^(?:([A-Z]+) )?(\/.*)$/.exec(target) ?? [];
     if (!path) throw new Error(`Not a path: ${target}`);
-    this._planned.push({ method, path, fault, left: times });
+    this._planned.push({ method, path: inOneForm(path), fault, left: times });
   }
 
   clear(): void {
@@ -44,11 +44,12 @@ export class Faults {
   /** Every fault that strikes this request, each one time less from now on. */
   strike(method: string, path: string): Fault[] {
     const struck: Fault[] = [];
+    const asked = inOneForm(path);
     for (const planned of this._planned) {
       if (planned.method && planned.method !== method) continue;
       const fits = planned.path.endsWith('*')
-        ? path.startsWith(planned.path.slice(0, -1))
-        : path.replace(/\/$/, '') === planned.path.replace(/\/$/, '');
+        ? asked.startsWith(planned.path.slice(0, -1))
+        : asked.replace(/\/$/, '') === planned.path.replace(/\/$/, '');
       if (!fits || planned.left <= 0) continue;
       planned.left--;
       struck.push(planned.fault);
@@ -56,4 +57,9 @@ export class Faults {
     this._planned = this._planned.filter((planned) => planned.left > 0);
     return struck;
   }
+}
+
+/** The application's API has two prefixes; which of them is asked depends on what the shop has said of itself. */
+function inOneForm(path: string): string {
+  return path.replace(/^\/api\//, '/app-api/');
 }
