@@ -8,6 +8,7 @@ test.each([
   [' 5 < 7 &amp; 7 &gt; 5 ', ' 5 < 7 & 7 > 5 '],
   ['می&zwnj;شود &#1705;&#x6cc;', 'می‌شود کی'],
   ['&amp;lt;b&amp;gt;', '&lt;b&gt;'],
+  ['R&<b>amp;D</b>', 'R&amp;D'],
   ['<img src=x onerror="alert(1)">عکس<!-- نه -->', 'عکس'],
   ['یک\r\nدو<br>\r\nسه', 'یک\nدو\nسه'],
   // What only the reader that knows everything can tell

@@ -33,10 +33,12 @@ const characters: Readonly<Record<string, string>> = {
   copy: '©',
 };
 
-/** A whole tag. Elements whose content is no text like any other need the reader that knows everything. */
-const tag =
-  /<\/?(?!(?:script|style|title|textarea|xmp|iframe|noembed|noframes|noscript|plaintext|svg|math|template)\b)[a-z][a-z0-9]*(?:\s(?:[^"'<>]|"[^"]*"|'[^']*')*)?\/?>/gi;
-const reference = /&(?:#([0-9]+);|#x([0-9a-f]+);|([a-z][a-z0-9]*);|(?=[#a-z]))/gi;
+/**
+ * A whole tag, the beginning of any other markup, or a character reference. Elements whose content is no text like any
+ * other need the reader that knows everything.
+ */
+const markup =
+  /<\/?(?!(?:script|style|title|textarea|xmp|iframe|noembed|noframes|noscript|plaintext|svg|math|template)\b)[a-z][a-z0-9]*(?:\s(?:[^"'<>]|"[^"]*"|'[^']*')*)?\/?>|<[a-z/!?]|&(?:#([0-9]+);|#x([0-9a-f]+);|([a-z][a-z0-9]*);|(?=[#a-z]))/gi;
 
 let readAnything: ((html: string) => string) | undefined;
 let hasGuessed = false;
@@ -55,9 +57,8 @@ export function plainText(value: unknown): string {
   const html = textForm(value).replace(/\r\n?/g, '\n');
   if (!html.includes('<') && !html.includes('&')) return html;
   let isOrdinary = true;
-  const bare = html.replace(tag, '');
-  if (/<[a-z/!?]/i.test(bare)) isOrdinary = false;
-  const text = bare.replace(reference, (written: string, decimal?: string, hex?: string, name = '') => {
+  const text = html.replace(markup, (written: string, decimal?: string, hex?: string, name = '') => {
+    if (written.endsWith('>')) return '';
     const code = Number.parseInt(decimal ?? hex ?? '', decimal ? 10 : 16);
     const character = isPlain(code) ? String.fromCodePoint(code) : characters[name];
     if (character === undefined) isOrdinary = false;
