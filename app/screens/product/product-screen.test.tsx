@@ -102,5 +102,6 @@ test('the page says that the shop could not tell more of a product, until it can
   stack.open({ view: () => <ProductScreen products={[product]} initialIndex={0} /> });
   await expect.element(screen.getByText(/دریافت مشخصات کالا انجام نشد/)).toBeVisible();
   repository.product = read;
+  state.retryPdp(); // by itself the page asks for three seconds only
   await expect.element(screen.getByText(/دریافت مشخصات کالا انجام نشد/)).not.toBeInTheDocument();
 });

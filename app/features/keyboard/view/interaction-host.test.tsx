@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import { ZvToastHost } from '../../../design/toasts/toast-host.tsx';
 import { useViewContext } from '../../../design/use-view-context.tsx';
@@ -110,7 +111,7 @@ function Message() {
 
 test('a message on the screen is in no key’s way', async () => {
   const { screen, searches, offset } = await open(
-    <ZvToastHost>
+    <ZvToastHost clock={new FakeClock()}>
       <Message />
     </ZvToastHost>,
   );
