@@ -1,3 +1,4 @@
+import { dropFocus } from '../drop-focus.ts';
 import { IconButton } from './icon-button.tsx';
 import { TextField } from './text-field.tsx';
 
@@ -8,11 +9,13 @@ export interface SearchFieldProps {
   readonly hint: string;
 }
 
+/** What is found stands there already: the key that searches only puts the keyboard away. */
 export function SearchField({ value, onChange, hint }: SearchFieldProps) {
   return (
     <TextField
       value={value}
       onChange={onChange}
+      onSubmit={dropFocus}
       type="search"
       enterKeyHint="search"
       aria-label={hint}

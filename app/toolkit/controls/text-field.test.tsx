@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { IconButton } from './icon-button.tsx';
 import { ListTile } from './list-tile.tsx';
+import { SearchField } from './search-field.tsx';
 import { WithValue } from './test-value.testing.tsx';
 import { TextArea, TextField } from './text-field.tsx';
 import { latinDigitsInput, type TextFormatter } from './text-formatter.ts';
@@ -85,6 +86,13 @@ function compose(field: HTMLInputElement, type: 'compositionstart' | 'input', te
       : new CompositionEvent(type, { bubbles: true, data: text }),
   );
 }
+
+test('the key that searches puts the keyboard away from what was found', async () => {
+  const screen = await render(<SearchField hint="جستجو" value="برد" onChange={() => undefined} />);
+  await screen.getByRole('searchbox').click();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(screen.getByRole('searchbox')).not.toHaveFocus();
+});
 
 test('an error is tied to its field and announced', async () => {
   const screen = await render(

@@ -4,6 +4,7 @@ import type { PortableCatalog } from '../../../domain/portable-catalog.ts';
 import type { PortableProduct } from '../../../domain/portable-product.ts';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { TextField } from '../../../toolkit/controls/text-field.tsx';
+import { dropFocus } from '../../../toolkit/drop-focus.ts';
 import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import styles from './catalog-preview.module.css';
@@ -40,6 +41,7 @@ export function ZvCatalogPreview({
           spellCheck={false}
           value={text}
           onChange={setText}
+          onSubmit={dropFocus}
         />
         <p className={styles.count} role="status">
           {`${rows.length} مورد  ·  فقط خواندنی  ·  منبع تأیید نشده`}
