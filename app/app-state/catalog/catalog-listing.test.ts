@@ -98,16 +98,6 @@ describe('when the shop does not answer', () => {
     expect(scene.ids).toBe(shown.join());
   });
 
-  test('a read that was given up is taken up again where there is nothing to see', async () => {
-    const scene = new ListingScene({ firstPage: [product(1)] });
-    void scene.listing.refresh();
-    await scene.question.give(new CatalogQueryCancelled());
-    expect(scene.calls).toEqual([]);
-    void scene.listing.refresh(led);
-    await scene.question.give(new CatalogQueryCancelled());
-    expect(scene.calls).toEqual(['read listing']);
-  });
-
   test('a list that is truly empty says so, and not what went wrong before', async () => {
     const scene = new ListingScene();
     void scene.listing.refresh(led);

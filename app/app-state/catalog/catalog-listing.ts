@@ -267,10 +267,7 @@ export class CatalogListing {
   }
 
   private _firstPageFailed(error: unknown, moment: CatalogMoment): void {
-    if (error instanceof CatalogQueryCancelled) {
-      if (this._state.products.length === 0) this._readAgain();
-      return;
-    }
+    if (error instanceof CatalogQueryCancelled) return;
     if (error instanceof CatalogFilterUnavailable) {
       // An empty list must say why, also while the catalog changes.
       if (moment.isCatalogCurrent || this._state.products.length === 0) {

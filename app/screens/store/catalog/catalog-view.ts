@@ -30,7 +30,7 @@ export function viewCatalog(
   const typing = !home && typed !== undefined;
   const shownText = typing ? typed : hub.query.search;
   const searchMode = !home && shownText.trim() !== '';
-  // An empty list is the truth only once it was read: a reading that was given up is taken up again.
+  // An empty list is the truth only once it was read. Leaving the application gives a reading up; coming back repeats it.
   const isUnread = hub.loadedPages === 0 && hub.products.length === 0 && hub.catalogMessage === undefined;
   const reading = hub.loading || isUnread;
   const searching = searchMode && (typing || (reading && !hub.hasCurrentListing));
