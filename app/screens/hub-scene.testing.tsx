@@ -3,7 +3,7 @@ import { AppState } from '../app-state/app-state.ts';
 import { Pages } from '../app-state/pages.ts';
 import { TestHub } from '../app-state/test-hub.testing.tsx';
 import { StoreRepository } from '../data/store-repository.ts';
-import { ZvToastHost } from '../design/toasts/toast-host.tsx';
+import { ZvToastHost } from '../design/toasts/ready-toast-host.testing.ts';
 import type { BrowserTestPlatform } from '../platform/browser-test-platform.testing.ts';
 import { renderPage } from '../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../toolkit/test-device.testing.ts';

@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { WithValue } from '../../toolkit/controls/test-value.testing.tsx';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../toolkit/test-device.testing.ts';
-import { ZvToastHost } from '../toasts/toast-host.tsx';
+import { ZvToastHost } from '../toasts/ready-toast-host.testing.ts';
 import { useViewContext } from '../use-view-context.tsx';
 import { copyObjectText } from './copy-object-text.ts';
 import { objectLinkActions, type ZvObjectAction } from './object-action.tsx';

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { expect, test } from 'vitest';
-import { ZvToastHost } from '../../design/toasts/toast-host.tsx';
+import { ZvToastHost } from '../../design/toasts/ready-toast-host.testing.ts';
 import { dialogRoute } from '../../toolkit/overlays/dialog.tsx';
 import { RouteFailureContext } from '../../toolkit/pages/failure-boundary.tsx';
 import { lazyScreen } from '../../toolkit/pages/lazy-screen.tsx';

@@ -6,7 +6,7 @@ import { WorkerPictureDecoder } from '../../data/images/picture-decoder.ts';
 import { PublicImages } from '../../data/images/public-images.ts';
 import { StoreRepository } from '../../data/store-repository.ts';
 import { ZvPhotoScope } from '../../design/photos/photo-scope.tsx';
-import { ZvToastHost } from '../../design/toasts/toast-host.tsx';
+import { ZvToastHost } from '../../design/toasts/ready-toast-host.testing.ts';
 import {
   type BrowserTestPlatformOptions,
   createBrowserTestPlatform,

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { PhotoCaptureException } from '../../../data/photo-capture-request.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
-import { ZvToastHost } from '../../toasts/toast-host.tsx';
+import { ZvToastHost } from '../../toasts/ready-toast-host.testing.ts';
 import { MissingProductPhoto } from './missing-product-photo.tsx';
 import '../../theme/theme.css';
 

@@ -12,7 +12,7 @@ import {
   ScriptedPhotoServer,
   TextPictureDecoder,
 } from '../../../design/photos/scripted-photo-server.testing.ts';
-import { ZvToastHost } from '../../../design/toasts/toast-host.tsx';
+import { ZvToastHost } from '../../../design/toasts/ready-toast-host.testing.ts';
 import type { BoardPinout } from '../../../domain/board-pinout.ts';
 import { Product } from '../../../domain/product.ts';
 import type { HostValue } from '../../../platform/platform.ts';

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import { StoreRepository } from '../../../data/store-repository.ts';
-import { ZvToastHost } from '../../../design/toasts/toast-host.tsx';
+import { ZvToastHost } from '../../../design/toasts/ready-toast-host.testing.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../../toolkit/test-device.testing.ts';

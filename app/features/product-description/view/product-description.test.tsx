@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ZvToastHost } from '../../../design/toasts/toast-host.tsx';
+import { ZvToastHost } from '../../../design/toasts/ready-toast-host.testing.ts';
 import { WithValue } from '../../../toolkit/controls/test-value.testing.tsx';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../../toolkit/test-device.testing.ts';

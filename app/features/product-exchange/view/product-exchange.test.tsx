@@ -4,7 +4,7 @@ import type { AppState } from '../../../app-state/app-state.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import type { JsonObject } from '../../../base/json.ts';
 import { sampleProduct } from '../../../data/scripted-shop.testing.ts';
-import { ZvToastHost } from '../../../design/toasts/toast-host.tsx';
+import { ZvToastHost } from '../../../design/toasts/ready-toast-host.testing.ts';
 import { Product } from '../../../domain/product.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import type { HostValue } from '../../../platform/platform.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { buildSettings } from '../../../base/build-settings.ts';
 import { Uri } from '../../../base/uri.ts';
-import { ZvToastHost } from '../../../design/toasts/toast-host.tsx';
+import { ZvToastHost } from '../../../design/toasts/ready-toast-host.testing.ts';
 import { Product } from '../../../domain/product.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { productQrLink } from '../product-qr-link.ts';

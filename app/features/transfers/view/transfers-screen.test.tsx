@@ -3,7 +3,7 @@ import type { AppState } from '../../../app-state/app-state.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import { buildSettings } from '../../../base/build-settings.ts';
 import { systemClock } from '../../../base/clock.ts';
-import { ZvToastHost } from '../../../design/toasts/toast-host.tsx';
+import { ZvToastHost } from '../../../design/toasts/ready-toast-host.testing.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { TransferManager } from '../transfer-manager.ts';

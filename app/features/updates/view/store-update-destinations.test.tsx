@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { AppState } from '../../../app-state/app-state.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
-import { ZvToastHost } from '../../../design/toasts/toast-host.tsx';
+import { ZvToastHost } from '../../../design/toasts/ready-toast-host.testing.ts';
 import type { HostValue } from '../../../platform/platform.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { DistributionPolicy } from '../distribution-policy.ts';

@@ -2,7 +2,7 @@ import type { AppState } from '../../../app-state/app-state.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import { buildSettings } from '../../../base/build-settings.ts';
 import type { JsonObject } from '../../../base/json.ts';
-import { ZvToastHost } from '../../../design/toasts/toast-host.tsx';
+import { ZvToastHost } from '../../../design/toasts/ready-toast-host.testing.ts';
 import { type Channels, type HostValue, NoHandlerError } from '../../../platform/platform.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../../toolkit/test-device.testing.ts';

@@ -11,7 +11,7 @@ import { showTheme } from '../../../design/theme/show-theme.ts';
 import { ZelvoraTheme } from '../../../design/theme/theme.ts';
 import { sampleProduct } from '../../../gallery/sample-products.ts';
 import '../../../design/theme/theme.css';
-import { ZvToastHost } from '../../../design/toasts/toast-host.tsx';
+import { ZvToastHost } from '../../../design/toasts/ready-toast-host.testing.ts';
 import { ProductCondition } from '../../../domain/product-condition.ts';
 import {
   type BrowserTestPlatform,
