@@ -17,6 +17,12 @@ export class TestFinger {
     this._isDown = send('touchStart', [{ x, y }]);
   }
 
+  /** Stays where it is for so long, and not less because the page heard late that it is down. */
+  async rest(ms: number): Promise<void> {
+    await this._isDown;
+    await rest(ms);
+  }
+
   /** Goes `x` and `y` points further, in small steps. */
   async move(x: number, y: number, steps = 8): Promise<void> {
     const [fromX, fromY] = [this._x, this._y];

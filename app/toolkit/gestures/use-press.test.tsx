@@ -69,7 +69,7 @@ test('a finger scrolls the list or swipes the row, never both', async () => {
 test('a finger that has rested goes on without scrolling, and presses nothing that has appeared below', async () => {
   const { finger, list } = await show(<Area wishes={wishes} />);
   await finger.down(100, 250);
-  await rest(longPressMs + 100);
+  await finger.rest(longPressMs + 100);
   await finger.move(0, -150);
   await finger.up();
   expect(list.scrollTop).toBe(0);
@@ -103,7 +103,7 @@ test('a tap means the object, not the controls on it; of two gestures within eac
   await finger.up();
   expect(new Set(told())).toEqual(new Set(['row swipe start', 'row swipe move', 'row swipe end']));
   await finger.down(200, 250);
-  await rest(longPressMs + 100);
+  await finger.rest(longPressMs + 100);
   await finger.move(80, 0);
   await finger.up();
   expect(new Set(told())).toEqual(new Set(['title long press', 'title hold move', 'title hold end']));

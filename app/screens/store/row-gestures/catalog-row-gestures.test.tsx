@@ -103,7 +103,7 @@ test('a finger that rests slides onto an action and lets go; the list stays wher
     return { x: x + 10, y: y + 10 };
   };
   await finger.down(180, 100);
-  await rest(700);
+  await finger.rest(700);
   await expect.element(screen.getByText('برای انتخاب، روی گزینه رها کنید')).toBeVisible();
   await finger.move(buy().x - 180, buy().y - 100);
   await expect.element(screen.getByText('خرید', { exact: true })).toBeVisible();

@@ -146,12 +146,12 @@ test('a finger that rests on the name copies it; elsewhere it opens the menu', a
   const finger = new TestFinger();
   const name = screen.getByRole('button', { name: product.name }).element().getBoundingClientRect();
   await finger.down(name.x + 60, name.y + 10);
-  await rest(600);
+  await finger.rest(600);
   await finger.up();
   expect([device.clipboard, told()]).toEqual([product.name, []]);
   const { x, y } = tile.getBoundingClientRect();
   await finger.down(x + 60, y + 40);
-  await rest(600);
+  await finger.rest(600);
   await finger.up();
   await screen.getByRole('menuitem', { name: 'انتخاب چند کالا' }).click();
   await expect.poll(told).toEqual(['select']);
