@@ -61,6 +61,14 @@ test('an address that would run in this window is not opened', async () => {
   expect(open).toHaveBeenCalledTimes(1);
 });
 
+test('a clipboard that the browser keeps closed is not taken for an empty one', async () => {
+  const device = new BrowserDevice({} as HostCalls['device'], report);
+  const read = vi.spyOn(navigator.clipboard, 'readText').mockResolvedValue('');
+  expect(await device.pasteText()).toBeUndefined();
+  read.mockRejectedValue(new DOMException('Read permission denied.', 'NotAllowedError'));
+  await expect(device.pasteText()).rejects.toThrow();
+});
+
 test('a view test has the real host, and answers for the phone where it wants to', async () => {
   const { platform, host, dispose } = await createBrowserTestPlatform({
     channels: { 'zelvora/platform': { appVersion: () => ({ version_code: 7 }) } },

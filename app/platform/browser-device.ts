@@ -39,11 +39,8 @@ export class BrowserDevice extends PortDevice {
     return navigator.clipboard.writeText(text);
   }
 
-  override pasteText(): Promise<string | undefined> {
-    return navigator.clipboard.readText().then(
-      (text) => text || undefined,
-      () => undefined, // refused by the shopper: the same as an empty clipboard
-    );
+  override async pasteText(): Promise<string | undefined> {
+    return (await navigator.clipboard.readText()) || undefined;
   }
 
   override async share(content: Parameters<PortDevice['share']>[0]): Promise<boolean> {

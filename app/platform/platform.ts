@@ -342,7 +342,7 @@ export interface Device extends Listenable {
   close(): Promise<void>;
   /** Fails when the phone refuses. */
   copyText(text: string): Promise<void>;
-  /** The text on the clipboard, or nothing. */
+  /** The text on the clipboard, or nothing. Fails when the phone refuses. */
   pasteText(): Promise<string | undefined>;
   /** Shows the share sheet; true when something was shared. */
   share(content: { text?: string; subject?: string; file?: SharedFile }): Promise<boolean>;
