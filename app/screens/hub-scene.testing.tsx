@@ -19,10 +19,10 @@ export async function openHub(phone: BrowserTestPlatform) {
     phone.dispose();
   });
   await state.initialize();
-  const { screen, stack } = await renderPage(null, new TestDevice(), (pages) => (
+  const { screen, stack, device } = await renderPage(null, new TestDevice(), (pages) => (
     <TestHub hub={state}>
       <ZvToastHost>{pages}</ZvToastHost>
     </TestHub>
   ));
-  return { ...phone, state, screen, stack, pages: new Pages(stack, routeOfPage) };
+  return { ...phone, state, screen, stack, device, pages: new Pages(stack, routeOfPage) };
 }

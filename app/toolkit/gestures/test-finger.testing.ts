@@ -42,10 +42,14 @@ export class TestFinger {
   }
 }
 
-/** Two taps that belong together. None waits for the page: on a busy machine they would come too far apart. */
+/** A tap that does not wait for the page: on a busy machine the finger would rest, and press long. */
+export async function tap(x: number, y: number): Promise<void> {
+  await Promise.all([send('touchStart', [{ x, y }]), send('touchEnd', [])]);
+}
+
+/** Two taps that belong together: they must not come too far apart either. */
 export async function doubleTap(x: number, y: number): Promise<void> {
-  const tap = () => [send('touchStart', [{ x, y }]), send('touchEnd', [])];
-  await Promise.all([...tap(), ...tap()]);
+  await Promise.all([tap(x, y), tap(x, y)]);
 }
 
 function send(type: string, touchPoints: readonly object[]): Promise<void> {

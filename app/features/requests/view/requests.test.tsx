@@ -40,10 +40,10 @@ async function openPage(page: Page, form?: JsonObject) {
       };
     });
   }
-  const { screen, stack, host, pages } = await openHub(phone);
+  const { screen, stack, device, host, pages } = await openHub(phone);
   void pages.open(page);
   const press = (name: string) => screen.getByRole('button', { name, exact: true }).click();
-  return { screen, stack, host, press };
+  return { screen, stack, device, host, press };
 }
 
 test('what is typed stays in sight over the keyboard of a phone held across', async () => {
@@ -104,7 +104,8 @@ test('whoever has sent a request is told so, beside its code', async () => {
 });
 
 test('a part that was taken away comes back, unless something was written since', async () => {
-  const { screen, press } = await openPage({ kind: 'requestForm', form: 'foreign' });
+  const { screen, device, press } = await openPage({ kind: 'requestForm', form: 'foreign' });
+  device.change({ accessibleNavigation: true }); // the way back stays until it is taken
   await screen.getByLabelText('پارت‌نامبر').fill('LM358');
   await press('حذف قطعه 1');
   await press('ادامه');

@@ -4,7 +4,7 @@ import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
 import '../../../design/theme/theme.css';
 import { WithValue } from '../../../toolkit/controls/test-value.testing.tsx';
-import { rest, TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
+import { rest, TestFinger, tap } from '../../../toolkit/gestures/test-finger.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../../toolkit/test-device.testing.ts';
 import { CatalogRowGestures } from './catalog-row-gestures.tsx';
@@ -80,12 +80,8 @@ test('a row that slides aside uncovers its action; a touch on the row covers it 
   expect(new Set(told())).toEqual(new Set(['select', 'مقایسه']));
 
   const choose = screen.getByRole('button', { name: 'انتخاب' });
-  const touchRow = async () => {
-    await finger.down(300, 100);
-    await finger.up();
-  };
   // Another product takes the row over; something else can be done with it.
-  for (const cover of [touchRow, async () => show(2), async () => offer('مشاهده')]) {
+  for (const cover of [() => tap(300, 100), async () => show(2), async () => offer('مشاهده')]) {
     await slide(100, 120, choose);
     await cover();
     await expect.element(choose).not.toBeInTheDocument();
