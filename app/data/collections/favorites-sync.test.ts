@@ -126,7 +126,8 @@ test('what another device changed stays when this one writes', async () => {
   expect(scene.favorites.saveState(6)).toBe('idle');
 });
 
-test('a favourite that is taken back while it is being saved is taken back on the account too', async () => {
+/** From now on the shop keeps its answers to changes, until the returned function is called. */
+function holdWrites(): () => void {
   const { answer } = scene;
   const gate = Promise.withResolvers<void>();
   scene.shop.on(path, async (request) => {
@@ -134,10 +135,15 @@ test('a favourite that is taken back while it is being saved is taken back on th
     if (request.method === 'PUT') await gate.promise;
     return reply;
   });
+  return gate.resolve;
+}
+
+test('a favourite that is taken back while it is being saved is taken back on the account too', async () => {
+  const answerWrites = holdWrites();
   scene.set(5, true);
   await scene.clock.advance(700);
   scene.set(5, false);
-  gate.resolve();
+  answerWrites();
   await settle();
   expect(scene.takeWrites()).toEqual([
     [1, 2, 5],
@@ -180,13 +186,7 @@ test('failures wait longer each time, and nothing is sent from the background', 
 });
 
 test('a question under way goes on in the background: a merge waits for it, and later news are not lost', async () => {
-  const { answer } = scene;
-  const gate = Promise.withResolvers<void>();
-  scene.shop.on(path, async (request) => {
-    const reply = answer(request);
-    if (request.method === 'PUT') await gate.promise;
-    return reply;
-  });
+  const answerWrites = holdWrites();
   scene.set(5, true);
   await scene.clock.advance(700);
   scene.favorites.foreground = false;
@@ -195,7 +195,7 @@ test('a question under way goes on in the background: a merge waits for it, and 
   scene.favorites.invalidate();
   await settle();
   scene.favorites.foreground = true;
-  gate.resolve();
+  answerWrites();
   expect(await isFlushed).toBe(true);
   expect(scene.shown).toEqual([1, 2, 5, 6]);
 });
