@@ -8,10 +8,6 @@ export class PassLoop {
     this._pass = pass;
   }
 
-  get running(): boolean {
-    return this._running !== undefined;
-  }
-
   /** Asks for a pass that begins from now on; ends when no further one is wanted. */
   request(): Promise<void> {
     this._wanted = true;

@@ -82,12 +82,12 @@ export class FavoritesSync {
 
   /** Brings device and account together; never fails. */
   async sync(): Promise<void> {
-    if (this._maySync || this._passes.running) await this._passes.join();
+    await this._passes.join();
   }
 
   /** The account's favourites have changed elsewhere. */
   invalidate(): void {
-    if (this._maySync || this._passes.running) void this._passes.request();
+    void this._passes.request();
   }
 
   /** The shopper has changed a favourite: it shows at once. */

@@ -1,14 +1,11 @@
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { ConnectionError } from '../../base/errors.ts';
 import { FakeClock, settle } from '../../base/fake-clock.testing.ts';
-import { PublicImageFileService, readRefusals } from './public-image-file-service.ts';
+import { PublicImageFileService } from './public-image-file-service.ts';
 import { PublicImageTransfers } from './public-image-transfers.ts';
 import { type ScriptedAnswer, ScriptedHttp } from './scripted-http.testing.ts';
 
 const url = 'https://media/a.webp';
-
-// The clock of these tests does not wait for it.
-beforeAll(readRefusals);
 
 function setUp(...answers: ScriptedAnswer[]) {
   const clock = new FakeClock();

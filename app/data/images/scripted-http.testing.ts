@@ -2,8 +2,10 @@ import type { Clock } from '../../base/clock.ts';
 import { delay } from '../../base/clock.ts';
 import { ConnectionError } from '../../base/errors.ts';
 import type { HttpClient, HttpRequest, HttpResponse } from '../../platform/platform.ts';
-// Loaded with the first refusal: no test waits for that, whose clock it drives itself.
-import './image-refusal.ts';
+import { readRefusals } from './public-image-file-service.ts';
+
+// Loaded with the first refusal otherwise: no test waits for that, whose clock it drives itself.
+await readRefusals();
 
 export interface ScriptedAnswer {
   readonly status?: number;

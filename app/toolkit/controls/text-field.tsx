@@ -9,6 +9,8 @@ interface TextProps extends FieldTexts {
   readonly onChange: (text: string) => void;
   /** Change each edit before it is shown, one after the other. */
   readonly formatters?: readonly TextFormatter[];
+  /** How many characters fit; without it, or below 1, all do. */
+  readonly maxLength?: number | undefined;
   /** Shows how much of `maxLength` is used. */
   readonly counter?: boolean;
 }
@@ -25,12 +27,12 @@ export function TextField({ onSubmit, ...props }: TextFieldProps) {
   const id = useId();
   const { frame, text, rest } = split(props);
   return (
-    <FieldFrame {...frame} id={id} filled={isFilled(frame, text)} count={countOf(text, rest.maxLength)}>
+    <FieldFrame {...frame} id={id} filled={isFilled(frame, text)} count={countOf(text)}>
       <input
         {...rest}
         {...spelling(rest.spellCheck)}
         {...describe(id, frame)}
-        {...editing(text, rest.maxLength)}
+        {...editing(text)}
         className={inputClass}
         disabled={frame.disabled}
         onKeyDown={(event) => {
@@ -51,12 +53,12 @@ export function TextArea(props: TextAreaProps) {
   const id = useId();
   const { frame, text, rest } = split(props);
   return (
-    <FieldFrame {...frame} id={id} filled={isFilled(frame, text)} count={countOf(text, rest.maxLength)}>
+    <FieldFrame {...frame} id={id} filled={isFilled(frame, text)} count={countOf(text)}>
       <textarea
         {...rest}
         {...spelling(rest.spellCheck)}
         {...describe(id, frame)}
-        {...editing(text, rest.maxLength)}
+        {...editing(text)}
         className={inputClass}
         style={{ '--rows': rest.rows ?? 2 } as CSSProperties}
         disabled={frame.disabled}
@@ -77,12 +79,13 @@ function split<P extends TextProps>({
   value,
   onChange,
   formatters,
+  maxLength,
   counter,
   ...rest
 }: P) {
   return {
     frame: { label, labelAbove, helper, error, prefix, suffix, disabled, className },
-    text: { value, onChange, formatters, counter },
+    text: { value, onChange, formatters, maxLength, counter },
     rest,
   };
 }
@@ -91,8 +94,8 @@ function isFilled({ labelAbove = false }: FieldTexts, { value }: TextProps): boo
   return labelAbove || value !== '';
 }
 
-function countOf({ value, counter }: TextProps, maxLength: number | undefined): string | undefined {
-  return counter ? persianDigits(`${value.length}/${maxLength}`) : undefined;
+function countOf({ value, maxLength, counter }: TextProps): string | undefined {
+  return counter ? persianDigits(`${[...value].length}/${maxLength}`) : undefined;
 }
 
 /** Preact leaves out an attribute that is `false`, but here only the word keeps the browser from checking. */
@@ -102,13 +105,11 @@ function spelling(spellCheck: TextFieldProps['spellCheck']) {
 
 type TextControl = HTMLInputElement | HTMLTextAreaElement;
 
-function editing({ value, onChange, formatters = [] }: TextProps, maxLength: number | undefined) {
-  // The browser would cut off what fits once the formatters have made it shorter: «+98912…» for «0912…».
-  const isFormatted = formatters.length > 0;
-  const rules = isFormatted && maxLength ? [...formatters, limitLength(maxLength)] : formatters;
+function editing({ value, onChange, formatters = [], maxLength = 0 }: TextProps) {
+  // Last, since the formatters may make the text shorter: «+98912…» becomes «0912…».
+  const rules = maxLength > 0 ? [...formatters, limitLength(maxLength)] : formatters;
   return {
     value,
-    maxLength: isFormatted ? undefined : maxLength,
     onChange: ({ currentTarget, nativeEvent }: { currentTarget: TextControl; nativeEvent: Event }) => {
       const isComposing = nativeEvent instanceof InputEvent && nativeEvent.isComposing;
       onChange(formatEdit(currentTarget, rules, isComposing));

@@ -1,8 +1,7 @@
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { ValueNotifier } from '../../../base/change-notifier.ts';
 import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import { DecodedPicture } from '../../../data/images/decoded-picture.ts';
-import { readRefusals } from '../../../data/images/public-image-file-service.ts';
 import { PublicImages } from '../../../data/images/public-images.ts';
 import type { ScriptedAnswer } from '../../../data/images/scripted-http.testing.ts';
 import { ViewPlace } from '../../../toolkit/pages/view-place.ts';
@@ -14,9 +13,6 @@ import { type ImageInputs, ZvImageState } from './image-state.ts';
 const small = 'https://media/small.webp';
 const large = 'https://media/large.webp';
 const ok = (size: string): ScriptedAnswer => ({ chunks: [size] });
-
-// The clock of these tests does not wait for it.
-beforeAll(readRefusals);
 
 function setUp(answers: Readonly<Record<string, ScriptedAnswer | readonly ScriptedAnswer[]>> = {}) {
   const clock = new FakeClock();

@@ -1,5 +1,4 @@
 import { textForm } from '../../../base/json.ts';
-import { limitCharacters } from '../../../toolkit/controls/limit-characters.ts';
 import { CheckboxTile } from '../../../toolkit/controls/list-tile.tsx';
 import { Select } from '../../../toolkit/controls/select.tsx';
 import { TextArea, TextField } from '../../../toolkit/controls/text-field.tsx';
@@ -9,7 +8,7 @@ import styles from './ticket-field.module.css';
 
 /** One field of a new conversation. */
 export function TicketField({ field, thread }: { field: RequestField; thread: MessageThreadController }) {
-  const { key, type, maxLength = 0, options } = field;
+  const { key, type, options } = field;
   const { draft, fieldErrors, editable } = thread;
   const label = field.required ? `${field.label} *` : field.label;
   const value = textForm(draft[key]);
@@ -48,8 +47,7 @@ export function TicketField({ field, thread }: { field: RequestField; thread: Me
       </div>
     );
   }
-  const formatters = maxLength > 0 ? [limitCharacters(maxLength)] : [];
-  const common = { label, value, onChange: edit, error, disabled: !editable, formatters };
+  const common = { label, value, onChange: edit, error, disabled: !editable, maxLength: field.maxLength };
   return key === 'body' || type === 'textarea' ? (
     <TextArea {...common} rows={5} className={styles.long} />
   ) : (

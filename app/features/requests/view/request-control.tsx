@@ -2,7 +2,6 @@ import { memo, useState } from 'react';
 import { latinDigits } from '../../../base/digits.ts';
 import { type JsonValue, textForm } from '../../../base/json.ts';
 import { persianPhoneDisplay, persianPhoneInput } from '../../../design/text/phone-numbers.ts';
-import { limitCharacters } from '../../../toolkit/controls/limit-characters.ts';
 import { CheckboxTile } from '../../../toolkit/controls/list-tile.tsx';
 import { TextArea, TextField } from '../../../toolkit/controls/text-field.tsx';
 import type { RequestField } from '../request-field.ts';
@@ -49,16 +48,12 @@ function TickField({ field, value, error, enabled, onChange }: RequestControlPro
 
 /** Keeps what is written as it was written; the draft may hold it in another form. */
 function WrittenField({ field, value, error, enabled, onChange }: RequestControlProps) {
-  const { key, type, maxLength = 0 } = field;
+  const { key, type, maxLength } = field;
   const isPhone = type === 'phone';
   const [text, setText] = useState(() =>
     isPhone ? persianPhoneDisplay(textForm(value), { groupLandline: false }) : textForm(value),
   );
   const isLeftToRight = ['number', 'email', 'phone'].includes(type) || key === 'part_number' || key === 'url';
-  const formatters = [
-    ...(isPhone ? [persianPhoneInput] : []),
-    ...(maxLength > 0 ? [limitCharacters(maxLength)] : []),
-  ];
   const common = {
     label: labelOf(field),
     value: text,
@@ -68,7 +63,8 @@ function WrittenField({ field, value, error, enabled, onChange }: RequestControl
     },
     error,
     disabled: !enabled,
-    formatters,
+    formatters: isPhone ? [persianPhoneInput] : [],
+    maxLength,
     dir: isLeftToRight ? 'ltr' : 'rtl',
     autoComplete: autofillHint(field),
   };
