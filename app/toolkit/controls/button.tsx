@@ -3,6 +3,7 @@ import { classNames } from '../class-names.ts';
 import styles from './button.module.css';
 import { Icon } from './icon.tsx';
 import type { IconName } from './icon-names.ts';
+import { whileBusy } from './while-busy.ts';
 
 export interface ButtonProps extends ComponentProps<'button'> {
   /**
@@ -16,6 +17,8 @@ export interface ButtonProps extends ComponentProps<'button'> {
   readonly danger?: boolean;
   /** As wide as what holds it. */
   readonly wide?: boolean;
+  /** It works on what it was pressed for. `disabled` is for what can't be pressed at all. */
+  readonly busy?: boolean;
 }
 
 export function Button({
@@ -24,6 +27,7 @@ export function Button({
   iconAt = 'start',
   danger = false,
   wide = false,
+  busy = false,
   className,
   children,
   ...rest
@@ -33,6 +37,7 @@ export function Button({
     <button
       type="button"
       {...rest}
+      {...(busy && whileBusy)}
       className={classNames(
         styles.button,
         styles[variant],
