@@ -17,7 +17,8 @@ export function photoLayers(look: string, mark: string, slot: 1 | 2 | 3): Layers
   if (slot === 2) return onGrid(drawing);
   return {
     background: white,
-    thing: slot === 3 ? stand(drawing, 1.24, 14) : stand(drawing, 0.82, 0),
+    // Cards and pages cut the square photo to their own shape: the thing keeps clear of every edge.
+    thing: slot === 3 ? stand(drawing, 1.24, 14) : stand(drawing, 0.72, 0),
     shadow: true,
   };
 }

@@ -35,6 +35,7 @@ export function ProductGallery({
       tablet={layout.tablet}
       height={galleryHeight}
       current={isCurrent}
+      complete={hub.productDetail(product.id) !== undefined}
       productFor={(other) => screen.photoProduct(other, presented, product)}
       photoStage={(image) => screen.photoStage(presented, image)}
       reloadPhotos={(other) => screen.reloadPhotos(other, id)}

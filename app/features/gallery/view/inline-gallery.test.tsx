@@ -23,6 +23,7 @@ async function openProductPage(product: Product, more: Partial<InlineGalleryProp
               tablet={false}
               height={undefined}
               current
+              complete
               productFor={() => undefined}
               photoStage={() => undefined}
               reloadPhotos={async () => undefined}
@@ -95,6 +96,17 @@ test.each([
   const { photo } = await openProductPage(productWith('ab'), layout);
   await expect.element(photo('1 از 2')).toBeVisible();
   expect(Math.round(photo('1 از 2').element().getBoundingClientRect().height)).toBe(height);
+});
+
+test('what stands below the photos does not fall when the shop tells of more than one', async () => {
+  const { photo, renew } = await openProductPage(productWith('a'), { complete: false });
+  await expect.element(photo('1 از 1')).toBeVisible();
+  const height = () => document.querySelector('[style*="360px"]')?.getBoundingClientRect().height;
+  const before = height();
+  expect(before).toBeGreaterThan(313);
+  renew(productWith('ab'));
+  await expect.element(photo('1 از 2')).toBeVisible();
+  expect(height()).toBe(before);
 });
 
 test('a photo that the shop has taken away leaves when it is no longer being prepared', async () => {

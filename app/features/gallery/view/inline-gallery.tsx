@@ -28,6 +28,8 @@ export interface InlineGalleryProps extends InlinePhotos {
   readonly height: number | undefined;
   /** The page is the one in view. */
   readonly current: boolean;
+  /** The shop has told of all photos; before, only the one from the list may be known. */
+  readonly complete: boolean;
   /** A product whose photos may be among these, by its id. */
   readonly productFor: (id: number) => Product | undefined;
   /** Reads the photos of a product from the shop, past every cache, and then raises `generation`. */
@@ -43,7 +45,7 @@ const thumbnailRow = 70;
 
 /** The photos on the page of a product, or what is known of why there are none. Give it the presented product's id as `key`. */
 export function InlineGallery(props: InlineGalleryProps) {
-  const { product, photoOwner, height, current, reloadProduct, photoStage } = props;
+  const { product, photoOwner, height, current, complete, reloadProduct, photoStage } = props;
   const hub = useAppState();
   const [state] = useState(() => new InlineGalleryState(props));
   useLayoutEffect(() => state.attach(), [state]);
@@ -51,8 +53,8 @@ export function InlineGallery(props: InlineGalleryProps) {
   const images = useListenable(state, (shown) => shown.images);
   // A photo that is prepared no longer may leave the list.
   const stages = useHub(() => images.map(photoStage));
-  const limit =
-    height === undefined ? highest : Math.max(120, height - (images.length >= 2 ? thumbnailRow : 0));
+  const hasRow = images.length >= 2 || !complete;
+  const limit = height === undefined ? highest : Math.max(120, height - (hasRow ? thumbnailRow : 0));
   if (images.length > 0) return <Photos {...props} {...{ state, stages, limit }} />;
   const { cardImage } = product;
   if (cardImage && (cardImage.thumbnailUrl || cardImage.url)) {
@@ -102,7 +104,7 @@ interface PhotosProps extends InlineGalleryProps {
 }
 
 function Photos(props: PhotosProps) {
-  const { state, stages, limit, tablet, height, photoOwner, openGallery } = props;
+  const { state, stages, limit, tablet, height, photoOwner, complete, openGallery } = props;
   const hub = useAppState();
   const { images, index, zoomed } = useListenable(state);
   const keys = useMemo(() => uniquePhotoKeys(images, photoOwner), [images, photoOwner]);
@@ -157,7 +159,12 @@ function Photos(props: PhotosProps) {
           }}
         />
       </div>
-      {images.length >= 2 && <Thumbnails {...props} keys={keys} menuOf={menuOf} />}
+      {images.length >= 2 ? (
+        <Thumbnails {...props} keys={keys} menuOf={menuOf} />
+      ) : (
+        // What stands below must not fall while it is being read.
+        <div className={styles.room} data-open={!complete || undefined} />
+      )}
     </div>
   );
 }
