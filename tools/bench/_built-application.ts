@@ -8,9 +8,10 @@ import { Host } from '../../host/host.ts';
 import { HostServer } from '../../host/host-server.ts';
 import { builtPage } from '../../host/page-files.ts';
 import { shopNames } from '../../host/shop-names.ts';
-import { startSampleShop } from '../../sample-shop/server.ts';
+import { type SampleShop, startSampleShop } from '../../sample-shop/server.ts';
 import { findChromium } from '../chromium.ts';
 import { iconSprite } from '../icon-sprite.ts';
+import { MeasuredLine } from './_measured-line.ts';
 
 /** A phone's screen, for pages that are measured. */
 export const phoneScreen: BrowserContextOptions = {
@@ -18,14 +19,20 @@ export const phoneScreen: BrowserContextOptions = {
   deviceScaleFactor: 2,
 };
 
-export interface BuiltApplication extends AsyncDisposable {
+export interface BuiltPhone {
   readonly address: string;
+  readonly host: Host;
+}
+
+export interface BuiltApplication extends BuiltPhone, AsyncDisposable {
+  readonly shop: SampleShop;
+  /** Between all phones and the shop. */
+  readonly line: MeasuredLine;
   /** Where the finished application's files lie. */
   readonly folder: string;
   readonly browser: Browser;
-  readonly host: Host;
   /** The same application on a phone that has never seen the shop. */
-  serveNewPhone(): Promise<string>;
+  serveNewPhone(): Promise<BuiltPhone>;
   /** Builds a bare page from `pages/` to measure beside the application, and gives its address. */
   serveBare(page: string, config?: InlineConfig): Promise<string>;
 }
@@ -34,15 +41,19 @@ export interface BuiltApplication extends AsyncDisposable {
  * The finished application with a shop of its own, past the welcome, and a browser to open it in. `config` is added
  * to that of its build.
  */
-export async function startBuiltApplication(config: InlineConfig = {}): Promise<BuiltApplication> {
+export async function startBuiltApplication(
+  config: InlineConfig = {},
+  shopOptions: { readonly products?: number } = {},
+): Promise<BuiltApplication> {
   const scratch = mkdtempSync(join(tmpdir(), 'zelvora-bench-'));
   await using started = new AsyncDisposableStack();
   started.defer(() => rmSync(scratch, { recursive: true, force: true }));
-  const shop = await startSampleShop({ folder: join(scratch, 'shop') });
+  const shop = await startSampleShop({ ...shopOptions, folder: join(scratch, 'shop') });
   started.defer(() => shop.close());
+  const line = started.use(await MeasuredLine.open(shop.port));
   let ends: AsyncDisposableStack = started;
   const newPhone = async (): Promise<Host> => {
-    const host = new Host({ folder: mkdtempSync(join(scratch, 'phone-')), names: shopNames(shop.port) });
+    const host = new Host({ folder: mkdtempSync(join(scratch, 'phone-')), names: shopNames(line.port) });
     ends.defer(() => host.close());
     await host.stores.preferencesService().set({ key: 'welcomed', value: true });
     return host;
@@ -72,12 +83,17 @@ export async function startBuiltApplication(config: InlineConfig = {}): Promise<
   started.defer(() => browser.close());
   ends = started.move();
   return {
+    shop,
     address,
     folder,
     browser,
     host,
+    line,
     serveBare,
-    serveNewPhone: async () => serveFiles(await newPhone(), folder),
+    serveNewPhone: async () => {
+      const host = await newPhone();
+      return { host, address: await serveFiles(host, folder) };
+    },
     [Symbol.asyncDispose]: () => ends.disposeAsync(),
   };
 }

@@ -36,7 +36,8 @@ async function run(): Promise<readonly Figure[]> {
     scripts = start.scripts;
     times.tile.push(start.tile);
     times.photo.push(start.photo);
-    times.newPhone.push((await startHome(browser, await application.serveNewPhone())).tile);
+    const newPhone = await application.serveNewPhone();
+    times.newPhone.push((await startHome(browser, newPhone.address)).tile);
   }
   await touchFirstTile(browser, address);
   if (process.env.BENCH_DETAILS) console.log(times, scripts);

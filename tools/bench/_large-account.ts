@@ -1,0 +1,101 @@
+import { randomUUID } from 'node:crypto';
+import type { Page } from 'playwright-core';
+import type { SampleShop } from '../../sample-shop/server.ts';
+import { Walker } from '../walk/walker.ts';
+import { type BuiltApplication, type BuiltPhone, phoneScreen } from './_built-application.ts';
+
+export interface Belongings {
+  readonly favorites: number;
+  readonly cartLines: number;
+  /** Beside the 34 that the shopper has anyway. */
+  readonly orders?: number;
+}
+
+export interface SignedInPhone extends BuiltPhone {
+  readonly page: Page;
+  /** Every call that the page makes of its phone, with the length of its message. */
+  onCall: ((call: PhoneCall) => void) | undefined;
+  /** Ends when the application has asked the shop for nothing for so long. */
+  rest(quietMs?: number): Promise<void>;
+}
+
+export interface PhoneCall {
+  /** Such as "preferences set". */
+  readonly name: string;
+  readonly bytes: number;
+}
+
+/** She has collected all that is asked for; the shop knows her from the start. */
+const shopper = { account: 101, phone: '09120000001', name: 'سارا احمدی' };
+const mostChangesAtOnce = 40;
+
+/**
+ * A new phone on which a shopper signs in who has collected so much. What the phone keeps of that, the application
+ * has stored itself. All phones of one application share the account, and what it holds grows only.
+ */
+export async function signInLargeAccount(
+  application: BuiltApplication,
+  belongings: Belongings,
+): Promise<SignedInPhone> {
+  const { shop, browser } = application;
+  collect(shop, belongings);
+  const { host, address } = await application.serveNewPhone();
+  const stopListening = shop.shop.textMessages.listen(
+    ({ code }) => void host.channels.emit('zelvora/otp', code),
+  );
+  const context = await browser.newContext({ ...phoneScreen, hasTouch: true, isMobile: true });
+  const phone = await openPage({ host, address }, await context.newPage());
+  await new Walker(phone.page, host, async () => undefined).signIn(shopper.phone, shopper.name);
+  stopListening();
+  await phone.rest();
+  return phone;
+}
+
+/** Starts the application of a phone in a page that is still empty. */
+export async function openPage({ host, address }: BuiltPhone, page: Page): Promise<SignedInPhone> {
+  let lastRequest = performance.now();
+  const phone: SignedInPhone = {
+    host,
+    address,
+    page,
+    onCall: undefined,
+    rest: async (quietMs = 3000) => {
+      while (performance.now() - lastRequest < quietMs) await page.waitForTimeout(100);
+    },
+  };
+  page.on('websocket', (socket) =>
+    socket.on('framesent', ({ payload }) => {
+      // Bytes follow the message in which they belong.
+      const text = String(payload);
+      const [, service = '', name = ''] = /"service":"(\w+)","name":"(\w+)"/.exec(text.slice(0, 200)) ?? [];
+      if (service === 'http' && name === 'send') lastRequest = performance.now();
+      phone.onCall?.({ name: `${service} ${name}`, bytes: Buffer.byteLength(payload) });
+    }),
+  );
+  await page.goto(address);
+  await page.getByRole('navigation').waitFor();
+  return phone;
+}
+
+function collect({ shop }: SampleShop, { favorites, cartLines, orders = 0 }: Belongings): void {
+  const { account } = shopper;
+  const { database, catalog, carts } = shop;
+  const products = catalog.list.filter(
+    ({ stock, price, models }) => stock > 1 && price && models.length === 0,
+  );
+  const ids = products.map(({ id }) => id);
+  if (ids.length < Math.max(favorites, cartLines)) throw new Error('The shop has too few products');
+  database.transaction(() => {
+    database.run(
+      'INSERT OR REPLACE INTO favorites (account, items, revision) VALUES (?, ?, 1)',
+      account,
+      JSON.stringify(ids.slice(-favorites)),
+    );
+    const lines = ids.slice(0, cartLines).map((id) => ({ id, quantity: 1, baseQuantity: 0 }));
+    for (let from = 0; from < lines.length; from += mostChangesAtOnce)
+      carts.change(carts.ofAccount(account), randomUUID(), lines.slice(from, from + mostChangesAtOnce));
+    const [order = {}] = shop.orders.page(account, 1).items;
+    const { id: _, number: __, ...content } = order;
+    for (let more = 0; more < orders; more++) shop.orders.place(account, content);
+  });
+}
