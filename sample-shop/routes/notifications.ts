@@ -1,5 +1,5 @@
 import { parseInteger, textForm } from '../../app/base/json.ts';
-import { emptyAnswer, jsonAnswer, refusal } from '../http/answer.ts';
+import { jsonAnswer, refusal } from '../http/answer.ts';
 import { BadRequest } from '../http/shop-request.ts';
 import type { Shop } from '../shop.ts';
 
@@ -55,6 +55,6 @@ export function notificationRoutes(shop: Shop): void {
   router.api('DELETE', '/push/installations/:id', (request) => {
     const { sessionId } = accounts.require(request);
     const isEnded = pushInstallations.revoke(request.params.id ?? '', sessionId);
-    return isEnded ? emptyAnswer(204) : refusal(404, 'installation_not_found');
+    return isEnded ? jsonAnswer({}) : refusal(404, 'installation_not_found');
   });
 }

@@ -6,23 +6,16 @@ import { Generation, type Run } from '../../base/generation.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import { within } from '../../base/time-limit.ts';
-import { requestUuid } from '../../base/uuid.ts';
 import { EventDeliveryGate } from '../../data/live/event-delivery-gate.ts';
+import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { SecureStore } from '../../platform/platform.ts';
 import type { AuthController } from '../sign-in/auth-controller.ts';
 import type { PushTransport } from './firebase-push-transport.ts';
 import { PushBadge, type PushBinding } from './push-badge.ts';
 import type { PushEnvelope } from './push-envelope.ts';
 import { AuthPushGateway, type PushGateway, type PushRegistrationLease } from './push-gateway.ts';
-import {
-  isInstallationId,
-  mostRegistrations,
-  type PushRegistration,
-  type PushRegistrationStore,
-  readRegistrations,
-  SecurePushRegistrationStore,
-  writeRegistrations,
-} from './push-registrations.ts';
+import { PushJournal } from './push-journal.ts';
+import { isInstallationId, type PushRegistration } from './push-registrations.ts';
 
 export type PushStatus =
   'disabled' | 'connecting' | 'ready' | 'permissionRequired' | 'unavailable' | 'unsupported';
@@ -64,19 +57,17 @@ interface Pass {
 
 /**
  * Order notices by push. No session is registered before the registrations of all earlier ones have ended
- * at the shop or run out, so that nobody reads another's notices.
+ * at the shop or run out, so that nobody reads another's notices. What the phone lets in for the session that is
+ * served goes on until it is replaced: a lost network ends no notices.
  */
 export class PushController extends ChangeNotifier {
   private readonly _options: PushControllerOptions;
   private readonly _transport: PushTransport;
   private readonly _clock: Clock;
   private readonly _gateway: PushGateway;
-  private readonly _store: PushRegistrationStore;
+  private readonly _journal: PushJournal;
   private readonly _gate: EventDeliveryGate;
   private readonly _badge: PushBadge;
-  private readonly _leases = new Map<string, PushRegistrationLease>();
-  private _registrations: PushRegistration[] = [];
-  private _isLoaded = false;
   private readonly _runs = new Generation();
   private readonly _passes = new SerialChain();
   private readonly _retries = new BackOff(5000, 300_000);
@@ -86,7 +77,6 @@ export class PushController extends ChangeNotifier {
   private _binding: PushBinding | undefined;
   private _hasTransport = false;
   private _status: PushStatus = 'disabled';
-  private _cleanupPending = false;
 
   constructor(options: PushControllerOptions) {
     super();
@@ -95,7 +85,7 @@ export class PushController extends ChangeNotifier {
     this._transport = transport;
     this._clock = clock;
     this._gateway = new AuthPushGateway(auth);
-    this._store = new SecurePushRegistrationStore(secureStore);
+    this._journal = new PushJournal({ clock, secureStore, target: () => this._target });
     this._gate = new EventDeliveryGate({ clock });
     this._badge = new PushBadge({
       clock,
@@ -118,15 +108,15 @@ export class PushController extends ChangeNotifier {
 
   /** The shop has not yet confirmed that an earlier registration has ended. */
   get cleanupPending(): boolean {
-    return this._cleanupPending;
+    return this._journal.cleanupPending;
   }
 
   get revocationPending(): boolean {
-    return this._cleanupPending;
+    return this.cleanupPending;
   }
 
   get message(): string | undefined {
-    return this._cleanupPending
+    return this.cleanupPending
       ? 'نمایش اعلان متوقف است؛ قطع اتصال قبلی هنوز تأیید نشده است.'
       : messages[this._status];
   }
@@ -146,12 +136,12 @@ export class PushController extends ChangeNotifier {
     }
     this._retryTimer?.cancel();
     if (session !== this._target) this._retries.reset();
+    // At the start of the application only the journal tells for whom the phone lets messages in.
+    const mayBeBound = session !== undefined && (!this._run || session === this._target);
     const run = this._runs.next();
     this._run = run;
     this._target = session;
-    this._binding = undefined;
-    this._gate.clear();
-    const cleared = this._transport.clearBinding().catch(() => undefined); // binding anew clears too
+    const cleared = mayBeBound ? undefined : this._unbind();
     this._status = session === undefined ? 'disabled' : 'connecting';
     const queued = this._passes.run(() => this._pass({ run, session, requestPermission }, cleared));
     this.notifyListeners();
@@ -170,7 +160,7 @@ export class PushController extends ChangeNotifier {
   /** Whether the application may show this event itself, because the phone does not. */
   async claimForeground(eventId: string): Promise<boolean> {
     const binding = this._binding;
-    if (!binding || this._status !== 'ready') return true;
+    if (!binding) return true;
     if (this._liveBinding !== binding) return false;
     const isOurs = await this._within(callMs, this._transport.claimForeground(binding.id, eventId));
     return isOurs && this._liveBinding === binding;
@@ -186,16 +176,15 @@ export class PushController extends ChangeNotifier {
 
   /** The binding while its session is still the one to serve. */
   private get _liveBinding(): PushBinding | undefined {
-    const isLive =
-      this._status === 'ready' &&
-      this._binding !== undefined &&
-      this._binding.session === this._target &&
-      this._wantedSession === this._target;
-    return isLive ? this._binding : undefined;
+    return this._binding && this._isServed(this._binding.session) ? this._binding : undefined;
+  }
+
+  private _isServed(session: string | undefined): boolean {
+    return session !== undefined && session === this._target && this._wantedSession === session;
   }
 
   private _isCurrent({ run, session }: Pass): boolean {
-    return !run.stale && session !== undefined && session === this._target && this._wantedSession === session;
+    return !run.stale && this._isServed(session);
   }
 
   private _show(pass: Pass, status: PushStatus): void {
@@ -204,24 +193,37 @@ export class PushController extends ChangeNotifier {
     this.notifyListeners();
   }
 
-  private async _pass(pass: Pass, cleared: Promise<void>): Promise<void> {
+  private async _pass(pass: Pass, cleared: Promise<void> | undefined): Promise<void> {
+    const { _journal: journal } = this;
     try {
-      await this._within(callMs, cleared);
-      await this._load();
+      if (cleared) await this._within(callMs, cleared);
+      await this._loadJournal(pass, cleared !== undefined);
       const lease = this._gateway.capture();
-      if (lease) this._leases.set(lease.session, lease);
-      for (const registration of this._registrations) {
-        if (registration.session !== pass.session) registration.retired = true;
-      }
-      await this._save();
-      await this._cleanup();
-      if (this._isCurrent(pass) && !this.cleanupPending) await this._connect(pass);
+      if (lease) journal.keepLease(lease);
+      await journal.retire(({ session }) => session !== pass.session);
+      if (this._isCurrent(pass) && !journal.cleanupPending) await this._connect(pass);
       else await this._rest(pass);
     } catch {
       this._show(pass, 'unavailable');
     }
     if (this._status !== 'unavailable' || !this._isCurrent(pass)) return;
     this._retryTimer = this._clock.after(this._retries.next(), () => void this.synchronize({ retry: true }));
+  }
+
+  /** What the phone lets in from before stays only when it can't be anybody else's. */
+  private async _loadJournal({ session }: Pass, isCleared: boolean): Promise<void> {
+    try {
+      await this._journal.load();
+    } finally {
+      if (!isCleared && !this._journal.isOnly(session)) await this._within(callMs, this._unbind());
+    }
+  }
+
+  /** From now on the phone lets nothing in. */
+  private async _unbind(): Promise<void> {
+    this._binding = undefined;
+    this._gate.clear();
+    await this._transport.clearBinding().catch(() => undefined); // binding anew clears too
   }
 
   /** Nobody is to be registered, or not yet. */
@@ -253,102 +255,43 @@ export class PushController extends ChangeNotifier {
     const target = await this._within(registrationMs, transport.register());
     if (!this._isCurrent(pass)) return;
     if (!isInstallationId(target)) throw new FormatError('Invalid installation identifier');
-    const lease = this._leases.get(session);
+    const lease = this._journal.leaseOf(session);
     if (!lease) throw new StateError('Session unavailable');
 
-    for (const registration of this._registrations) {
-      if (registration.session === session && registration.target !== target) registration.retired = true;
-    }
-    await this._save();
-    await this._cleanup();
+    const isFormer = (known: PushRegistration) => known.session === session && known.target !== target;
+    if (this._journal.find(isFormer)) await this._retire(isFormer);
     if (this.cleanupPending) this._show(pass, 'unavailable');
     else if (this._isCurrent(pass)) await this._register(pass, lease, target);
   }
 
   private async _register(pass: Pass, lease: PushRegistrationLease, target: string): Promise<void> {
     const { session } = lease;
-    const registration = await this._registration(lease, target);
+    const known = this._journal.find((one) => one.session === session && one.target === target);
+    const registration = known ?? (await this._journal.add(lease, target));
     try {
       const id = await this._within(callMs, lease.register(target, registration.id));
-      if (this._isCurrent(pass)) {
+      // A newer pass for the same session goes on from here.
+      if (this._isServed(session)) {
         await this._within(callMs, this._transport.bind(id, lease.expiresAt));
-        if (this._isCurrent(pass)) {
+        if (this._isServed(session)) {
           this._binding = { id, session, target };
           this._retries.reset();
           this._show(pass, 'ready');
           this.refreshBadge();
           return;
         }
-        this._transport.clearBinding().catch(() => undefined); // the newer pass clears it as well
       }
     } catch (error) {
-      await this._retire(registration);
+      // A registration that held before is not over because the shop was out of reach.
+      if (!known || isRefusal(error)) await this._retire((one) => one === registration);
       throw error;
     }
-    await this._retire(registration);
+    await this._retire((one) => one === registration);
   }
 
-  /** The registration of this session and installation, written down before the shop hears of it. */
-  private async _registration(lease: PushRegistrationLease, target: string): Promise<PushRegistration> {
-    const { session, expiresAt: expiry } = lease;
-    const known = this._registrations.find(
-      (registration) =>
-        !registration.retired && registration.session === session && registration.target === target,
-    );
-    if (known) return known;
-    if (this._registrations.length >= mostRegistrations) throw new StateError('Cleanup remains pending');
-    const registration = { id: requestUuid(), session, target, expiry, retired: false };
-    this._registrations.push(registration);
-    await this._save();
-    return registration;
-  }
-
-  private async _retire(registration: PushRegistration): Promise<void> {
-    registration.retired = true;
-    await this._save();
-    await this._cleanup();
-  }
-
-  /** Ends at the shop what is retired. What can't be ended stays, and keeps new registrations away. */
-  private async _cleanup(): Promise<void> {
-    let isPending = false;
-    for (const registration of [...this._registrations]) {
-      const isOver = registration.expiry <= this._clock.now();
-      if (!isOver && !registration.retired) continue;
-      if (isOver || (await this._revoke(registration))) {
-        this._registrations = this._registrations.filter((other) => other !== registration);
-      } else isPending = true;
-    }
-    this._cleanupPending = isPending;
-    await this._save();
-    for (const session of [...this._leases.keys()]) {
-      const isNeeded =
-        session === this._target ||
-        this._registrations.some((registration) => registration.session === session);
-      if (!isNeeded) this._leases.delete(session);
-    }
-  }
-
-  private async _revoke({ session, id }: PushRegistration): Promise<boolean> {
-    const lease = this._leases.get(session);
-    if (!lease) return false;
-    try {
-      await this._within(callMs, lease.revoke(id));
-      return true;
-    } catch {
-      return false; // whatever went wrong: the shop has not confirmed it
-    }
-  }
-
-  private async _load(): Promise<void> {
-    if (this._isLoaded) return;
-    const text = await this._within(callMs, this._store.read());
-    this._registrations = text === undefined ? [] : readRegistrations(text);
-    this._isLoaded = true;
-  }
-
-  private _save(): Promise<void> {
-    return this._within(callMs, this._store.write(writeRegistrations(this._registrations)));
+  private async _retire(isOver: (registration: PushRegistration) => boolean): Promise<void> {
+    await this._within(callMs, this._unbind());
+    await this._journal.retire(isOver);
   }
 
   private _receive(envelope: PushEnvelope): void {
@@ -362,4 +305,8 @@ export class PushController extends ChangeNotifier {
   private _within<T>(limitMs: number, work: Promise<T>): Promise<T> {
     return within(this._clock, limitMs, work, 'Push did not answer in time');
   }
+}
+
+function isRefusal(error: unknown): boolean {
+  return error instanceof FormatError || (error instanceof AuthFailure && error.status < 500);
 }

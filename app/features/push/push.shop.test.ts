@@ -105,7 +105,7 @@ test('the registration of a session that has ended is ended at the shop, before 
   await state.setPushConsent(true);
   await becomes('ready');
   await state.setPushConsent(false);
-  await expect.poll(() => registrations(101)).toBe(0);
+  expect([registrations(101), state.push?.cleanupPending]).toEqual([0, false]);
   await state.setPushConsent(true);
   await becomes('ready');
 
