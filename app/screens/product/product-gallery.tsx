@@ -1,8 +1,9 @@
-import { useAppState } from '../../app-state/hub-scope.tsx';
+import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
 import type { Product } from '../../domain/product.ts';
 import { InlineGallery } from '../../features/gallery/view/inline-gallery.tsx';
 import type { ProductLayout } from './product-layout.ts';
 import type { ProductScreenState } from './product-screen-state.ts';
+import { useOnArrival } from './use-arrived.tsx';
 
 interface ProductGalleryProps {
   readonly screen: ProductScreenState;
@@ -26,6 +27,8 @@ export function ProductGallery({
   const hub = useAppState();
   const { id } = presented;
   const product = photoProductOf(presented, parent);
+  const isRead = useHub((hub) => hub.productDetail(product.id) !== undefined);
+  const isComplete = useOnArrival(isRead);
   return (
     <InlineGallery
       key={id}
@@ -35,7 +38,7 @@ export function ProductGallery({
       tablet={layout.tablet}
       height={galleryHeight}
       current={isCurrent}
-      complete={hub.productDetail(product.id) !== undefined}
+      complete={isComplete}
       productFor={(other) => screen.photoProduct(other, presented, product)}
       photoStage={(image) => screen.photoStage(presented, image)}
       reloadPhotos={(other) => screen.reloadPhotos(other, id)}
