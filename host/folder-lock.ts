@@ -5,18 +5,25 @@ import { onDatabase } from './damaged-file.ts';
 const busy = 5;
 
 /**
- * Keeps a data folder for one host; gives the way to let go of it. It is the lock of an open SQLite file, which
- * the system takes back from a process however that ends.
+ * Keeps others away until the given function is called; nothing when somebody else holds the lock and does not let
+ * go of it in time. It is that of an open SQLite file, which the system takes back from a process however that ends.
  */
-export function lockFolder(folder: string): () => void {
-  const file = join(folder, 'lock.db');
-  const lock = new DatabaseSync(file);
+export function takeLock(file: string, timeout = 0): (() => void) | undefined {
+  const lock = new DatabaseSync(file, { timeout });
   try {
-    onDatabase(file, () => lock.exec('BEGIN EXCLUSIVE'));
+    // Nothing is ever written, so that a full disk has room for it.
+    onDatabase(file, () => lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE'));
   } catch (error) {
     lock.close();
     if ((error as { errcode?: number }).errcode !== busy) throw error;
-    throw new Error(`Another host already keeps its data in ${folder}`);
+    return undefined;
   }
   return () => lock.close();
+}
+
+/** Keeps a data folder for one host; gives the way to let go of it. */
+export function lockFolder(folder: string): () => void {
+  const letGo = takeLock(join(folder, 'lock.db'));
+  if (!letGo) throw new Error(`Another host already keeps its data in ${folder}`);
+  return letGo;
 }

@@ -1,8 +1,7 @@
-import { createReadStream } from 'node:fs';
-import { readFile, stat } from 'node:fs/promises';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import { extname, join, resolve, sep } from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import type { ViteDevServer } from 'vite';
 import type { HostServer, PageHandler } from './host-server.ts';
 
@@ -29,32 +28,45 @@ export interface PageFiles {
   close(): Promise<void>;
 }
 
-/** The page as `npm run build` left it. */
+/**
+ * The page as `npm run build` left it. All of it is read at once: a build that begins later takes nothing away from
+ * an open page.
+ */
 export function builtPage(server: () => HostServer, folder = built): PageFiles {
+  const files = readFiles(folder);
   return {
-    handler: (request, response) => {
-      serve(request.url ?? '/', response).catch((error: Error) => fail(response, error));
+    handler: ({ url = '/' }, response) => {
+      const file = fileOf(url, folder);
+      const bytes = file && files.get(file);
+      if (!bytes) response.writeHead(404).end();
+      else if (file.endsWith('.html')) {
+        try {
+          sendPage(response, bytes.toString(), server());
+        } catch (error) {
+          fail(response, error as Error);
+        }
+      } else {
+        response.writeHead(200, {
+          'Content-Type': types[extname(file)] ?? 'application/octet-stream',
+          'Content-Length': bytes.length,
+          // The build names these files after their content.
+          'Cache-Control': url.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
+        });
+        response.end(bytes);
+      }
     },
     close: async () => undefined,
   };
+}
 
-  async function serve(url: string, response: ServerResponse): Promise<void> {
-    const file = fileOf(url, folder);
-    const found = file ? await stat(file).catch(() => undefined) : undefined;
-    if (!file || !found?.isFile()) {
-      response.writeHead(404).end();
-    } else if (file.endsWith('.html')) {
-      sendPage(response, await readFile(file, 'utf8'), server());
-    } else {
-      response.writeHead(200, {
-        'Content-Type': types[extname(file)] ?? 'application/octet-stream',
-        'Content-Length': found.size,
-        // The build names these files after their content.
-        'Cache-Control': url.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
-      });
-      await pipeline(createReadStream(file), response);
-    }
-  }
+function readFiles(folder: string): ReadonlyMap<string, Buffer> {
+  if (!existsSync(join(folder, 'index.html')))
+    throw new Error(`There is no build in ${folder}: npm run build`);
+  const entries = readdirSync(folder, { recursive: true, withFileTypes: true });
+  const paths = entries
+    .filter((entry) => entry.isFile())
+    .map(({ parentPath, name }) => join(parentPath, name));
+  return new Map(paths.map((path) => [path, readFileSync(path)]));
 }
 
 /** The page straight from its sources; changes show at once. */
@@ -98,7 +110,7 @@ function sendPage(response: ServerResponse, html: string, server: HostServer): v
   response.end(html.replace(/<\/head>|$/, (end) => start + end));
 }
 
-/** A build that begins meanwhile takes the files away, and what the host has stored may be damaged. */
+/** What the host has stored may be damaged. */
 function fail(response: ServerResponse, { message }: Error): void {
   if (response.headersSent) response.destroy();
   else response.writeHead(500, { 'Content-Type': 'text/plain; charset=utf-8' }).end(message);

@@ -29,7 +29,7 @@ const looks = [
 ].filter(({ name }) => (values.quick ? name === 'phone' : !values.only || values.only === name));
 
 // The finished build, so that sources that change meanwhile do not reload the page under the walk.
-if (!values.quick && spawnSync('vite', ['build', '--logLevel', 'warn'], { stdio: 'inherit' }).status !== 0) {
+if (!values.quick && spawnSync('node', ['tools/build.ts'], { stdio: 'inherit' }).status !== 0) {
   process.exit(1);
 }
 const browser = await chromium.launch({ executablePath: findChromium() });

@@ -81,7 +81,7 @@ const checks = await Promise.all([
   run('lint and format', 'biome', ['ci', '--error-on-warnings', '.']),
   run('styles', 'stylelint', ['app/**/*.css', '--allow-empty-input']),
   run('imports', 'node', ['tools/check-imports.ts']),
-  run('build', 'vite', ['build', '--logLevel', 'warn']),
+  run('build', 'node', ['tools/build.ts']),
 ]);
 // One after the other: views are touched in real time, which a crowded machine would stretch.
 const tests = [await vitest('logic'), await vitest('views')];
