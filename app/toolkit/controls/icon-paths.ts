@@ -56,6 +56,10 @@ const drawings: Partial<Record<IconName, string>> = {
  * them is first needed; and for a reference to it the browser builds a page within the page, which a list of products
  * would have hundreds of. Each icon here adds to what the application loads at its start.
  */
-export const iconPaths: Partial<Record<string, string>> = Object.fromEntries(
-  Object.entries(drawings).map(([name, drawing]) => [name, / d="([^"]+)"/.exec(drawing)?.[1]]),
-);
+export const iconPaths: Partial<Record<string, string>> = {};
+bringIcons(drawings);
+
+/** For a page whose icons must be there in its first picture: they come with its own code. */
+export function bringIcons(drawings: Partial<Record<IconName, string>>): void {
+  for (const [name, drawing] of Object.entries(drawings)) iconPaths[name] = / d="([^"]+)"/.exec(drawing)?.[1];
+}
