@@ -1,6 +1,7 @@
 import {
   commonWords,
   compact,
+  joinedCodes,
   mendWord,
   nearMiss,
   neighbours,
@@ -32,10 +33,17 @@ export class SearchIndex {
     this._compact = products.map((product) => compact(`${product.article.part} ${product.article.name}`));
   }
 
-  /** The products that hold every word, best first. */
+  /** The products that hold every word, best first; a code may be typed in pieces. */
   search(text: string): ShopProduct[] {
     const words = queryWords(text);
-    if (words.length === 0) return [];
+    for (const attempt of [words, ...joinedCodes(words)]) {
+      const found = this._holders(attempt, text);
+      if (found.length > 0) return found;
+    }
+    return [];
+  }
+
+  private _holders(words: readonly string[], text: string): ShopProduct[] {
     let scores: Map<number, number> | undefined;
     for (const word of words) {
       const found = this._find(word);

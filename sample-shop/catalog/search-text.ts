@@ -104,6 +104,19 @@ export function queryWords(text: string): string[] {
   return [...new Set(telling.length > 0 ? telling : words)].slice(0, 12);
 }
 
+/** The same words with pieces of a code put together: "dht 22" as "dht22". */
+export function joinedCodes(words: readonly string[]): string[][] {
+  const joined: string[][] = [];
+  for (let count = 2; count <= 3; count++) {
+    for (let from = 0; from + count <= words.length; from++) {
+      const code = words.slice(from, from + count).join('');
+      if (/^[a-z0-9.]+$/.test(code))
+        joined.push([...words.slice(0, from), code, ...words.slice(from + count)]);
+    }
+  }
+  return joined;
+}
+
 /** What was typed, word by word, each joined to the next: finds "100 نانو" where both stand together. */
 export function neighbours(text: string): string[] {
   const words = text.split(/\s+/).flatMap((word) => compact(word) || []);

@@ -18,7 +18,7 @@ export class SocketGate {
   private readonly _server = new WebSocketServer({
     noServer: true,
     maxPayload: 4 * 1_048_576,
-    perMessageDeflate: false,
+    perMessageDeflate: { threshold: 1024 },
     handleProtocols: (offered) => [...offered][0] ?? false,
   });
 

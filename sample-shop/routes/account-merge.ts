@@ -5,15 +5,21 @@ import { BadRequest, type ShopRequest } from '../http/shop-request.ts';
 import type { Shop } from '../shop.ts';
 import { AccountMerges } from '../state/account-merges.ts';
 
+export function mergesAccounts({ switches }: Shop): boolean {
+  return !switches.take('without_merge');
+}
+
 /** Two accounts of one person become one: the one with the phone remains. */
 export function accountMergeRoutes(shop: Shop): void {
   const { accounts, router, switches } = shop;
   const merges = new AccountMerges(shop);
-  shop.offer(() => ({ capabilities: { account_merge: true } }));
+  shop.offer(() => ({ capabilities: { account_merge: mergesAccounts(shop) } }));
   switches.declare({
     merge_conflict: 'The next merge of accounts has something to be reviewed first',
     merge_needs_login: 'The next merge of accounts hands over no session: the shopper signs in by phone',
     merge_processing: 'The shop is still at work on a merge of accounts when it is asked',
+    without_merge:
+      'Accounts can’t be merged: whoever proves the phone of another account can sign in there (read the bootstrap again)',
   });
 
   const answer = (id: string, outcome: JsonObject | undefined): Answer => {

@@ -7,6 +7,7 @@ import { hexDigest, photoAddress, photoJson, photosOf } from '../catalog/photos.
 import { listingRow } from '../catalog/product-json.ts';
 import type { ShopProduct } from '../catalog/shop-product.ts';
 import type { Shop } from '../shop.ts';
+import { business } from '../state/business.ts';
 
 export interface Banner {
   readonly title: string;
@@ -74,19 +75,7 @@ export function homeShelves(shop: Shop): void {
       ],
       featured: recommended(shop).map((product) => listingRow(shop.catalog, product)),
       categories: categoryList(shop),
-      business: {
-        name: 'فروشگاه زلورا',
-        address: 'تهران، خیابان جمهوری، نرسیده به پل حافظ، پاساژ الکترونیک، طبقهٔ همکف',
-        hours: 'شنبه تا چهارشنبه ۹ تا ۱۸<br>\nپنجشنبه ۹ تا ۱۴',
-        email: `info@${buildSettings.storeHost}`,
-        phones: [
-          { number: '02100000000', label: 'فروش و پیگیری سفارش' } as JsonObject,
-          { number: '02100000000', extension: '3', label: 'پشتیبانی فنی' },
-        ],
-        about:
-          'زلورا قطعه و ابزار الکترونیک را برای دانشجو، تعمیرکار و سازنده یک‌جا جمع کرده است. هر کالا پیش از ارسال آزمایش می‌شود.',
-        location: { latitude: 35.6997, longitude: 51.4115 },
-      },
+      business,
     },
   }));
 }

@@ -1,6 +1,6 @@
 import { objectMap, textForm } from '../../app/base/json.ts';
 import { escapeHtml } from '../catalog/description.ts';
-import { type Answer, emptyAnswer, htmlAnswer, refusal } from '../http/answer.ts';
+import { type Answer, emptyAnswer, htmlAnswer } from '../http/answer.ts';
 import type { ShopRequest } from '../http/shop-request.ts';
 import { paymentHost, untrustedPaymentHost } from '../payment-hosts.ts';
 import type { Shop } from '../shop.ts';
@@ -20,13 +20,15 @@ const faults = `<details><summary>خطاهای درگاه</summary>
 export function paymentRoutes(shop: Shop): void {
   const { orders, router } = shop;
   const find = ({ path }: ShopRequest) => orders.findByPayment(`https://${paymentHost}${path}`);
+  const unknown = () =>
+    page('این پرداخت پیدا نشد', '<p>شاید سفارش پیش از این پرداخت شده باشد. به برنامه برگردید.</p>');
 
   router.add(
     'GET',
     '/pay/:key',
     (request) => {
       const order = find(request);
-      if (!order) return page('این پرداخت پیدا نشد', '<p>شاید سفارش پیش از این پرداخت شده باشد.</p>');
+      if (!order) return unknown();
       const { number, total, status } = order;
       return page(
         'درگاه پرداخت نمونه',
@@ -45,7 +47,7 @@ ${faults}`,
     '/pay/:key',
     async (request) => {
       const order = find(request);
-      if (!order) return refusal(404, 'payment_not_found');
+      if (!order) return unknown();
       const isPaid = (await request.form()).get('answer') === 'pay';
       orders.change(
         Number(order.id),
@@ -73,6 +75,7 @@ ${faults}`,
     () => ({ ...emptyAnswer(200), stream: (response) => void response.destroy() }),
     ['payments'],
   );
+  for (const method of ['GET', 'POST']) router.add(method, '/*', unknown, ['payments']);
   router.add('GET', '/checkout/order-received', () =>
     page('بازگشت به فروشگاه', '<p>نتیجهٔ پرداخت در برنامه، زیر سفارش شما است.</p>'),
   );

@@ -3,7 +3,15 @@ import { type JsonObject, objectMap } from '../../app/base/json.ts';
 import { jsonAnswer } from '../http/answer.ts';
 import { BadRequest } from '../http/shop-request.ts';
 import type { Shop } from '../shop.ts';
+import { mergesAccounts } from './account-merge.ts';
 import { googleSignInRoutes } from './google-sign-in.ts';
+
+/** What the shopper can do, and nothing else. */
+const waysOut = {
+  merge_accounts: 'می‌توانید دو حساب را یکی کنید یا شمارهٔ دیگری بنویسید.',
+  sign_in_phone: 'می‌توانید وارد آن حساب شوید یا شمارهٔ دیگری بنویسید.',
+  closed: 'آن حساب فعلاً بسته است. شمارهٔ دیگری بنویسید یا با پشتیبانی گفت‌وگو کنید.',
+};
 
 /** Linking a phone to an account that was opened without one. Its owner must have been proved a short while ago. */
 export function phoneLinkRoutes(shop: Shop): void {
@@ -16,12 +24,11 @@ export function phoneLinkRoutes(shop: Shop): void {
   const resolution = (phone: string): JsonObject => {
     const owner = accounts.byPhone(phone);
     const isOpen = owner !== undefined && accounts.state(owner).status === 'active';
+    const way = !isOpen ? 'closed' : mergesAccounts(shop) ? 'merge_accounts' : 'sign_in_phone';
     return {
       title: 'این شماره حساب دیگری دارد',
-      message: isOpen
-        ? 'می‌توانید وارد آن حساب شوید، دو حساب را یکی کنید یا شمارهٔ دیگری بنویسید.'
-        : 'آن حساب فعلاً بسته است. شمارهٔ دیگری بنویسید یا با پشتیبانی گفت‌وگو کنید.',
-      allowed_actions: [...(isOpen ? ['merge_accounts', 'sign_in_phone'] : []), 'try_another_phone'],
+      message: waysOut[way],
+      allowed_actions: [...(isOpen ? [way] : []), 'try_another_phone'],
     };
   };
 

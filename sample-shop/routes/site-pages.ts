@@ -4,6 +4,7 @@ import { inStock, priceSpan, type ShopProduct } from '../catalog/shop-product.ts
 import { type Answer, htmlAnswer, refusal } from '../http/answer.ts';
 import type { ShopHost } from '../http/shop-request.ts';
 import type { Shop } from '../shop.ts';
+import { supportLine } from '../state/business.ts';
 import { findTarget } from './links.ts';
 
 const hosts: readonly ShopHost[] = ['store', 'web-app'];
@@ -55,7 +56,7 @@ function page(title: string, body: string): string {
 <style>body{font:16px/1.8 Vazirmatn,Tahoma,sans-serif;margin:0 auto;max-width:960px;padding:16px;color:#1d2733;background:#f6f8fa}a{color:#14549c;text-decoration:none}
 ul.shelf{display:grid;grid-template-columns:repeat(auto-fill,minmax(160px,1fr));gap:12px;padding:0;list-style:none}.shelf li,.card{background:#fff;border-radius:14px;padding:12px}
 img{width:100%;border-radius:10px}table{border-collapse:collapse}td,th{border:1px solid #d5dde5;padding:4px 10px;text-align:start}pre{direction:ltr;text-align:left;overflow:auto;background:#eef2f6;padding:12px;border-radius:10px}</style>
-<p><a href="/">فروشگاه زلورا</a></p>${body}</html>`;
+<p><a href="/">فروشگاه زلورا</a></p>${body}<footer>${supportLine}</footer></html>`;
 }
 
 function listPage(title: string, products: readonly ShopProduct[]): string {

@@ -92,6 +92,13 @@ export class AddressBooks {
       case 'add': {
         this._mustStandAt(account, write.base);
         const id = this._insert(account, checked(write.address, {}));
+        // The first address is the one that orders begin with.
+        this._database.run(
+          `UPDATE address_books SET billing = ?1, shipping = ?1 WHERE account = ?2
+           AND (SELECT count(*) FROM saved_addresses WHERE account = ?2) = 1`,
+          id,
+          account,
+        );
         this._raise(account);
         return this.find(account, id) ?? null;
       }
@@ -169,7 +176,6 @@ export class AddressBooks {
     return id;
   }
 
-  /** The first address is the one that orders begin with. */
   private _fill(account: number, addresses: readonly JsonObject[]): void {
     const [first = null] = addresses.map((address) => this._insert(account, checked(address, {})));
     this._database.run(

@@ -27,6 +27,12 @@ interface Refusal {
 }
 
 const mostPieces = 999;
+const gone: JsonObject = {
+  is_in_stock: false,
+  stock_status: 'outofstock',
+  stock_quantity: 0,
+  is_purchasable: false,
+};
 
 /** What shoppers have put aside, one cart for each account and one for each guest. */
 export class Carts {
@@ -106,6 +112,7 @@ export class Carts {
       requested_quantity: quantity,
       current_quantity: current.get(id) ?? 0,
       base_quantity: baseQuantity,
+      stock_quantity: this._stock(id),
       code,
     }));
   }
@@ -183,12 +190,14 @@ export class Carts {
     return isForSale ? article.stock : 0;
   }
 
-  /** Empty for a product that has left the shop. */
+  /** What has left the shop is shown as it was, and can't be had. */
   private _product(id: number): JsonValue {
-    const owner = this._catalog.models.get(id);
-    const product = this._catalog.product(owner?.family.id ?? id);
+    const catalog = this._catalog;
+    const owner = catalog.models.get(id);
+    const product = owner?.family ?? catalog.products.get(id);
     if (!product) return {};
-    return owner ? modelRow(product, owner.model) : listingRow(this._catalog, product);
+    const row = owner ? modelRow(product, owner.model) : listingRow(catalog, product);
+    return catalog.product(product.id) ? row : { ...row, ...gone };
   }
 }
 

@@ -40,7 +40,7 @@ export class Checkouts {
       state: textForm(state),
       rates: {},
       paymentMethod: '',
-      coupons: [],
+      coupons: this._coupons(account),
     });
     return {
       ...this._document(account, draft),
@@ -65,6 +65,7 @@ export class Checkouts {
       coupons: Array.isArray(body.coupons) ? body.coupons.map((code) => textForm(code)) : [],
     };
     const draft = this._draft(account, choices);
+    this._shop.settings.set(couponsOf(account), draft.coupons);
     const id = randomBytes(16).toString('hex');
     const expiresAt = this._shop.clock.now() + lastsMs;
     const content = {
@@ -76,6 +77,11 @@ export class Checkouts {
         draft.paymentMethods.find((method) => method.id === choices.paymentMethod)?.title ?? '',
       billing,
       shipping,
+      typed: {
+        billing: body.billing ?? {},
+        shipping: body.shipping ?? {},
+        points: body.address_locations ?? {},
+      },
       customer_note: textForm(body.customer_note).slice(0, longestNote),
     };
     this._shop.database.run(
@@ -158,10 +164,34 @@ export class Checkouts {
       payment_method_title: quote.payment_method_title ?? '',
       line_items: items.map((item) => ({ ...item, total: item.line_total ?? '0' })),
       ...(quote.customer_note && { customer_note: quote.customer_note }),
-      ...(isTransfer && { payment: bankTransfer }),
+      ...(isTransfer && { payment: bankTransfer(Number(total)) }),
       ...(isOnline && { payment: webPayment() }),
     });
+    this._shop.settings.set(couponsOf(account), []);
+    this._remember(account, objectMap(quote.typed));
     return { order: order.id ?? null, leftover: carts.quantities(cart).size > 0 };
+  }
+
+  /** The next order begins with what was typed for this one. */
+  private _remember(account: number, typed: JsonObject): void {
+    const { accounts, events } = this._shop;
+    const profile = accounts.profile(account);
+    const points = { ...objectMap(profile.address_locations) };
+    const changes: JsonObject = { address_locations: points };
+    for (const section of ['billing', 'shipping']) {
+      const filled = Object.entries(objectMap(typed[section])).filter(([, text]) => text !== '');
+      const fields = Object.fromEntries(filled);
+      changes[section] = { ...objectMap(profile[section]), ...fields };
+      // A point belongs to the address beside which it was set.
+      if (fields.address_1 !== undefined) points[section] = objectMap(typed.points)[section] ?? null;
+    }
+    accounts.updateProfile(account, changes);
+    events.publish('profile.updated', {}, { account });
+  }
+
+  private _coupons(account: number): string[] {
+    const codes = this._shop.settings.get(couponsOf(account));
+    return Array.isArray(codes) ? codes.map((code) => textForm(code)) : [];
   }
 
   private _draft(account: number, choices: OrderChoices): OrderDraft {
@@ -207,6 +237,11 @@ export class Checkouts {
 
 function refused(code: string, message: string, issues: JsonObject[] = []): JsonObject {
   return { code, message, issues };
+}
+
+/** Where the codes that a shopper has typed are kept until she has ordered. */
+function couponsOf(account: number): string {
+  return `coupons.${account}`;
 }
 
 function scopeOf(account: number): string {

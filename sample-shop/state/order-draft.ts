@@ -21,6 +21,8 @@ interface DraftLine {
   readonly quantity: number;
   /** Toman for one piece; nothing when it has no price now. */
   readonly price: number | undefined;
+  /** The shop no longer has it at all. */
+  readonly isGone: boolean;
 }
 
 interface Rate {
@@ -49,11 +51,17 @@ export class OrderDraft {
     this._choices = choices;
     this._lines = [...cart].flatMap(([id, quantity]): DraftLine[] => {
       const owner = catalog.models.get(id);
-      const family = catalog.product(owner?.family.id ?? id);
+      const family = owner?.family ?? catalog.products.get(id);
       if (!family) return [];
       const { price } = owner?.model ?? family;
       return [
-        { family, model: owner?.model, quantity, price: price && inToman(price, family.currency, dollar) },
+        {
+          family,
+          model: owner?.model,
+          quantity,
+          price: price && inToman(price, family.currency, dollar),
+          isGone: !catalog.product(family.id),
+        },
       ];
     });
   }
@@ -79,9 +87,10 @@ export class OrderDraft {
 
   /** What keeps these goods from being ordered. */
   get issues(): JsonObject[] {
-    return this._lines.flatMap(({ family, model, quantity, price }) => {
+    return this._lines.flatMap(({ family, model, quantity, price, isGone }) => {
       const { name, stock } = model ?? family;
       const title = `«${escapeHtml(name)}»`;
+      if (isGone) return [{ message: `${title} دیگر در فروشگاه نیست. آن را از سبد بردارید.` }];
       if (price === undefined) return [{ message: `${title} فعلاً قیمت ندارد. آن را از سبد بردارید.` }];
       if (stock >= quantity) return [];
       const left = new Intl.NumberFormat('fa').format(stock);

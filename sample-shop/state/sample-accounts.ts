@@ -46,7 +46,8 @@ export const sampleAccounts: readonly SampleAccount[] = [
     suspension: {
       status: 'suspended',
       until: null,
-      reason: 'چند سفارش تحویل گرفته نشده است. برای رفع تعلیق با پشتیبانی گفت‌وگو کنید.',
+      reason:
+        'چند سفارش تحویل گرفته نشده است. برای رفع تعلیق به تلفن پشتیبانی زنگ بزنید. شمارهٔ آن پایین صفحه‌های وب‌سایت فروشگاه است.',
     },
   },
   {

@@ -14,11 +14,12 @@ interface Kind {
   readonly more?: JsonObject;
 }
 
-/** How a transfer is to be made, as the order of somebody who still has to make it says. */
-export const bankTransfer: JsonObject = {
+const money = new Intl.NumberFormat('fa');
+
+/** How a sum in Toman is to be transferred, as the order of somebody who still has to do it says. */
+export const bankTransfer = (sum: number): JsonObject => ({
   status: 'awaiting_bank_transfer',
-  instructions:
-    '<p>مبلغ سفارش را به یکی از حساب‌های زیر واریز کنید و <strong>شماره سفارش</strong> را در شرح واریز بنویسید.</p>\n<p>پس از تأیید واریز، سفارش آماده و ارسال می‌شود.</p>',
+  instructions: `<p><strong>${money.format(sum)} تومان</strong> به یکی از حساب‌های زیر واریز کنید و <strong>شماره سفارش</strong> را در شرح واریز بنویسید.</p>\n<p>پس از تأیید واریز، سفارش آماده و ارسال می‌شود.</p>`,
   bank_accounts: [
     {
       bank_name: 'بانک نمونه',
@@ -33,14 +34,14 @@ export const bankTransfer: JsonObject = {
       sort_code: '1402',
     },
   ],
-};
+});
 
 const card = 'پرداخت اینترنتی';
 const transfer = 'کارت‌به‌کارت یا واریز بانکی';
 
 /** Every state for which the list of orders has a word, the newest first; then they come round again. */
 const kinds: readonly Kind[] = [
-  { status: 'on-hold', method: transfer, more: { payment: bankTransfer } },
+  { status: 'on-hold', method: transfer },
   { status: 'pending', method: card },
   {
     status: 'processing',
@@ -103,6 +104,7 @@ function makeOrder(
     payment_method_title: kind.method,
     line_items: lines,
     ...(['pending', 'failed'].includes(kind.status) && { payment: webPayment() }),
+    ...(kind.status === 'on-hold' && { payment: bankTransfer(total) }),
     ...kind.more,
   };
 }

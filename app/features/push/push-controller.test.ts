@@ -49,7 +49,7 @@ class Scene {
     clearBinding: async () => void (this.bound = undefined),
     setUnread: async (count: UnreadCount) => void this.counts.push(count),
     activeOrderHint: async () => this.hint,
-    claimForeground: async () => true,
+    claimForeground: async (): Promise<boolean> => true,
   } satisfies PushTransport;
   readonly auth = Object.assign(new ChangeNotifier(), {
     request: async (_method: string, path: string) => {

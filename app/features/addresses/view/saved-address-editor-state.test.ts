@@ -97,6 +97,11 @@ test('a province follows its country, also to that of another device', async () 
 });
 
 test('an address that is gone is added again, and a new one stands on the new book', async () => {
+  // Orders begin with another one: their own can't be removed.
+  const work = await tablet.save(await tablet.list(), undefined, { ...homeAddress, label: 'کار' });
+  for (const kind of ['billing', 'shipping'] as const) {
+    if (work) await tablet.setDefault(await tablet.list(), work, kind);
+  }
   const { editor, address } = await edit();
   const list = await repository.list();
   await tablet.remove(address);
