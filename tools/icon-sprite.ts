@@ -1,10 +1,12 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import type { Plugin } from 'vite';
 
 const namesFile = fileURLToPath(new URL('../app/toolkit/controls/icon-names.ts', import.meta.url));
 const spriteFile = fileURLToPath(new URL('../app/toolkit/controls/icons.svg', import.meta.url));
 const symbols = new URL('../node_modules/@material-symbols/svg-400/', import.meta.url);
+/** In the place of drawings that are heavier than all others of their set. */
+const ownSymbols = new URL('../app/toolkit/controls/own-icons/', import.meta.url);
 
 /** A Vite plugin: `icons.svg` becomes one drawing that holds every icon of `icon-names.ts` as a symbol. */
 export function iconSprite(): Plugin {
@@ -37,7 +39,10 @@ function spriteOf(names: readonly string[]): string {
 }
 
 function symbolOf(name: string): string {
-  const file = new URL(`${name.includes('/') ? name : `rounded/${name}`}.svg`, symbols);
+  const own = new URL(`${name}.svg`, ownSymbols);
+  const file = existsSync(own)
+    ? own
+    : new URL(`${name.includes('/') ? name : `rounded/${name}`}.svg`, symbols);
   let drawing: string;
   try {
     drawing = readFileSync(file, 'utf8');
