@@ -1,8 +1,8 @@
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { IncomingMessage } from 'node:http';
 
-/** A tunnel may lead here from another port. */
-const ownName = /^(127\.0\.0\.1|localhost)(:[0-9]+)?$/;
+/** What everybody on this machine calls it, whatever server is meant. */
+const commonName = /^(127\.0\.0\.1|localhost)(:[0-9]+)?$/;
 const ownPage = /^\/([^/?#]+\.html)?([?#]|$)/;
 
 /**
@@ -15,14 +15,18 @@ export class Door {
   readonly token = randomBytes(32).toString('hex');
   /** For the developer's commands; lies in the data folder, where only its owner can read it. */
   readonly secret = randomBytes(32).toString('hex');
+  /**
+   * The host name of the pages, which nobody can guess. Browsers take every name below "localhost" for this machine,
+   * and give the cookies of a name to all of its ports: under a common one, to the pages of whoever else is here.
+   */
+  readonly name: string;
   private readonly _key: string;
   private readonly _cookie: string;
 
   constructor(key: Buffer) {
     this._key = key.toString('hex');
-    // All servers of a machine share their cookies, whatever their port: each key has a name of its own.
-    const name = createHash('sha256').update(key).digest('hex').slice(0, 12);
-    this._cookie = `zelvora-${name}=${this._key}`;
+    this.name = `${createHash('sha256').update(key).digest('hex').slice(0, 32)}.localhost`;
+    this._cookie = `key=${this._key}`;
   }
 
   /** What an address needs in order to open a page. */
@@ -52,7 +56,14 @@ export class Door {
   knows({ headers, url = '' }: IncomingMessage): boolean {
     const { host = '', 'sec-fetch-site': from = 'none', 'sec-fetch-mode': mode } = headers;
     const isOurs = from === 'none' || from === 'same-origin';
-    return ownName.test(host) && (isOurs || (mode === 'navigate' && ownPage.test(url)));
+    // A tunnel may lead here from another port.
+    const isName = host.replace(/:[0-9]+$/, '') === this.name;
+    return isName && (isOurs || (mode === 'navigate' && ownPage.test(url)));
+  }
+
+  /** Whether a browser asks for a page by a name that is not the pages' own: it may only be told so. */
+  isMissedBy({ headers, url = '' }: IncomingMessage): boolean {
+    return commonName.test(headers.host ?? '') && ownPage.test(url);
   }
 
   /** Whether a page may open its port. */
@@ -71,8 +82,8 @@ export class Door {
 
   /** Whether a command comes from someone who can read the data folder. */
   admitsCommand(request: IncomingMessage): boolean {
-    const { authorization = '', origin } = request.headers;
-    return this.knows(request) && origin === undefined && same(authorization, `Bearer ${this.secret}`);
+    const { authorization = '', host = '', origin } = request.headers;
+    return commonName.test(host) && origin === undefined && same(authorization, `Bearer ${this.secret}`);
   }
 }
 

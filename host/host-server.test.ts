@@ -15,6 +15,7 @@ import { SocketWire, takenOver } from '../app/platform/socket-wire.ts';
 import { answerCommand } from './commands.ts';
 import { Host } from './host.ts';
 import { HostServer, notificationsPage } from './host-server.ts';
+import { askLikeABrowser, likeABrowser } from './like-a-browser.ts';
 import { sendCommand } from './running-host.ts';
 import { atEnd, listen, start } from './test-scene.testing.ts';
 
@@ -37,14 +38,13 @@ async function startServer(names = {}) {
     await host.close();
   });
   const page = JSON.parse(server.pageDocument()) as PageDocument;
-  return { host, server, port, page };
+  return { host, server, port, page, own: new URL(server.address()).origin };
 }
 
 /** Opens the port as a page in a browser does. */
-function openPage(port: number, page: PageDocument, path = page.socket?.path) {
-  const origin = `http://127.0.0.1:${port}`;
-  const address = `ws://127.0.0.1:${port}${path}`;
-  const socket = new Socket(address, ['zelvora-host', `${page.socket?.token}`], { origin });
+function openPage(own: string, page: PageDocument, path = page.socket?.path) {
+  const { url, headers } = likeABrowser(`${own.replace('http', 'ws')}${path}`);
+  const socket = new Socket(url, ['zelvora-host', `${page.socket?.token}`], { origin: own, headers });
   atEnd(() => socket.terminate());
   const closed = once(socket, 'close');
   return { ...createPortPlatform(new SocketWire(socket as unknown as WebSocket), page), closed };
@@ -54,8 +54,8 @@ test('a page served from here has the whole phone over its websocket', async () 
   const shop = createServer((request, response) =>
     response.end(Buffer.alloc(Number(request.url?.slice(1)), 7)),
   );
-  const { port, page, host } = await startServer({ 'zelvora.example': await listen(shop) });
-  const { platform, port: phone } = openPage(port, page);
+  const { own, page, host } = await startServer({ 'zelvora.example': await listen(shop) });
+  const { platform, port: phone } = openPage(own, page);
   const { body } = await platform.http.send({ url: 'https://zelvora.example/700000' });
   let bytes = 0;
   for await (const piece of body) bytes += piece.length;
@@ -73,9 +73,9 @@ test('a page served from here has the whole phone over its websocket', async () 
     body: null,
     reads: true,
   });
-  const fetched = await fetch(`http://127.0.0.1:${port}${address}`);
+  const fetched = await askLikeABrowser(`${own}${address}`);
   expect((await fetched.bytes()).length).toBe(3_000_000);
-  expect((await fetch(`http://127.0.0.1:${port}${address}`)).status).toBe(404);
+  expect((await askLikeABrowser(`${own}${address}`)).status).toBe(404);
 });
 
 test('a long download fails when the connection breaks right after its head', async () => {
@@ -83,8 +83,8 @@ test('a long download fails when the connection breaks right after its head', as
     response.writeHead(200, { 'Content-Length': 3_000_000 });
     response.write(Buffer.alloc(1000));
   });
-  const { port, page, host } = await startServer({ 'zelvora.example': await listen(shop) });
-  const { platform } = openPage(port, page);
+  const { own, page, host } = await startServer({ 'zelvora.example': await listen(shop) });
+  const { platform } = openPage(own, page);
   const file = join(platform.files.directories.cache, 'long');
   const download = platform.http.download({ url: 'https://zelvora.example/' }, file, {
     accept: async () => {
@@ -96,7 +96,7 @@ test('a long download fails when the connection breaks right after its head', as
 });
 
 test('long preferences stay out of the page and are there all the same', async () => {
-  const { host, server, port } = await startServer();
+  const { host, server, own } = await startServer();
   const long = 'متن بلند '.repeat(1000);
   const { set } = host.stores.preferencesService();
   await set({ key: 'a/ب', value: long });
@@ -110,13 +110,13 @@ test('long preferences stay out of the page and are there all the same', async (
     ['c', true],
     ['d', true],
   ]);
-  const address = `http://127.0.0.1:${port}${page.textPath}${encodeURIComponent('a/ب')}`;
-  expect((await fetch(address)).status).toBe(403);
+  const address = `${own}${page.textPath}${encodeURIComponent('a/ب')}`;
+  expect((await askLikeABrowser(address)).status).toBe(403);
   const headers = { Authorization: `Bearer ${page.socket?.token}` };
-  expect(await (await fetch(address, { headers })).text()).toBe(long);
-  expect((await fetch(`http://127.0.0.1:${port}${page.textPath}%zz`, { headers })).status).toBe(400);
+  expect(await (await askLikeABrowser(address, { headers })).text()).toBe(long);
+  expect((await askLikeABrowser(`${own}${page.textPath}%zz`, { headers })).status).toBe(400);
 
-  const { preferences, port: phone } = openPage(port, page);
+  const { preferences, port: phone } = openPage(own, page);
   await preferences.setString('c', 'new');
   await host.stores.preferencesService().remove('d');
   await preferences.fetchTexts(phone.remote.preferences.read);
@@ -125,8 +125,7 @@ test('long preferences stay out of the page and are there all the same', async (
 });
 
 test('nobody else gets through the door', async () => {
-  const { port, page, server } = await startServer();
-  const own = `http://127.0.0.1:${port}`;
+  const { own, port, page, server } = await startServer();
   const { path, token } = page.socket ?? { path: '', token: '' };
   const strangers: Record<string, { path?: string; protocols?: string[]; headers: Record<string, string> }> =
     {
@@ -138,30 +137,33 @@ test('nobody else gets through the door', async () => {
       'another name for this machine': {
         headers: { Origin: `http://evil.example:${port}`, Host: `evil.example:${port}` },
       },
+      // Under this name others get the cookies, too.
+      'the common name': { headers: { Origin: `http://127.0.0.1:${port}`, Host: `127.0.0.1:${port}` } },
       'another path': { path: '/elsewhere', headers: { Origin: own } },
     };
   for (const [who, stranger] of Object.entries(strangers)) {
     const protocols = stranger.protocols ?? ['zelvora-host', token];
     const socket = new Socket(`ws://127.0.0.1:${port}${stranger.path ?? path}`, protocols, {
-      headers: stranger.headers,
+      headers: { ...likeABrowser(own).headers, ...stranger.headers },
     });
     const [error] = await once(socket, 'error');
     expect(`${who}: ${error.message}`).toBe(`${who}: Unexpected server response: 403`);
   }
 
   const command = { method: 'POST', body: '["set","dark","on"]' };
-  expect((await fetch(`${own}/host-command`, command)).status).toBe(403);
+  const commands = `http://127.0.0.1:${port}/host-command`;
+  expect((await fetch(commands, command)).status).toBe(403);
   const { secret } = server.door;
   expect(await sendCommand({ port, secret }, ['help'])).toContain('link ADDRESS');
   const foreign = { ...command, headers: { Authorization: `Bearer ${secret}`, Origin: own } };
-  expect((await fetch(`${own}/host-command`, foreign)).status).toBe(403);
+  expect((await fetch(commands, foreign)).status).toBe(403);
 });
 
 test('another page may lead here, and can neither take nor start anything', async () => {
   const { port, server } = await startServer();
-  const key = new URL(server.address()).search;
+  const { search: key, host } = new URL(server.address());
   const statuses = async (mode: string) => {
-    const headers = { 'Sec-Fetch-Site': 'cross-site', 'Sec-Fetch-Mode': mode };
+    const headers = { Host: host, 'Sec-Fetch-Site': 'cross-site', 'Sec-Fetch-Mode': mode };
     const paths = ['/', '/gallery.html', '/__open-in-editor', '/__open-in-editor/a.html'];
     // `fetch` keeps these headers to itself.
     const ask = (path: string) =>
@@ -176,17 +178,46 @@ test('another page may lead here, and can neither take nor start anything', asyn
   expect(await statuses('no-cors')).toEqual([403, 403, 403, 403]);
 });
 
+test('the cookie with the key belongs to a name that no other page of this machine has', async () => {
+  const { own, port, server, host } = await startServer();
+  const { hostname, search } = new URL(own + server.door.keyQuery);
+  expect(hostname).toMatch(/^[0-9a-f]{32}\.localhost$/);
+  const common = await fetch(`http://127.0.0.1:${port}/${search}`);
+  expect([common.status, common.headers.getSetCookie()]).toEqual([403, []]);
+  expect(await common.text()).toContain('.localhost');
+  const other = new HostServer(
+    new Host({ folder: join(host.folder.path, 'other') }),
+    () => undefined,
+    async () => '',
+  );
+  expect(other.door.name).not.toBe(server.door.name);
+});
+
+test('nobody else can wait for the page where a browser looks first', async () => {
+  /** Why somebody cannot listen there; nothing when he can. */
+  const takeOtherAddress = (port: number) =>
+    new Promise<string | undefined>((resolve) => {
+      const stranger = createServer().on('error', ({ code }: NodeJS.ErrnoException) => resolve(code));
+      stranger.listen(port, '::1', () => resolve(undefined));
+      atEnd(() => stranger.close());
+    });
+  const { port, server } = await startServer();
+  expect(await takeOtherAddress(port)).toBeDefined();
+  await server.close();
+  if ((await takeOtherAddress(port)) === undefined)
+    await expect(server.listen(port)).rejects.toThrow('EADDRINUSE');
+});
+
 test('only a browser that was opened with the key gets the page and its files', async () => {
-  const { port, server, host } = await startServer();
-  const own = `http://127.0.0.1:${port}`;
+  const { own, server, host } = await startServer();
   const { search } = new URL(server.address());
-  const opened = await fetch(server.address('gallery.html'));
+  const opened = await askLikeABrowser(server.address('gallery.html'));
   expect(opened.status).toBe(200);
   const [cookie = '', ...rules] = opened.headers.getSetCookie().join().split('; ');
   expect(rules).toEqual(['Path=/', 'HttpOnly', 'SameSite=Strict']);
 
   const statusOf = async (path: string, cookie = '') =>
-    (await fetch(own + path, { headers: { Cookie: cookie } })).status;
+    (await askLikeABrowser(own + path, { headers: { Cookie: cookie } })).status;
   expect(await statusOf('/app/main.tsx', `other=1; ${cookie}`)).toBe(200);
   expect(await statusOf('/', cookie)).toBe(200);
   const wrong = cookie.replace(/.$/, (end) => (end === '0' ? '1' : '0'));
@@ -199,7 +230,7 @@ test('only a browser that was opened with the key gets the page and its files', 
   ]) {
     expect(await refused).toBe(403);
   }
-  expect(await (await fetch(own)).text()).toContain('<code>npm start</code>');
+  expect(await (await askLikeABrowser(own)).text()).toContain('<code>npm start</code>');
 
   // An open page finds its host again after a restart.
   const next = new HostServer(
@@ -210,19 +241,19 @@ test('only a browser that was opened with the key gets the page and its files', 
   await next.listen(0);
   atEnd(() => next.close());
   expect(new URL(next.address()).search).toBe(search);
-  expect(statSync(join(host.folder.path, 'page.key')).mode & 0o777).toBe(0o600);
+  expect(statSync(join(host.folder.path, 'door.key')).mode & 0o777).toBe(0o600);
 });
 
 test('a newer page ends the older one, which can no longer write; one in the background stays', async () => {
-  const { port, page, host } = await startServer();
-  const older = openPage(port, page);
+  const { own, page, host } = await startServer();
+  const older = openPage(own, page);
   await older.preferences.setInt('count', 1);
-  const worker = openPage(port, page, page.socket?.filesPath).platform;
+  const worker = openPage(own, page, page.socket?.filesPath).platform;
   const file = join(page.directories.support, 'note');
   await worker.files.write(file, Buffer.from('text'));
-  const background = openPage(port, page, page.socket?.sidePath);
+  const background = openPage(own, page, page.socket?.sidePath);
   await background.preferences.setInt('side', 1);
-  const newer = openPage(port, page);
+  const newer = openPage(own, page);
   expect(await newer.preferences.setInt('count', 2)).toBe(true);
 
   const [code] = await older.closed;
@@ -237,9 +268,9 @@ test('a newer page ends the older one, which can no longer write; one in the bac
 });
 
 test('a worker reaches the files of its page, and nothing else', async () => {
-  const { port, page } = await startServer();
-  const shopper = openPage(port, page);
-  const worker = openPage(port, page, page.socket?.filesPath).platform;
+  const { own, page } = await startServer();
+  const shopper = openPage(own, page);
+  const worker = openPage(own, page, page.socket?.filesPath).platform;
   const file = join(page.directories.support, 'note');
   await worker.files.write(file, Buffer.from('text'));
   expect(await shopper.platform.files.length(file)).toBe(4);
@@ -255,9 +286,9 @@ test('a killed host has lost nothing that it acknowledged', async () => {
   });
   atEnd(() => child.kill('SIGKILL'));
   const [address] = (await once(createInterface(child.stdout), 'line')) as [string];
-  const html = await (await fetch(address)).text();
+  const html = await (await askLikeABrowser(address)).text();
   const [, json = ''] = /id="page-start">(.*?)<\/script>/.exec(html) ?? [];
-  const page = openPage(Number(new URL(address).port), JSON.parse(json));
+  const page = openPage(new URL(address).origin, JSON.parse(json));
   const { preferences, secureStore, files } = page.platform;
 
   const acknowledged = { preference: 0, secret: 0, file: 0 };
@@ -296,7 +327,7 @@ async function again(write: (n: number) => Promise<void>): Promise<never> {
 }
 
 test("the phone's notifications lie on a page of their own, for whoever holds the key", async () => {
-  const { host, server, port } = await startServer();
+  const { host, server, own } = await startServer();
   const { notifications } = host;
   const binding = { id: 'binding-0123456789', expiresAt: Date.now() + 3_600_000 };
   notifications.keep({ permission: 1, registered: true, binding });
@@ -308,14 +339,13 @@ test("the phone's notifications lie on a page of their own, for whoever holds th
   expect(notifications.shown).toEqual([]);
   await notifications.receive(notifications.kept.installationId, payload);
 
-  const page = await fetch(server.address(notificationsPage));
+  const page = await askLikeABrowser(server.address(notificationsPage));
   expect(await page.text()).toContain('value="wp-panel:41"');
   const tap = (cookie: string) =>
-    fetch(`http://127.0.0.1:${port}/host-tap`, {
+    askLikeABrowser(`${own}/host-tap`, {
       method: 'POST',
       headers: { cookie },
-      body: new URLSearchParams({ id: 'wp-panel:41' }),
-      redirect: 'manual',
+      body: `${new URLSearchParams({ id: 'wp-panel:41' })}`,
     });
   expect([(await tap('')).status, notifications.shown.length]).toEqual([403, 1]);
   const cookie = page.headers.get('set-cookie')?.split(';')[0] ?? '';

@@ -8,6 +8,7 @@ import { SocketWire, takenOver } from '../app/platform/socket-wire.ts';
 import { Door } from './door.ts';
 import type { Host } from './host.ts';
 import { readKey } from './key-file.ts';
+import { listenOnLoopback } from './listen-on-loopback.ts';
 import { LongBodies } from './long-bodies.ts';
 import { keyNotice, movedNotice, phoneNotice, widgetsNotice } from './notices.ts';
 import { answerUpdate, updateSwitches } from './update-commands.ts';
@@ -53,39 +54,34 @@ export class HostServer {
 
   constructor(host: Host, page: PageHandler, command: CommandHandler) {
     this._host = host;
-    this.door = new Door(readKey(host.folder, 'page.key'));
+    this.door = new Door(readKey(host.folder, 'door.key'));
     this.server = createServer((request, response) => {
       // No other page may show this one inside itself and borrow the shopper's taps. What it shows itself comes
       // through the host.
       const rules = "frame-ancestors 'self'; frame-src 'self' http://*.localhost:*";
       response.setHeader('Content-Security-Policy', rules);
       response.setHeader('X-Content-Type-Options', 'nosniff');
-      if (!this.door.knows(request)) refuse(response);
+      response.setHeader('Referrer-Policy', 'same-origin');
+      if (request.url === commandPath && this.door.admitsCommand(request))
+        void run(command, request, response);
+      else if (this.door.isMissedBy(request)) sendNotice(response, 403, keyNotice());
+      else if (!this.door.knows(request) || request.url === commandPath) refuse(response);
       else if (this._longBodies.answer(request, response)) return;
       else if (request.url?.startsWith(textPath)) this._sendText(request.url, request, response);
-      else if (request.url === commandPath) {
-        if (this.door.admitsCommand(request)) void run(command, request, response);
-        else refuse(response);
-      } else this._sendPage(page, request, response);
+      else this._sendPage(page, request, response);
     });
     this.server.on('upgrade', (request, socket, head) => this._upgrade(request, socket, head));
   }
 
   /** Listens on loopback only; answers with the port. */
   async listen(port: number): Promise<number> {
-    await new Promise<void>((resolve, reject) => {
-      this.server.once('error', reject);
-      this.server.listen(port, '127.0.0.1', () => {
-        this.server.off('error', reject);
-        resolve();
-      });
-    });
+    await listenOnLoopback(this.server, port);
     return this._port;
   }
 
   /** The address that opens a page in a browser. It holds the key, which is nobody else's business. */
   address(page = ''): string {
-    return `http://127.0.0.1:${this._port}/${page}${this.door.keyQuery}`;
+    return `http://${this.door.name}:${this._port}/${page}${this.door.keyQuery}`;
   }
 
   /** The page's own data, to be written into it as JSON. */

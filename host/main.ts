@@ -6,6 +6,7 @@ import { parseArgs } from 'node:util';
 import { startApplication } from './application.ts';
 import { defaultFolder } from './default-folder.ts';
 import { notificationsPage, widgetsPage } from './host-server.ts';
+import { openingNotice } from './notices.ts';
 import { canShowWindows, openOutside } from './open-outside.ts';
 
 const { values } = parseArgs({
@@ -49,7 +50,7 @@ try {
 /** A file that leads to the address: what a program is started with, everybody on this machine can read. */
 function leadTo(address: string, folder: string): string {
   const file = resolve(folder, 'open.html');
-  writeFileSync(file, `<meta http-equiv="refresh" content="0;url=${address}">`, { mode: 0o600 });
+  writeFileSync(file, openingNotice(address), { mode: 0o600 });
   return pathToFileURL(file).href;
 }
 

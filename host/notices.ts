@@ -7,6 +7,27 @@ import type { PhoneNotification } from './phone-notifications.ts';
 const fontFile = join(import.meta.dirname, '../app/design/fonts/yekan-bakh-400.woff2');
 let font: string | undefined;
 
+/** For browsers that ask the network where a name below "localhost" leads. */
+const unknownName = `<p>اگر مرورگر آن نشانی را پیدا نمی‌کند، نام‌هایی را که به <code>.localhost</code> ختم می‌شوند نمی‌شناسد. کروم، اج و فایرفاکس آن‌ها را می‌شناسند.</p>
+    <p lang="en" dir="ltr">A browser that cannot find it does not know names that end in <code>.localhost</code>: Chrome, Edge and Firefox do.</p>`;
+
+/** Leads a browser to the address, once it has shown that it knows such names; otherwise says what is wrong. */
+export function openingNotice(address: string): string {
+  return notice(
+    `<h1>زلورا باز نشد</h1>
+    ${unknownName}
+    <a href="${address}">تلاش دوباره</a>`,
+    `<script>
+      document.documentElement.hidden = true;
+      const address = '${address}';
+      fetch(address, { mode: 'no-cors', credentials: 'omit' }).then(
+        () => location.replace(address),
+        () => { document.documentElement.hidden = false; },
+      );
+    </script>`,
+  );
+}
+
 /** In a window that has left the application to a newer one. */
 export function movedNotice(): string {
   return notice(
@@ -17,11 +38,12 @@ export function movedNotice(): string {
 }
 
 /** To a browser that does not hold the key; it may do so and only not have said it, to a page that led here. */
-export function keyNotice(isLedHere: boolean): string {
+export function keyNotice(isLedHere = false): string {
   return notice(
     `<h1>این نشانی کامل نیست</h1>
     <p>نشانی کامل را <code>npm start</code> هنگام شروع نوشته است؛ آن را از همان‌جا باز کنید.</p>
-    <p lang="en" dir="ltr">Open the whole address that <code>npm start</code> printed: it holds the key.</p>`,
+    <p lang="en" dir="ltr">Open the whole address that <code>npm start</code> printed: it holds the key.</p>
+    ${unknownName}`,
     isLedHere ? '<meta http-equiv="refresh" content="0">' : '',
   );
 }

@@ -6,6 +6,7 @@ import { openShop } from '../sample-shop/server.ts';
 import { lockFolder } from './folder-lock.ts';
 import { Host } from './host.ts';
 import { HostServer } from './host-server.ts';
+import { askLikeABrowser } from './like-a-browser.ts';
 import { builtPage } from './page-files.ts';
 import { atEnd, start } from './test-scene.testing.ts';
 
@@ -46,7 +47,7 @@ test('a page that cannot be made says why', async () => {
   const server: HostServer = new HostServer(host, page.handler, async () => '');
   await server.listen(0);
   atEnd(() => server.close());
-  const answer = await fetch(server.address());
+  const answer = await askLikeABrowser(server.address());
   expect([answer.status, await answer.text()]).toEqual([500, expect.stringContaining(`${file} is damaged`)]);
 });
 

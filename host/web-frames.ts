@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net';
 import { readFrameAddress } from './frame-address.ts';
 import { FramedPage, type FramedPageParts } from './framed-page.ts';
+import { listenOnLoopback } from './listen-on-loopback.ts';
 
 /** The place where browser windows find the pages of others, each by its key. */
 export class WebFrames {
@@ -14,7 +15,7 @@ export class WebFrames {
   }
 
   async open(parts: FramedPageParts): Promise<FramedPage> {
-    this._listening ??= new Promise((resolve) => this._server.listen(0, '127.0.0.1', resolve));
+    this._listening ??= listenOnLoopback(this._server, 0);
     await this._listening;
     const page = new FramedPage(parts, (this._server.address() as AddressInfo).port);
     this._pages.set(page.key, page);

@@ -9,6 +9,7 @@ import type { PageDocument } from '../../app/platform/page-platform.ts';
 import type { Platform } from '../../app/platform/platform.ts';
 import { createPortPlatform } from '../../app/platform/port-platform.ts';
 import { SocketWire } from '../../app/platform/socket-wire.ts';
+import { askLikeABrowser, likeABrowser } from '../../host/like-a-browser.ts';
 import type { HostCall, HostCalls, PhoneHost } from './phone-host.ts';
 import type { ShopPort } from './shop-port.ts';
 
@@ -33,9 +34,10 @@ export class RealHost implements PhoneHost {
     const [line] = await Promise.race([once(host.stdout, 'data'), failsWith(host)]);
     const address = String(line).trim();
     const { origin } = new URL(address);
-    const start = (await (await fetch(address)).json()) as PageDocument;
+    const start = (await (await askLikeABrowser(address)).json()) as PageDocument;
     const { path = '', token = '' } = start.socket ?? {};
-    const socket = new WebSocket(new URL(path, origin), ['zelvora-host', token], { origin });
+    const { url, headers } = likeABrowser(new URL(path, origin));
+    const socket = new WebSocket(url, ['zelvora-host', token], { origin, headers });
     const { platform } = createPortPlatform(new SocketWire(socket as unknown as globalThis.WebSocket), start);
     this._calls = callsOf(platform);
   }
