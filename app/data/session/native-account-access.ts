@@ -44,6 +44,8 @@ export class NativeAccountAccess {
   /** The check that granted the capabilities. */
   private _grant: CheckTicket | undefined;
   private _capabilities: ReadonlySet<string> = new Set();
+  /** The shop has said which capabilities there are, since they were withdrawn last. */
+  isDecided = false;
   /** The sign-in whose account has been read, or is being read. */
   private _checkedScope: AccessScope | undefined;
   private _suspensionScope: AccessScope | undefined;
@@ -146,6 +148,7 @@ export class NativeAccountAccess {
       this._suspensionScope = undefined;
       if (this._eligible) this._admit(ticket, objectMap(body.capabilities));
     }
+    this.isDecided = true;
     const isSuspended = this.suspension !== undefined;
     if (wasSuspended || isSuspended || this._grant) this._session.changed();
     if (wasSuspended !== isSuspended) await this._session.save();
@@ -156,6 +159,7 @@ export class NativeAccountAccess {
     this._accessGeneration++;
     this._grant = undefined;
     this._capabilities = new Set();
+    this.isDecided = false;
   }
 
   /** Withdraws what was granted as soon as something begins that could change who is signed in. */

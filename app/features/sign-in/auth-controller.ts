@@ -321,6 +321,11 @@ export class AuthController extends ChangeNotifier implements Account {
     return this._duties.access.grant;
   }
 
+  /** Rights to administer may have gone only until the shop is heard again. */
+  get awaitsNativeAdmin(): boolean {
+    return !this._duties.access.isDecided;
+  }
+
   get accountSuspension(): NativeAccountSuspension | undefined {
     return this._duties.access.suspension;
   }

@@ -110,7 +110,7 @@ describe('a rate', () => {
       message: 'نرخ قبلی تغییر کرده است. مقدار تازه را بخوانید و دوباره تأیید کنید.',
     });
     await state.perform();
-    expect(state).toMatchObject({ needsLoad: false, message: undefined });
+    expect(state).toMatchObject({ needsLoad: false, message: undefined, valueField: '140000' });
     office.shop.switches.set('rate-change-fails', 1);
     await fill(state, '140000');
     await state.perform();
@@ -154,6 +154,64 @@ describe('a title', () => {
     office.shop.faults.plan('PUT /app-api/admin/*', { kind: 'refuse', status });
     await state.perform();
     expect(state).toMatchObject({ needsLoad: true, reviewed: false, busy: false, message });
+  });
+
+  test('typed while the connection breaks is written all the same', async () => {
+    const state = await openTitle();
+    state.valueField = 'عنوان تازه';
+    phone.auth.setNativeAccountForeground(false);
+    phone.auth.setNativeAccountForeground(true);
+    expect(state).toMatchObject({ allowed: false, awaitsRight: true });
+    await phone.auth.refreshProfile();
+    expect(state).toMatchObject({ allowed: true, awaitsRight: false, valueField: 'عنوان تازه' });
+    state.proceed();
+    await state.perform();
+    expect([result, office.title]).toEqual([true, 'عنوان تازه']);
+  });
+
+  test('whose writing failed stays in the field when it is read again', async () => {
+    const state = await openTitle();
+    await fill(state, 'عنوان تازه');
+    office.shop.faults.plan('PUT /app-api/admin/*', { kind: 'break' });
+    await state.perform();
+    await state.perform();
+    expect(state).toMatchObject({ needsLoad: false, hasChanged: false, valueField: 'عنوان تازه' });
+    state.proceed();
+    expect(state.reviewed).toBe(true);
+  });
+
+  test('that has arrived without an answer is found when it is read again', async () => {
+    const state = await openTitle();
+    await fill(state, 'عنوان تازه');
+    office.shop.faults.plan('PUT /app-api/admin/*', { kind: 'drop-answer' });
+    office.shop.faults.plan('GET /app-api/admin/*', { kind: 'break' });
+    await state.perform();
+    expect([result, state.needsLoad]).toEqual([undefined, true]);
+    await state.perform();
+    expect(result).toBe(true);
+  });
+
+  test.each([
+    ['refused', async () => undefined],
+    ['sent under a new right', () => phone.auth.refreshProfile()],
+  ])('that somebody else has changed is shown beside the typed one, %s', async (_, renew) => {
+    const state = await openTitle();
+    await fill(state, 'عنوان تازه');
+    office.shop.catalog.change(office.product, { name: 'عنوان همکار' });
+    await renew();
+    await state.perform();
+    if (state.needsLoad) await state.perform();
+    expect(office.title).toBe('عنوان همکار');
+    expect(state).toMatchObject({
+      hasChanged: true,
+      reviewed: false,
+      loadedTitle: 'عنوان همکار',
+      valueField: 'عنوان تازه',
+      message: expect.stringContaining('نوشتهٔ شما محفوظ است'),
+    });
+    state.proceed();
+    await state.perform();
+    expect([result, office.title]).toEqual([true, 'عنوان تازه']);
   });
 
   test('has no editor any more for who has signed out, whatever the shop still answers', async () => {

@@ -22,12 +22,18 @@ interface EditorOptions {
   readonly clock?: Clock;
 }
 
+interface Entry {
+  readonly text: string;
+  /** The day from which a rate applies; empty for a title. */
+  readonly date: string;
+}
+
 /** Seconds until the shop is asked by itself what became of an edit; later only the administrator asks. */
 const recheckAfter = [1, 3, 6];
 
 /**
  * Reads a title or a rate, takes a new one, has it confirmed and writes it. It always starts from what the shop has
- * now: whatever went wrong, the value is read again first, or the edit under way is asked for.
+ * now: whatever went wrong, the value is read again first, or the edit under way is asked for. What was typed stays.
  */
 export class StoreValueEditorState extends ChangeNotifier {
   readonly value: ManagedValue;
@@ -39,6 +45,9 @@ export class StoreValueEditorState extends ChangeNotifier {
   private _checking = false;
   private _needsLoad = true;
   private _message: string | undefined;
+  /** What the shop had when it was read last. */
+  private _present: Entry | undefined;
+  private _hasChanged = false;
   private _loadedTitle: AdminProductTitle | undefined;
   private _loadedRates: StoreRates | undefined;
   private _retryTimer: Timer | undefined;
@@ -91,6 +100,16 @@ export class StoreValueEditorState extends ChangeNotifier {
     return this._message;
   }
 
+  /** There is something that was typed, or could be. */
+  get hasEntry(): boolean {
+    return this._present !== undefined;
+  }
+
+  /** Somebody else has changed the value since the entry was begun. */
+  get hasChanged(): boolean {
+    return this._hasChanged;
+  }
+
   get loadedTitle(): string | undefined {
     return this._loadedTitle?.title;
   }
@@ -101,12 +120,16 @@ export class StoreValueEditorState extends ChangeNotifier {
 
   /** The same sign-in still has the right to this. */
   get allowed(): boolean {
-    const { auth, sessionId } = this._options;
-    return auth.sessionIdentity === sessionId && auth.allowsNativeAdmin(capabilityFor(this.value));
+    return this._isSameSession && this._options.auth.allowsNativeAdmin(capabilityFor(this.value));
+  }
+
+  /** The right is asked for anew, as after every break of the connection: the entry stays open until it is told. */
+  get awaitsRight(): boolean {
+    return this._isSameSession && !this.allowed && this._options.auth.awaitsNativeAdmin;
   }
 
   /** What was typed, as it would be written. */
-  get entry(): { readonly text: string; readonly date: string } {
+  get entry(): Entry {
     return this.value.code === undefined
       ? { text: this._valueField.trim(), date: '' }
       : { text: latinDigits(this._valueField.trim()), date: latinDigits(this._dateField.trim()) };
@@ -137,11 +160,14 @@ export class StoreValueEditorState extends ChangeNotifier {
     this._busy = true;
     this._message = undefined;
     this.notifyListeners();
+    const { auth, route } = this._options;
+    const { nativeAdminGrant: grant } = auth;
     try {
       if (this._needsLoad) await this._load();
-      else if (this._options.route.isCurrent) await this._write();
+      else if (route.isCurrent) await this._write();
     } catch (error) {
-      this._goOn(this._hasOpenEdit, messageOf(error));
+      const isRefused = grant === auth.nativeAdminGrant;
+      this._goOn(this._hasOpenEdit, isRefused ? messageOf(error) : unsettled);
     }
     this._busy = false;
     this.notifyListeners();
@@ -150,6 +176,10 @@ export class StoreValueEditorState extends ChangeNotifier {
   override dispose(): void {
     this._retryTimer?.cancel();
     super.dispose();
+  }
+
+  private get _isSameSession(): boolean {
+    return this._options.auth.sessionIdentity === this._options.sessionId;
   }
 
   private get _hasOpenEdit(): boolean {
@@ -162,38 +192,68 @@ export class StoreValueEditorState extends ChangeNotifier {
   }
 
   private async _load(): Promise<void> {
-    const { management } = this._options;
+    const { management, route } = this._options;
     const { code, productId = 0 } = this.value;
     if (code === undefined) {
       const title = await management.readAdminTitle(productId);
       if (!this._isAwaited) return;
+      const isWritten = this._loadedTitle !== undefined && this._loadedTitle.revision !== title.revision;
       this._loadedTitle = title;
-      this._valueField = title.title;
+      // The answer got lost, but not the new title.
+      if (isWritten && title.title === this.entry.text) route.close(true);
+      else this._show({ text: title.title, date: '' });
     } else {
       const rates = await management.readAdminCurrency();
       if (!this._isAwaited) return;
       this._loadedRates = rates;
       this._checking = this._hasOpenEdit;
-      this._valueField = String(this.loadedRate?.priceToman ?? '');
-      this._dateField = this.loadedRate?.effectiveDate ?? '';
+      const { priceToman = '', effectiveDate = '' } = this.loadedRate ?? {};
+      this._show({ text: String(priceToman), date: effectiveDate });
     }
     this._needsLoad = false;
+  }
+
+  /** Fills the fields, but not over what was typed: that stays, beside what somebody else has made of the value. */
+  private _show(present: Entry): void {
+    const { _present: before, _valueField: text, _dateField: date } = this;
+    const isTyped = before !== undefined && !isSame(before, { text, date });
+    if (isTyped && isSame(before, present)) return;
+    this._present = present;
     this._reviewed = false;
+    if (isTyped) {
+      this._hasChanged = true;
+      this._message = 'مقدار فعلی در این میان تغییر کرده است. نوشتهٔ شما محفوظ است.';
+      return;
+    }
+    this._hasChanged = false;
+    this._valueField = present.text;
+    this._dateField = present.date;
   }
 
   private async _write(): Promise<void> {
+    if (this._checking) {
+      this._take(await this._options.management.checkAdminCurrency());
+      return;
+    }
+    if (!this._reviewed || !(await this._standsOnPresent())) return;
     const { management, route } = this._options;
     const { text, date } = this.entry;
-    if (this.value.code === undefined) {
-      if (!this._reviewed || !this._loadedTitle) return;
-      await management.editAdminTitle(this._loadedTitle, text);
-      if (this._isAwaited) route.close(true);
-    } else if (this._checking) {
-      this._take(await management.checkAdminCurrency());
-    } else if (this._reviewed && this._loadedRates) {
+    if (this.value.code !== undefined && this._loadedRates) {
       const base = this._loadedRates;
       this._take(await management.editAdminCurrency(this.value.code, Number(text), date, base));
+    } else if (this._loadedTitle) {
+      await management.editAdminTitle(this._loadedTitle, text);
+      if (this._isAwaited) route.close(true);
     }
+  }
+
+  /** A right that was given anew wants a new reading. Where that shows the same value, the last word still holds. */
+  private async _standsOnPresent(): Promise<boolean> {
+    const base = this._loadedTitle ?? this._loadedRates;
+    const { _present: seen } = this;
+    if (!base || !seen || this._options.management.isBase(base)) return true;
+    await this._load();
+    return this._isAwaited && !this._checking && this._present !== undefined && isSame(seen, this._present);
   }
 
   private _take({ outcome }: AdminCurrencyResult): void {
@@ -249,6 +309,12 @@ const outcomeMessages = {
   failed: 'تغییر ثبت نشد. ابتدا نرخ جاری را دریافت کنید.',
 };
 
+const unsettled = 'نتیجه تأیید نشد. وضعیت موجود را بررسی کنید.';
+
+function isSame(one: Entry, other: Entry): boolean {
+  return one.text === other.text && one.date === other.date;
+}
+
 function messageOf(error: unknown): string {
   switch (error instanceof AuthFailure ? error.status : undefined) {
     case 409:
@@ -259,6 +325,6 @@ function messageOf(error: unknown): string {
     case 400:
       return 'مقدار واردشده معتبر نیست.';
     default:
-      return 'نتیجه تأیید نشد. وضعیت موجود را بررسی کنید.';
+      return unsettled;
   }
 }

@@ -56,22 +56,23 @@ function StoreValueEditor({
   }, [state, route]);
   useListenable(auth);
   useListenable(state);
-  const { allowed, busy, reviewed } = state;
+  const { busy, reviewed, awaitsRight } = state;
+  const isOpen = state.allowed || awaitsRight;
   return (
     <AlertDialog
-      title={allowed && reviewed ? 'تأیید نهایی' : titleOf(value)}
+      title={isOpen && reviewed ? 'تأیید نهایی' : titleOf(value)}
       actions={
         <>
           <Button variant="text" disabled={busy} onClick={() => route.close(false)}>
             بستن
           </Button>
-          {allowed && reviewed && (
+          {isOpen && reviewed && (
             <Button variant="text" disabled={busy} onClick={() => state.revise()}>
               اصلاح
             </Button>
           )}
-          {allowed && (
-            <Button disabled={busy} onClick={() => state.proceed()}>
+          {isOpen && (
+            <Button decisive={reviewed} disabled={busy || awaitsRight} onClick={() => state.proceed()}>
               {nextStep(state)}
             </Button>
           )}
@@ -79,7 +80,7 @@ function StoreValueEditor({
       }
     >
       <div className={styles.content}>
-        {allowed ? <Content state={state} /> : <p>دسترسی این نشست تغییر کرد. پنجره را ببندید.</p>}
+        {isOpen ? <Content state={state} /> : <p>دسترسی این نشست تغییر کرد. پنجره را ببندید.</p>}
       </div>
     </AlertDialog>
   );
@@ -99,7 +100,7 @@ function Content({ state }: { state: StoreValueEditorState }) {
   const { message } = state;
   return (
     <>
-      {state.busy && <LinearProgress label="در حال ارتباط با فروشگاه" />}
+      {(state.busy || state.awaitsRight) && <LinearProgress label="در حال ارتباط با فروشگاه" />}
       <Step state={state} />
       {message !== undefined && (
         <p className={styles.message} role="alert">
@@ -114,9 +115,14 @@ function Step({ state }: { state: StoreValueEditorState }): ReactNode {
   if (state.checking) {
     return <p>تغییر نرخ هنوز تأیید نشده است. نرخ قبلی معتبر است. فقط همان درخواست بررسی می‌شود.</p>;
   }
-  if (state.needsLoad) return null;
+  if (!state.hasEntry) return null;
   if (state.reviewed) return <Comparison state={state} />;
-  return state.value.code === undefined ? <TitleEntry state={state} /> : <RateEntries state={state} />;
+  return (
+    <>
+      {state.hasChanged && <Present state={state} />}
+      {state.value.code === undefined ? <TitleEntry state={state} /> : <RateEntries state={state} />}
+    </>
+  );
 }
 
 function TitleEntry({ state }: { state: StoreValueEditorState }) {
@@ -128,7 +134,7 @@ function TitleEntry({ state }: { state: StoreValueEditorState }) {
       className={styles.title}
       enterKeyHint="done"
       value={state.valueField}
-      disabled={state.busy}
+      disabled={state.busy || state.needsLoad}
       onChange={(text) => {
         state.valueField = text;
       }}
@@ -153,7 +159,7 @@ function RateEntries({ state }: { state: StoreValueEditorState }) {
         autoComplete="off"
         enterKeyHint="next"
         value={state.valueField}
-        disabled={state.busy}
+        disabled={state.busy || state.needsLoad}
         onChange={(text) => {
           state.valueField = text;
         }}
@@ -167,7 +173,7 @@ function RateEntries({ state }: { state: StoreValueEditorState }) {
         autoComplete="off"
         enterKeyHint="done"
         value={state.dateField}
-        disabled={state.busy}
+        disabled={state.busy || state.needsLoad}
         onChange={(text) => {
           state.dateField = text;
         }}
@@ -179,31 +185,30 @@ function RateEntries({ state }: { state: StoreValueEditorState }) {
 
 /** The present value above the new one, for the last look before it is written. */
 function Comparison({ state }: { state: StoreValueEditorState }) {
-  const { entry, loadedRate } = state;
+  const { entry } = state;
   const { code } = state.value;
-  if (code === undefined) {
-    return (
-      <>
-        <Compared label="عنوان فعلی">
-          <ZvProductName text={state.loadedTitle ?? ''} />
-        </Compared>
-        <Divider />
-        <Compared label="عنوان تازه" isNew>
-          <ZvProductName text={entry.text} />
-        </Compared>
-      </>
-    );
-  }
   return (
     <>
-      <Compared label={`نرخ فعلی ${code}`}>
-        {loadedRate && <Rate amount={loadedRate.priceToman} date={loadedRate.effectiveDate} />}
-      </Compared>
+      <Present state={state} />
       <Divider />
-      <Compared label={`نرخ تازه ${code}`} isNew>
-        <Rate amount={Number(entry.text)} date={entry.date} />
+      <Compared label={code === undefined ? 'عنوان تازه' : `نرخ تازه ${code}`} isNew>
+        {code === undefined ? (
+          <ZvProductName text={entry.text} />
+        ) : (
+          <Rate amount={Number(entry.text)} date={entry.date} />
+        )}
       </Compared>
     </>
+  );
+}
+
+function Present({ state: { value, loadedTitle = '', loadedRate } }: { state: StoreValueEditorState }) {
+  const { code } = value;
+  return (
+    <Compared label={code === undefined ? 'عنوان فعلی' : `نرخ فعلی ${code}`}>
+      {code === undefined && <ZvProductName text={loadedTitle} />}
+      {loadedRate && <Rate amount={loadedRate.priceToman} date={loadedRate.effectiveDate} />}
+    </Compared>
   );
 }
 
