@@ -15,6 +15,6 @@ export default defineConfig({
       resolveDependencies: (_, files, { hostType }) =>
         hostType === 'html' ? files : files.filter((file) => file.endsWith('.css')),
     },
-    rolldownOptions: { input: ['index.html', 'catalog-refresh.html'] },
+    rolldownOptions: { input: ['index.html', 'catalog-refresh.html', 'background-messages.html'] },
   },
 });

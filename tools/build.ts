@@ -13,6 +13,7 @@ const madeFrom = [
   'tools',
   'index.html',
   'catalog-refresh.html',
+  'background-messages.html',
   'vite.config.ts',
   'package-lock.json',
 ];

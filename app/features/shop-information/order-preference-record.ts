@@ -1,6 +1,6 @@
 import { FormatError } from '../../base/errors.ts';
 import type { JsonObject } from '../../base/json.ts';
-import { validOrderDraft } from '../orders/valid-order-draft.ts';
+import { MiniAppCustomerRoutes } from '../mini-app/mini-app-customer-routes.ts';
 
 /** Whether the shop writes to the shopper in the messenger when an order goes on. */
 export interface OrderPreferenceRecord {
@@ -23,7 +23,7 @@ export function readOrderPreference(json: JsonObject): OrderPreferenceRecord {
     Object.keys(json).length !== 3 ||
     typeof enabled !== 'boolean' ||
     typeof draftId !== 'string' ||
-    !validOrderDraft(draftId) ||
+    !MiniAppCustomerRoutes.validOrderDraft(draftId) ||
     typeof disclosure !== 'string' ||
     [...disclosure].length > longestDisclosure ||
     !persianLetter.test(disclosure) ||

@@ -7,6 +7,9 @@ import { ZvSectionTitle } from '../../design/layout.tsx';
 import { ZvProductName } from '../../design/product/product-name.tsx';
 import { zvSentence } from '../../design/text/sentence.tsx';
 import type { Product } from '../../domain/product.ts';
+import { productUrl } from '../../features/links/page-paths.ts';
+import { miniAppPublicShareForLink } from '../../features/mini-app/mini-app-public-share.ts';
+import { MiniAppShareButton } from '../../features/mini-app/view/mini-app-controls.tsx';
 import { ProductPinout } from '../../features/pinout/view/product-pinout.tsx';
 import { ZvProductDescription } from '../../features/product-description/view/product-description.tsx';
 import { Button } from '../../toolkit/controls/button.tsx';
@@ -57,6 +60,9 @@ export const ProductMoreSections = memo(function ProductMoreSections(props: More
       {resources.length > 0 && <Resources resources={resources} onOpen={screen.links.openResource} />}
       {isCurrent && <ProductContentFeedback product={product} />}
       <Viewers productId={product.id} />
+      {miniAppPublicShareForLink(productUrl(product)?.toString() ?? '', product.name) && (
+        <MiniAppShareButton />
+      )}
     </div>
   );
 });

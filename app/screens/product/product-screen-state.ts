@@ -4,6 +4,7 @@ import type { Product } from '../../domain/product.ts';
 import type { ProductImage } from '../../domain/product-image.ts';
 import type { ProductPhotoStage } from '../../domain/product-photo-stage.ts';
 import { showProductGallery } from '../../features/gallery/view/show-product-gallery.ts';
+import { PwaNavigation } from '../../features/mini-app/view/pwa-navigation.ts';
 import type { ProductContext } from '../../features/product-actions/view/product-context.ts';
 import type { ApplicationState } from '../../platform/platform.ts';
 import { afterFrame, afterTask } from '../../toolkit/frames.ts';
@@ -234,6 +235,7 @@ export class ProductScreenState extends ChangeNotifier {
     if (initialSection === undefined) return;
     afterFrame(() => {
       if (!this._isShown || !this.isCurrent) return;
+      PwaNavigation.of(this._parts.hub)?.dismissUnavailableDialog(initialSection);
       if (initialSection === 'models') this.showModels();
       else if (initialSection === 'gallery') this.openGallery(this.product, this.product, 0);
     });

@@ -2,12 +2,14 @@ import { type ReactNode, use, useEffect, useLayoutEffect, useMemo, useRef, useSt
 import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
 import { ZvProductName } from '../../design/product/product-name.tsx';
 import { ProductKeyboardScope } from '../../features/keyboard/view/product-keyboard-scope.tsx';
+import { PwaNavigation } from '../../features/mini-app/view/pwa-navigation.ts';
 import { ProductFavoriteButton } from '../../features/product-actions/view/product-favorite-button.tsx';
 import { useProductContext } from '../../features/product-actions/view/use-product-context.tsx';
 import { ProductExchangeMenu } from '../../features/product-exchange/view/product-exchange-menu.tsx';
 import { AppBar } from '../../toolkit/controls/app-bar.tsx';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
 import { Pager } from '../../toolkit/lists/pager.tsx';
+import { useRoute } from '../../toolkit/pages/page-stack-view.tsx';
 import { PlaceContext } from '../../toolkit/pages/place.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { watchSize } from '../../toolkit/watch-size.ts';
@@ -40,6 +42,11 @@ function Screen(props: ProductScreenProps) {
       hasModels: presented.parent(index).type === 'variable',
     })),
   );
+  const hub = useAppState();
+  const { route } = useRoute();
+  useEffect(() => {
+    if (route) PwaNavigation.of(hub)?.replaceProduct(route, product);
+  }, [hub, route, product]);
   const hasSeveral = products.length > 1;
   const side = layout.wide ? 24 : 16;
   const column = layout.wide ? 1312 : layout.tablet ? 800 : 808;
@@ -128,6 +135,7 @@ function Pages({ screen, layout }: { screen: ProductScreenState; layout: Product
       <Pager
         count={screen.products.length}
         position={screen.controller}
+        nameOf={(page) => screen.presented.presentation(page).name}
         onPage={screen.turned}
         page={(page, isCurrent) =>
           // The neighbours are built when the screen stands still.
@@ -146,7 +154,8 @@ function Turning({ screen }: { screen: ProductScreenState }) {
       <IconButton
         icon="chevron_left"
         label="محصول قبلی"
-        disabled={!screen.canMoveBack}
+        ended={!screen.canMoveBack}
+        data-repeats
         onClick={() => screen.move(-1)}
       />
       <span className={styles.count}>
@@ -155,7 +164,8 @@ function Turning({ screen }: { screen: ProductScreenState }) {
       <IconButton
         icon="chevron_right"
         label="محصول بعدی"
-        disabled={!screen.canMoveOn}
+        ended={!screen.canMoveOn}
+        data-repeats
         onClick={() => screen.move(1)}
       />
     </div>

@@ -6,6 +6,7 @@ import { ZvSectionTitle } from '../../../design/layout.tsx';
 import type { ThemeMode } from '../../../design/theme/appearance.ts';
 import { useAppearance } from '../../../design/theme/appearance-scope.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { MiniAppContactPanel, MiniAppTelegramSignInButton } from '../../mini-app/view/mini-app-controls.tsx';
 import { useSettingsCapabilities } from '../../settings/view/settings-capabilities.tsx';
 import { BaleOrderPreference } from '../../shop-information/view/bale-order-preference.tsx';
 import { useRestoring } from '../../sign-in/view/use-restoring.tsx';
@@ -53,6 +54,8 @@ export function AccountScreen() {
           {hasAccounts && !signedIn && <AccountHero onLogin={ways.signIn} />}
           {!hasAccounts && <PublicOnly onBrowse={() => hub.selectTab(StoreTab.products)} />}
           <Notifications ways={ways} />
+          <MiniAppTelegramSignInButton auth={hub.auth} />
+          <MiniAppContactPanel auth={hub.auth} />
           <OrderMessages />
           <PhoneCompletion />
           <MergeFollowUp ways={ways} />

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { objectMap } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
@@ -14,7 +14,9 @@ import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Tabs } from '../../../toolkit/controls/tabs.tsx';
 import { Pager } from '../../../toolkit/lists/pager.tsx';
 import { PagerPosition } from '../../../toolkit/lists/pager-position.ts';
+import { useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { PwaNavigation } from '../../mini-app/view/pwa-navigation.ts';
 import { mayLaunch, type ShopContact, shopContacts } from '../shop-contacts.ts';
 import styles from './business-info-screen.module.css';
 import { ContactCard, type ContactCardProps } from './contact-card.tsx';
@@ -28,6 +30,11 @@ const tabs = [
 export function BusinessInfoScreen({ initialTab }: { initialTab: string }) {
   const [position] = useState(() => new PagerPosition(initialTab === 'about' ? 1 : 0));
   const shown = useListenable(position, ({ nearest }) => nearest);
+  const hub = useAppState();
+  const { route } = useRoute();
+  useEffect(() => {
+    if (route) PwaNavigation.of(hub)?.replacePage(route, shown === 1 ? '/about-us/' : '/our-contacts/');
+  }, [hub, route, shown]);
   return (
     <div className={styles.page}>
       <AppBar
@@ -46,7 +53,7 @@ export function BusinessInfoScreen({ initialTab }: { initialTab: string }) {
         count={tabs.length}
         position={position}
         page={(index) => (
-          <div role="tabpanel" aria-label={tabs[index]?.label} className={styles.panel}>
+          <div role="tabpanel" tabIndex={0} aria-label={tabs[index]?.label} className={styles.panel}>
             <ZvReadableColumn maxWidth={840}>
               <div className={styles.content}>{index === 0 ? <Contact /> : <About />}</div>
             </ZvReadableColumn>

@@ -8,6 +8,7 @@ import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { dropFocus } from '../../../toolkit/drop-focus.ts';
 import { useBackGuard, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { MiniAppTelegramSignInButton } from '../../mini-app/view/mini-app-controls.tsx';
 import type { AuthController } from '../auth-controller.ts';
 import { SmsAutofill } from '../sms-autofill.ts';
 import { LoginCard, type LoginFields } from './login-card.tsx';
@@ -44,6 +45,7 @@ export function LoginScreen(props: LoginScreenProps) {
   return (
     <div className={classNames(styles.page, palette.palette)} onPointerCancel={hideKeyboard}>
       <AppBar title={phoneAccount ? 'ورود به حساب شماره همراه' : 'ورود به حساب کاربری'} />
+      {!phoneAccount && <MiniAppTelegramSignInButton auth={auth} onCompleted={() => state.complete()} />}
       {auth.privateContextAllowed && !auth.isMiniApp ? (
         <LoginCard state={state} fields={fields} />
       ) : (

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { validOrderDraft } from './valid-order-draft.ts';
+import { MiniAppCustomerRoutes } from './mini-app-customer-routes.ts';
 
 test.each([
   ['a'.repeat(48), true],
@@ -8,5 +8,5 @@ test.each([
   [`${'a'.repeat(47)}+`, false],
   [`${'a'.repeat(48)}\n`, false],
 ])('%j', (token, valid) => {
-  expect(validOrderDraft(token)).toBe(valid);
+  expect(MiniAppCustomerRoutes.validOrderDraft(token)).toBe(valid);
 });
