@@ -11,6 +11,7 @@ import { SegmentedButton } from '../toolkit/controls/segmented-button.tsx';
 import { Tabs } from '../toolkit/controls/tabs.tsx';
 import { DeviceProvider, useDeviceSettings } from '../toolkit/device.tsx';
 import { showSheet } from '../toolkit/overlays/sheet.tsx';
+import { PageAids } from '../toolkit/pages/page-aids.tsx';
 import { PageStackController } from '../toolkit/pages/page-stack.ts';
 import { PageStack, usePageStack } from '../toolkit/pages/page-stack-view.tsx';
 import { TestDevice } from '../toolkit/test-device.testing.ts';
@@ -55,6 +56,7 @@ export function Gallery() {
       <ZvAppearanceScope notifier={appearance}>
         <ZvToastHost>
           <PageStack controller={pages} />
+          <PageAids />
         </ZvToastHost>
       </ZvAppearanceScope>
     </DeviceProvider>
@@ -89,9 +91,9 @@ function Page() {
           />
         }
       />
-      <main key={id} className={styles.content}>
+      <div key={id} className={styles.content}>
         {View && <View />}
-      </main>
+      </div>
     </div>
   );
 }

@@ -1,4 +1,5 @@
-/** Takes the focus from wherever it is, and the phone's keyboard away with it. */
+/** Puts the phone's keyboard away. Whoever is on a button stays there. */
 export function dropFocus(): void {
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  const { activeElement: focused } = document;
+  if (focused instanceof HTMLElement && focused.matches(':read-write')) focused.blur();
 }

@@ -1,7 +1,7 @@
 import { Button } from '../../toolkit/controls/button.tsx';
 import { Icon } from '../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../toolkit/controls/icon-names.ts';
-import { tooltip } from '../../toolkit/overlays/tooltip.tsx';
+import { tooltip } from '../../toolkit/overlays/tooltip.ts';
 import styles from './buy-button.module.css';
 
 /** Puts a product in the cart, or leads to its models. As wide as what holds it; where that is narrow, the icon alone. */

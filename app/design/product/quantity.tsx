@@ -3,7 +3,7 @@ import { persianDigits } from '../../base/digits.ts';
 import { classNames } from '../../toolkit/class-names.ts';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
 import { showDialog } from '../../toolkit/overlays/show.tsx';
-import { tooltip } from '../../toolkit/overlays/tooltip.tsx';
+import { tooltip } from '../../toolkit/overlays/tooltip.ts';
 import { lazyScreen } from '../../toolkit/pages/lazy-screen.tsx';
 import { useRootPageStack } from '../../toolkit/pages/page-stack-view.tsx';
 import { Switcher } from '../switcher.tsx';
@@ -40,9 +40,17 @@ export function ZvQuantity({
   const canTake = quantity > limits.min;
   // The cart may change while the dialog is open.
   const present = useRef(quantity);
+  const isAsked = useRef(false);
   useLayoutEffect(() => {
+    if (isAsked.current) void import('../../toolkit/say.ts').then(({ say }) => say(inWords(quantity)));
+    isAsked.current = false;
     present.current = quantity;
   }, [quantity]);
+  /** By a button, which itself has nothing new to say. */
+  const change = (next: number) => {
+    isAsked.current = true;
+    onChanged(next);
+  };
   const edit = async () => {
     const next = await showDialog<number>(stack, {
       view: (route) => <QuantityDialog route={route} quantity={quantity} limits={limits} />,
@@ -61,15 +69,16 @@ export function ZvQuantity({
         icon={quantity === 1 ? 'delete' : 'remove'}
         label={quantity === 1 ? 'حذف از سبد' : 'کاهش تعداد'}
         className={styles.step}
-        disabled={!canTake}
-        onClick={() => onChanged(quantity - 1)}
+        ended={!canTake}
+        data-repeats
+        onClick={() => change(quantity - 1)}
       />
       <button
         type="button"
         role="spinbutton"
         {...tooltip('ویرایش تعداد')}
         aria-valuenow={quantity}
-        aria-valuetext={persianDigits(String(quantity))}
+        aria-valuetext={inWords(quantity)}
         aria-valuemin={limits.min}
         aria-valuemax={limits.max}
         className={styles.number}
@@ -77,16 +86,21 @@ export function ZvQuantity({
         onKeyDown={count}
       >
         <Switcher id={quantity} className={styles.digits}>
-          <span>{persianDigits(String(quantity))}</span>
+          <span>{inWords(quantity)}</span>
         </Switcher>
       </button>
       <IconButton
         icon="add"
         label="افزایش تعداد"
         className={styles.step}
-        disabled={!canAdd}
-        onClick={() => onChanged(quantity + 1)}
+        ended={!canAdd}
+        data-repeats
+        onClick={() => change(quantity + 1)}
       />
     </div>
   );
+}
+
+function inWords(quantity: number): string {
+  return persianDigits(String(quantity));
 }

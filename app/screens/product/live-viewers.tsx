@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { persianDecimal } from '../../base/persian-decimal.ts';
 import type { ViewerCounts } from '../../data/viewer-counts.ts';
 import { useDeviceSettings } from '../../toolkit/device.tsx';
-import { tooltip } from '../../toolkit/overlays/tooltip.tsx';
+import { tooltip } from '../../toolkit/overlays/tooltip.ts';
 import { usePlace } from '../../toolkit/pages/place.tsx';
 import styles from './live-viewers.module.css';
 

@@ -7,6 +7,7 @@ import { FirstCartOrderPrompt } from '../../features/push/view/first-cart-order-
 import { DirectUpdateOffer } from '../../features/updates/view/direct-update-offer.tsx';
 import { useDistributionPolicy } from '../../features/updates/view/distribution-scope.tsx';
 import { MarketUpdateLaunchGate } from '../../features/updates/view/market-update-launch-gate.tsx';
+import { PageAids } from '../../toolkit/pages/page-aids.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import type { RootServices } from './root-services.ts';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';
@@ -30,6 +31,7 @@ export function Companions({ root, services }: { root: ZelvoraAppState; services
   );
   return (
     <>
+      <PageAids />
       <ZvInteractionHost onSearch={root.search} enabled={!isLocked} />
       <HomeWidgetHost />
       <ZvCatalogInbox navigator={navigator} enabled={takesCatalogs} />

@@ -1,11 +1,12 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { classNames } from '../class-names.ts';
+import { decisiveControl } from '../gestures/decisive.ts';
 import styles from './button.module.css';
 import { Icon } from './icon.tsx';
 import type { IconName } from './icon-names.ts';
-import { whileBusy } from './while-busy.ts';
+import { type OutOfUse, outOfUse } from './out-of-use.ts';
 
-export interface ButtonProps extends ComponentProps<'button'> {
+export interface ButtonProps extends ComponentProps<'button'>, OutOfUse {
   /**
    * How much it asks for attention: `primary`, painted with the shop's gradient, is for what a page is
    * there for; then filled, tonal, outlined, text.
@@ -17,8 +18,11 @@ export interface ButtonProps extends ComponentProps<'button'> {
   readonly danger?: boolean;
   /** As wide as what holds it. */
   readonly wide?: boolean;
-  /** It works on what it was pressed for. `disabled` is for what can't be pressed at all. */
-  readonly busy?: boolean;
+  /**
+   * It orders, pays, sends or saves for all shoppers: like one of danger, a finger presses it only once it can have
+   * read what it says now.
+   */
+  readonly decisive?: boolean;
 }
 
 export function Button({
@@ -27,7 +31,9 @@ export function Button({
   iconAt = 'start',
   danger = false,
   wide = false,
-  busy = false,
+  busy,
+  ended,
+  decisive = false,
   className,
   children,
   ...rest
@@ -37,7 +43,8 @@ export function Button({
     <button
       type="button"
       {...rest}
-      {...(busy && whileBusy)}
+      {...outOfUse({ busy, ended })}
+      {...((decisive || danger) && decisiveControl)}
       className={classNames(
         styles.button,
         styles[variant],

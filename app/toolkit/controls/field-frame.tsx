@@ -1,12 +1,18 @@
-import type { ReactNode } from 'react';
+import { createContext, type ReactNode, use } from 'react';
 import { classNames } from '../class-names.ts';
 import styles from './field-frame.module.css';
+import type { FormChecks } from './form-checks.ts';
 import { Icon } from './icon.tsx';
 import type { IconName } from './icon-names.ts';
+
+/** In a form the focus goes to the first wrong field, which tells its error. Anywhere else an error tells itself. */
+export const FormContext = createContext<FormChecks | undefined>(undefined);
 
 /** What stands around any field of a form. */
 export interface FieldTexts {
   readonly label?: string;
+  /** Puts a star after the name. */
+  readonly required?: boolean;
   /** The name stands above the text from the start, so that a hint can be read. */
   readonly labelAbove?: boolean;
   /** Stays under the field until there is an `error`. */
@@ -22,6 +28,7 @@ export interface FieldTexts {
 export function FieldFrame({
   id,
   label,
+  required,
   helper,
   error,
   prefix,
@@ -39,6 +46,7 @@ export function FieldFrame({
   readonly children: ReactNode;
 }) {
   const message = error || helper;
+  const isAlert = Boolean(error) && !use(FormContext);
   return (
     <div
       className={classNames(
@@ -60,6 +68,7 @@ export function FieldFrame({
           {label && (
             <span id={labelId(id)} className={styles.label}>
               {label}
+              {required && <span aria-hidden> *</span>}
             </span>
           )}
         </span>
@@ -67,7 +76,7 @@ export function FieldFrame({
       </label>
       {(message || count) && (
         <div className={styles.below}>
-          <span id={messageId(id)} className={styles.message} role={error ? 'alert' : undefined}>
+          <span id={messageId(id)} className={styles.message} role={isAlert ? 'alert' : undefined}>
             {message}
           </span>
           {count && <span aria-hidden>{count}</span>}
@@ -80,10 +89,11 @@ export function FieldFrame({
 export const inputClass = styles.input;
 
 /** Ties the control to its name alone, without those of the buttons in the box, and to the message below it. */
-export function describe(id: string, { label, helper, error }: FieldTexts) {
+export function describe(id: string, { label, required, helper, error }: FieldTexts) {
   return {
     id,
     'aria-labelledby': label ? labelId(id) : undefined,
+    'aria-required': required,
     'aria-invalid': Boolean(error),
     'aria-describedby': error || helper ? messageId(id) : undefined,
   };

@@ -1,38 +1,47 @@
-export interface CheckedField {
-  /** The control, or what holds it. */
-  readonly element: HTMLElement | null;
-  /** Shows what is wrong with the field; true when nothing is. */
-  check(): boolean;
-}
+import { afterTask } from '../frames.ts';
+
+/** Shows what is wrong with a field; true when nothing is. */
+type FieldCheck = () => boolean;
 
 /** The fields of a form, checked together before it is sent. */
 export class FormChecks {
-  private readonly _fields = new Set<CheckedField>();
+  /** Where the fields stand; the form itself sets it. */
+  form: HTMLElement | null = null;
+  private readonly _checks = new Set<FieldCheck>();
 
   /** Gives the way to take the field out again. */
-  add(field: CheckedField): () => void {
-    this._fields.add(field);
-    return () => void this._fields.delete(field);
+  add(check: FieldCheck): () => void {
+    this._checks.add(check);
+    return () => void this._checks.delete(check);
   }
 
-  /** Whether all is well. Every field shows its fault, and the first of them comes into sight. */
+  /** Whether all is well. Every field shows its fault, and the first of them gets the focus. */
   validate(): boolean {
-    const faulty = [...this._fields].filter((field) => !field.check()).map(({ element }) => element);
-    const first = faulty.reduce(
-      (first, next) => (first && next && !isBefore(next, first) ? first : next),
-      null,
-    );
-    if (first) show(first);
-    return faulty.length === 0;
+    const isWell = [...this._checks].filter((check) => !check()).length === 0;
+    // The field says its fault with the focus, so it has to be drawn by then.
+    if (!isWell) afterTask(() => this.showFault());
+    return isWell;
+  }
+
+  /** Leads to the first field that shows a fault, whoever has found it. False when there is none. */
+  showFault(): boolean {
+    const fault = this.form?.querySelector<HTMLElement>('[aria-invalid=true]');
+    if (fault) lead(fault);
+    return Boolean(fault);
+  }
+
+  /** Leads to the field that stands in the `data-field` with this name. */
+  showField(name: string): void {
+    const places = [...(this.form?.querySelectorAll<HTMLElement>('[data-field]') ?? [])];
+    const field = places.find(({ dataset }) => dataset.field === name);
+    const control = field?.querySelector<HTMLElement>('input, textarea, button');
+    if (control) lead(control);
   }
 }
 
-function isBefore(a: HTMLElement, b: HTMLElement): boolean {
-  return (b.compareDocumentPosition(a) & Node.DOCUMENT_POSITION_PRECEDING) !== 0;
-}
-
-function show(field: HTMLElement): void {
-  field.scrollIntoView({ block: 'center' });
-  const control = field.querySelector<HTMLElement>('input, textarea, button');
-  (control ?? field).focus({ preventScroll: true });
+function lead(control: HTMLElement): void {
+  control.scrollIntoView({ block: 'center' });
+  // Whoever is there already hears it again.
+  if (control === document.activeElement) control.blur();
+  control.focus({ preventScroll: true });
 }

@@ -1,16 +1,6 @@
-import {
-  createContext,
-  type KeyboardEvent,
-  type ReactNode,
-  type RefObject,
-  use,
-  useEffect,
-  useEffectEvent,
-  useState,
-} from 'react';
+import { type KeyboardEvent, type ReactNode, use, useEffect, useEffectEvent, useState } from 'react';
+import { FormContext } from './field-frame.tsx';
 import type { FormChecks } from './form-checks.ts';
-
-const FormContext = createContext<FormChecks | undefined>(undefined);
 
 /** Fields that are filled in by the phone together, and checked together by `checks.validate()`. */
 export function Form({
@@ -24,20 +14,23 @@ export function Form({
 }) {
   return (
     <FormContext value={checks}>
-      <form noValidate className={className} onSubmit={(event) => event.preventDefault()} onKeyDown={goOn}>
+      <form
+        ref={(form) => {
+          checks.form = form;
+        }}
+        noValidate
+        className={className}
+        onSubmit={(event) => event.preventDefault()}
+        onKeyDown={goOn}
+      >
         {children}
       </form>
     </FormContext>
   );
 }
 
-/**
- * The fault that a field shows: what its form has found, until it is mended. `element` holds the field's control.
- */
-export function useFieldFault(
-  element: RefObject<HTMLElement | null>,
-  validate: () => string | undefined,
-): string | undefined {
+/** The fault that a field shows: what its form has found, until it is mended. */
+export function useFieldFault(validate: () => string | undefined): string | undefined {
   const checks = use(FormContext);
   const [wasFound, setFound] = useState(false);
   const fault = wasFound ? validate() : undefined;
@@ -48,16 +41,7 @@ export function useFieldFault(
     setFound(!isWell);
     return isWell;
   });
-  useEffect(
-    () =>
-      checks?.add({
-        get element() {
-          return element.current;
-        },
-        check: () => check(),
-      }),
-    [checks, element],
-  );
+  useEffect(() => checks?.add(() => check()), [checks]);
   return fault;
 }
 

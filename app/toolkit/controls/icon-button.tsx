@@ -1,20 +1,18 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { classNames } from '../class-names.ts';
-import { tooltip } from '../overlays/tooltip.tsx';
+import { tooltip } from '../overlays/tooltip.ts';
 import { Icon } from './icon.tsx';
 import styles from './icon-button.module.css';
 import type { IconName } from './icon-names.ts';
-import { whileBusy } from './while-busy.ts';
+import { type OutOfUse, outOfUse } from './out-of-use.ts';
 
-export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children' | 'aria-label'> {
+export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children' | 'aria-label'>, OutOfUse {
   readonly icon: IconName | ReactNode;
   /** What it does, for screen readers and under a resting mouse. */
   readonly label: string;
   readonly variant?: 'plain' | 'filled' | 'tonal';
   /** For a button that stays pressed until it is touched again. */
   readonly pressed?: boolean;
-  /** It works on what it was pressed for. `disabled` is for what can't be pressed at all. */
-  readonly busy?: boolean;
 }
 
 export function IconButton({
@@ -22,7 +20,8 @@ export function IconButton({
   label,
   variant = 'plain',
   pressed,
-  busy = false,
+  busy,
+  ended,
   className,
   ...rest
 }: IconButtonProps) {
@@ -32,7 +31,7 @@ export function IconButton({
       {...tooltip(label)}
       aria-pressed={pressed}
       {...rest}
-      {...(busy && whileBusy)}
+      {...outOfUse({ busy, ended })}
       className={classNames(styles.button, styles[variant], className)}
     >
       {typeof icon === 'string' ? <Icon name={icon as IconName} /> : icon}

@@ -69,6 +69,7 @@ export function TextArea(props: TextAreaProps) {
 
 function split<P extends TextProps>({
   label,
+  required,
   labelAbove,
   helper,
   error,
@@ -84,7 +85,7 @@ function split<P extends TextProps>({
   ...rest
 }: P) {
   return {
-    frame: { label, labelAbove, helper, error, prefix, suffix, disabled, className },
+    frame: { label, required, labelAbove, helper, error, prefix, suffix, disabled, className },
     text: { value, onChange, formatters, maxLength, counter },
     rest,
   };

@@ -1,8 +1,10 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { persianDigits } from '../../base/digits.ts';
 import { classNames } from '../class-names.ts';
 import { afterFrame } from '../frames.ts';
 import { dragByMouse } from '../gestures/mouse-drag.ts';
 import { PlaceScope } from '../pages/place.tsx';
+import { say } from '../say.ts';
 import { useListenable } from '../use-listenable.tsx';
 import styles from './pager.module.css';
 import { PagerPosition } from './pager-position.ts';
@@ -18,6 +20,8 @@ export interface PagerProps {
   readonly keyOf?: (index: number) => string | number;
   /** Read, watched and moved by whoever made it. */
   readonly position?: PagerPosition;
+  /** What a page is, for who can't see which one has come. Readers hear how many there are as well. */
+  readonly nameOf?: ((index: number) => string) | undefined;
   /** Another page has come into the middle. */
   readonly onPage?: (index: number) => void;
   /** Pages that have been seen stay alive. */
@@ -33,6 +37,7 @@ export function Pager({
   page,
   keyOf = (index) => index,
   position,
+  nameOf,
   onPage,
   keepAlive = false,
   dragBy = 'finger',
@@ -71,11 +76,22 @@ export function Pager({
   }, [pages, dragBy]);
 
   const told = useRef(current);
+  const tell = useEffectEvent(() => {
+    onPage?.(current);
+    if (nameOf) say(`${nameOf(current)}، ${persianDigits(`${current + 1} از ${count}`)}`);
+  });
   useEffect(() => {
     if (told.current === current) return;
     told.current = current;
-    onPage?.(current);
-  }, [current, onPage]);
+    tell();
+  }, [current]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked whenever another page has come
+  useLayoutEffect(() => {
+    const { activeElement: focused } = document;
+    // Whoever was on the last page goes on at the beginning of this one.
+    if (pager.current?.contains(focused) && focused?.closest('[inert]'))
+      pager.current.focus({ preventScroll: true });
+  }, [current]);
 
   const currentKey = count > 0 ? keyOf(current) : undefined;
   if (keepAlive && currentKey !== undefined && !seen.has(currentKey)) setSeen(new Set([...seen, currentKey]));

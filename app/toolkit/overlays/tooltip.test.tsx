@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { renderPage } from '../pages/test-page.testing.tsx';
-import { tooltip } from './tooltip.tsx';
+import { tooltip } from './tooltip.ts';
 
 afterEach(() => void vi.useRealTimers());
 

@@ -4,7 +4,7 @@ import { afterFrame } from '../frames.ts';
  * A button that goes away with what it did, such as the cross on a filter, takes the focus with it, and so does
  * a tab that gives way to another. The nearest control that is left gets it then. Gives the way to end.
  */
-export function catchFocus(stack: HTMLElement): () => void {
+export function catchFocus(pages: HTMLElement): () => void {
   // A finger needs no focus. Screen readers press without one.
   let usesPointer = false;
   const onKeyDown = () => {
@@ -15,7 +15,8 @@ export function catchFocus(stack: HTMLElement): () => void {
   };
   const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {
     if (usesPointer || relatedTarget || !(target instanceof Element)) return;
-    const around = ancestors(target, stack);
+    if (target.matches(':disabled')) giveBackTo(target as HTMLElement);
+    const around = ancestors(target, pages);
     // Views that know a better place are asked after the next frame.
     afterFrame(() =>
       afterFrame(() => {
@@ -24,14 +25,24 @@ export function catchFocus(stack: HTMLElement): () => void {
       }),
     );
   };
-  stack.addEventListener('keydown', onKeyDown, true);
-  stack.addEventListener('pointerdown', onPointerDown, true);
-  stack.addEventListener('focusout', onFocusOut);
+  pages.addEventListener('keydown', onKeyDown, true);
+  pages.addEventListener('pointerdown', onPointerDown, true);
+  pages.addEventListener('focusout', onFocusOut);
   return () => {
-    stack.removeEventListener('keydown', onKeyDown, true);
-    stack.removeEventListener('pointerdown', onPointerDown, true);
-    stack.removeEventListener('focusout', onFocusOut);
+    pages.removeEventListener('keydown', onKeyDown, true);
+    pages.removeEventListener('pointerdown', onPointerDown, true);
+    pages.removeEventListener('focusout', onFocusOut);
   };
+}
+
+/** A control that is locked while the application works has the focus again afterwards, if nobody else has it. */
+function giveBackTo(control: HTMLElement): void {
+  const lock = new MutationObserver(() => {
+    if (control.matches(':disabled')) return;
+    lock.disconnect();
+    if (document.activeElement === document.body) control.focus({ preventScroll: true });
+  });
+  lock.observe(control, { attributeFilter: ['disabled'] });
 }
 
 /** From the inside out. */

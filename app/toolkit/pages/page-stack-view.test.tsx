@@ -64,14 +64,14 @@ test('a screen reader says the title of a page that opens', async () => {
   const { screen, stack } = await renderPage(<p>خانه</p>);
   const text = <p key="text">توضیح بلند</p>;
   void stack.push({ view: () => [<h1 key="title">خازن</h1>, text] });
-  await expect.element(screen.getByRole('group', { name: 'خازن', exact: true })).toHaveFocus();
+  await expect.element(screen.getByRole('main', { name: 'خازن', exact: true })).toHaveFocus();
   // The front page bears the shop's name as a picture.
   const logo = <span role="img" aria-label="زلورا" />;
   void stack.push({ view: () => [<h1 key="title">{logo}</h1>, text] });
-  await expect.element(screen.getByRole('group', { name: 'زلورا', exact: true })).toHaveFocus();
+  await expect.element(screen.getByRole('main', { name: 'زلورا', exact: true })).toHaveFocus();
   // Its code may have to be loaded first.
   void stack.push({ view: () => <Late /> });
-  const page = screen.getByRole('group', { name: 'مقاومت', exact: true });
+  const page = screen.getByRole('main', { name: 'مقاومت', exact: true });
   await expect.element(page).toHaveFocus();
   page.element().blur();
   await expect.element(page).not.toBeInTheDocument();

@@ -12,9 +12,7 @@ import {
 import { createPortal } from 'react-dom';
 import { StateError } from '../../base/errors.ts';
 import { useOptionalDevice } from '../device.tsx';
-import { TooltipHost } from '../overlays/tooltip.tsx';
 import { useListenable } from '../use-listenable.tsx';
-import { catchFocus } from './catch-focus.ts';
 import type { PageStackController } from './page-stack.ts';
 import styles from './page-stack-view.module.css';
 import { PlaceContext } from './place.tsx';
@@ -59,8 +57,6 @@ export function PageStack({
     };
   }, [controller, host, focus]);
 
-  useEffect(() => (around || !element.current ? undefined : catchFocus(element.current)), [around]);
-
   const goBack = useEffectEvent(() => {
     if (place.offstage) return false;
     if (controller.maybePop()) return true;
@@ -93,11 +89,7 @@ export function PageStack({
         {drawn.map((route) => (
           <RouteLayer key={route.id} route={route} stack={element} focus={focus} />
         ))}
-        {around ? null : (
-          <div ref={ownTopLayer} className={styles.top}>
-            <TooltipHost />
-          </div>
-        )}
+        {around ? null : <div ref={ownTopLayer} className={styles.top} />}
       </div>
     </StacksContext>
   );

@@ -68,7 +68,7 @@ export const RouteLayer = memo(function RouteLayer({
             phase === 'entering' && styles.entering,
             phase === 'leaving' && styles.leaving,
           )}
-          role={route.kind === 'page' ? 'group' : undefined}
+          role={route.kind === 'page' ? 'main' : undefined}
           data-kind={route.kind}
           data-still={isCovered || undefined}
           inert={!isTop}

@@ -3,6 +3,7 @@ import { render } from 'vitest-browser-react';
 import { DeviceProvider } from '../device.tsx';
 import { afterFrame } from '../frames.ts';
 import { TestDevice } from '../test-device.testing.ts';
+import { PageAids } from './page-aids.tsx';
 import { PageStackController } from './page-stack.ts';
 import { PageStack } from './page-stack-view.tsx';
 
@@ -20,7 +21,10 @@ export async function renderPage(
   const stack = new PageStackController({ name: '/', view: () => view });
   const screen = await render(
     <div style={{ position: 'fixed', inset: 0 }}>
-      <DeviceProvider device={device}>{around(<PageStack controller={stack} />)}</DeviceProvider>
+      <DeviceProvider device={device}>
+        {around(<PageStack controller={stack} />)}
+        <PageAids />
+      </DeviceProvider>
     </div>,
   );
   screen.container.getBoundingClientRect(); // only what is laid out asks for its fonts

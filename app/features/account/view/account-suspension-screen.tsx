@@ -35,7 +35,7 @@ export function AccountSuspensionScreen({ auth }: { auth: AuthController }) {
   const running = isRunning ? action : undefined;
 
   return (
-    <main className={styles.page}>
+    <div className={styles.page}>
       <Card className={styles.card}>
         <Icon name="person_off" size={48} className={styles.icon} />
         <h1 className={styles.title}>دسترسی این حساب محدود شده است</h1>
@@ -64,7 +64,7 @@ export function AccountSuspensionScreen({ auth }: { auth: AuthController }) {
           {running === 'sign-out' ? 'در حال خروج…' : 'خروج از حساب'}
         </Button>
       </Card>
-    </main>
+    </div>
   );
 }
 

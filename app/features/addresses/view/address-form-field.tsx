@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { ValueNotifier } from '../../../base/change-notifier.ts';
 import { latinDigits } from '../../../base/digits.ts';
 import type { JsonObject } from '../../../base/json.ts';
@@ -37,40 +37,38 @@ export function AddressFormField({ field, values, ...rest }: AddressFormFieldPro
 type ControlProps = Omit<AddressFormFieldProps, 'field' | 'values'> & { readonly field: AddressField };
 
 function OptionField({ field, enabled, markRequired, onChanged }: ControlProps) {
-  const element = useRef<HTMLDivElement>(null);
   const [chosen, setChosen] = useState(field.value);
   const isKnown = field.options.some(({ value }) => value === chosen);
-  const fault = useFieldFault(element, () => field.validate(isKnown ? chosen : ''));
+  const fault = useFieldFault(() => field.validate(isKnown ? chosen : ''));
   return (
-    <div ref={element}>
-      <Select
-        label={shownLabel(field, markRequired)}
-        items={field.options.map(({ value, label }) => ({
-          value,
-          label,
-          content: <span className={styles.option}>{label}</span>,
-        }))}
-        value={chosen}
-        onChange={(value) => {
-          setChosen(value);
-          onChanged(value);
-        }}
-        error={fault}
-        disabled={!enabled}
-      />
-    </div>
+    <Select
+      label={field.label}
+      required={field.isRequired && markRequired}
+      items={field.options.map(({ value, label }) => ({
+        value,
+        label,
+        content: <span className={styles.option}>{label}</span>,
+      }))}
+      value={chosen}
+      onChange={(value) => {
+        setChosen(value);
+        onChanged(value);
+      }}
+      error={fault}
+      disabled={!enabled}
+    />
   );
 }
 
 function FreeField({ field, enabled, markRequired, onChanged, controller }: ControlProps) {
-  const element = useRef<HTMLDivElement>(null);
   const [own] = useState(() => new ValueNotifier(firstText(field)));
   const holder = controller ?? own;
   const text = useListenable(holder, ({ value }) => value);
-  const fault = useFieldFault(element, () => field.validate(text));
+  const fault = useFieldFault(() => field.validate(text));
   const isLeftToRight = field.isPhone || field.isEmail || field.isPostcode;
   const common = {
-    label: shownLabel(field, markRequired),
+    label: field.label,
+    required: field.isRequired && markRequired,
     placeholder: field.hint,
     value: text,
     onChange: (next: string) => {
@@ -82,28 +80,20 @@ function FreeField({ field, enabled, markRequired, onChanged, controller }: Cont
     maxLength: field.maxLength,
     autoComplete: autofillHints[field.key],
   };
-  return (
-    <div ref={element}>
-      {field.isAddressLine ? (
-        <TextArea
-          {...common}
-          rows={field.key === 'address_1' ? 2 : 1}
-          className={field.key === 'address_1' ? styles.four : styles.two}
-        />
-      ) : (
-        <TextField
-          {...common}
-          {...keyboardOf(field)}
-          enterKeyHint="next"
-          dir={isLeftToRight ? 'ltr' : undefined}
-        />
-      )}
-    </div>
+  return field.isAddressLine ? (
+    <TextArea
+      {...common}
+      rows={field.key === 'address_1' ? 2 : 1}
+      className={field.key === 'address_1' ? styles.four : styles.two}
+    />
+  ) : (
+    <TextField
+      {...common}
+      {...keyboardOf(field)}
+      enterKeyHint="next"
+      dir={isLeftToRight ? 'ltr' : undefined}
+    />
   );
-}
-
-function shownLabel({ label, isRequired }: AddressField, markRequired: boolean): string {
-  return isRequired && markRequired ? `${label} *` : label;
 }
 
 function firstText(field: AddressField): string {

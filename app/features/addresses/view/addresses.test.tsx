@@ -29,7 +29,7 @@ test('an address is written once, with its point, and can be chosen at once', as
     await screen.getByRole('combobox', { name: field }).click();
     await screen.getByRole('option', { name: option, exact: true }).click();
   };
-  await choose('استان *', 'تهران');
+  await choose('استان', 'تهران');
   await screen.getByLabelText('نشانی دقیق *').fill('خیابان گلستان');
   await screen.getByLabelText('نام نشانی *').fill('خانه');
   await screen.getByLabelText('کد پستی *').fill('۱۲۳');

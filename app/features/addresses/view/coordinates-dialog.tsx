@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Form, useFieldFault } from '../../../toolkit/controls/form.tsx';
 import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
@@ -62,14 +62,9 @@ function CoordinateField({
   enterKeyHint: 'next' | 'done';
   onSubmit?: () => void;
 }) {
-  const element = useRef<HTMLDivElement>(null);
-  const fault = useFieldFault(element, () => {
+  const fault = useFieldFault(() => {
     const degrees = coordinateInput(field.value);
     return degrees !== undefined && Math.abs(degrees) <= limit ? undefined : 'مختصات معتبر وارد کنید';
   });
-  return (
-    <div ref={element}>
-      <TextField {...field} dir="ltr" inputMode="decimal" autoComplete="off" error={fault} />
-    </div>
-  );
+  return <TextField {...field} dir="ltr" inputMode="decimal" autoComplete="off" error={fault} />;
 }

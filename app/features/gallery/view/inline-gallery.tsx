@@ -128,6 +128,7 @@ function Photos(props: PhotosProps) {
           count={images.length}
           position={state.pages}
           keyOf={(at) => keys[at] ?? at}
+          nameOf={() => 'تصویر'}
           onPage={state.turned}
           dragBy={zoomed ? 'nobody' : 'finger'}
           page={(at) => {

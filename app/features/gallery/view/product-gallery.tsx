@@ -52,6 +52,7 @@ export function ProductGallery(gallery: ProductGalleryInputs) {
             count={images.length}
             position={state.pages}
             keyOf={(at) => keys[at] ?? at}
+            nameOf={() => 'تصویر'}
             onPage={state.turned}
             keepAlive
             dragBy={isZoomed ? 'nobody' : 'mouse'}

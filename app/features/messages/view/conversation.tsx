@@ -8,6 +8,7 @@ import { ZvProductName } from '../../../design/product/product-name.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { TextArea } from '../../../toolkit/controls/text-field.tsx';
+import { afterFrame } from '../../../toolkit/frames.ts';
 import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
@@ -35,8 +36,11 @@ export function Conversation({ thread, actions }: ConversationProps) {
   const [position] = useState(() => new ListPosition({ fromEnd: true }));
   const isLoaded = Object.keys(ticket).length > 0;
   const send = async () => {
+    if (!(await actions.send())) return;
     // The shopper wants to see the new message, whatever was being read.
-    if (await actions.send()) position.jumpTo(position.maxOffset);
+    position.jumpTo(position.maxOffset);
+    // The field, with the focus in it, has made room for the message on its way.
+    afterFrame(() => lastMessage(position)?.focus({ preventScroll: true }));
   };
   return (
     <>
@@ -53,6 +57,10 @@ export function Conversation({ thread, actions }: ConversationProps) {
       {isLoaded && !closed && !locked && <Composer thread={thread} onSend={() => void send()} />}
     </>
   );
+}
+
+function lastMessage({ element }: ListPosition): HTMLElement | undefined {
+  return [...(element?.querySelectorAll('article') ?? [])].at(-1);
 }
 
 function Head({ thread: { ticket, schema, threadId } }: { thread: MessageThreadController }) {

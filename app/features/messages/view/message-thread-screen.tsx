@@ -12,6 +12,7 @@ import { dropFocus } from '../../../toolkit/drop-focus.ts';
 import { AlertDialog, showDialog } from '../../../toolkit/overlays/dialog.tsx';
 import { showMenu } from '../../../toolkit/overlays/menu.tsx';
 import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
+import { useNextStep } from '../../../toolkit/pages/use-next-step.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import { AuthMessageGateway } from '../message-gateway.ts';
@@ -67,10 +68,14 @@ function MessageThread({ threadId }: { threadId: number | undefined }) {
   const actions = useThreadActions(thread);
   const { ready, threadId: id } = useListenable(thread);
   const isConversation = id !== undefined;
+  const title = isConversation ? 'گفت‌وگو با پشتیبانی' : 'پیام تازه';
+  // The form gives way to the conversation that it has begun.
+  const page = useRef<HTMLDivElement>(null);
+  useNextStep(page, title, title);
   return (
-    <div className={styles.page}>
+    <div ref={page} className={styles.page}>
       <AppBar
-        title={isConversation ? 'گفت‌وگو با پشتیبانی' : 'پیام تازه'}
+        title={title}
         actions={isConversation && <ThreadMenu thread={thread} onChangeStatus={actions.changeStatus} />}
       />
       {!ready ? (
@@ -150,7 +155,9 @@ function StatusQuestion({ close, onAnswer }: { close: boolean; onAnswer: (yes: b
           <Button variant="text" onClick={() => onAnswer(false)}>
             انصراف
           </Button>
-          <Button onClick={() => onAnswer(true)}>{statusAction(close)}</Button>
+          <Button decisive onClick={() => onAnswer(true)}>
+            {statusAction(close)}
+          </Button>
         </>
       }
     >

@@ -1,9 +1,12 @@
-import { useRef } from 'react';
+import { useRef, useState } from 'react';
 import { ZvRaisedSurface, ZvReadableColumn } from '../../../design/layout.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
+import { Form } from '../../../toolkit/controls/form.tsx';
+import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
+import { afterFrame } from '../../../toolkit/frames.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { RequestField } from '../../requests/request-field.ts';
 import type { MessageThreadController } from '../message-thread-controller.ts';
@@ -17,13 +20,11 @@ import { TicketField } from './ticket-field.tsx';
 export function NewTicket({ thread, actions }: { thread: MessageThreadController; actions: ThreadActions }) {
   const { refreshing, busy, error, offline, schema, locked, editable } = useListenable(thread);
   const scroller = useRef<HTMLDivElement>(null);
+  const [checks] = useState(() => new FormChecks());
   const send = async () => {
     if (await actions.send()) return;
     // The button stands below everything that there is to mend or to read.
-    const place = scroller.current;
-    const fault = place?.querySelector('[aria-invalid="true"]');
-    if (fault) fault.scrollIntoView({ block: 'center' });
-    else place?.scrollTo({ top: 0 });
+    afterFrame(() => checks.showFault() || scroller.current?.scrollTo({ top: 0 }));
   };
   return (
     <div ref={scroller} className={styles.scroller}>
@@ -49,7 +50,7 @@ export function NewTicket({ thread, actions }: { thread: MessageThreadController
           {schema.blocker !== undefined && !schema.canCreate && <MessageNotice text={schema.blocker} />}
           {locked && <PendingMessage thread={thread} onRecover={actions.recover} />}
           {(schema.canCreate || locked) && (
-            <>
+            <Form checks={checks} className={styles.fields}>
               {creationFields(schema.fields).map((field) => (
                 <TicketField key={field.key} field={field} thread={thread} />
               ))}
@@ -57,12 +58,13 @@ export function NewTicket({ thread, actions }: { thread: MessageThreadController
               <Button
                 wide
                 icon={busy ? <ZvSpinner size={20} /> : 'send'}
+                busy={busy}
                 disabled={!editable || refreshing}
                 onClick={() => void send()}
               >
                 {busy ? 'در حال ارسال…' : 'ارسال پیام'}
               </Button>
-            </>
+            </Form>
           )}
         </div>
       </ZvReadableColumn>

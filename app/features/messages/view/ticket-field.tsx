@@ -1,16 +1,15 @@
 import { textForm } from '../../../base/json.ts';
-import { CheckboxTile } from '../../../toolkit/controls/list-tile.tsx';
 import { Select } from '../../../toolkit/controls/select.tsx';
 import { TextArea, TextField } from '../../../toolkit/controls/text-field.tsx';
+import { TickField } from '../../../toolkit/controls/tick-field.tsx';
 import type { RequestField } from '../../requests/request-field.ts';
 import type { MessageThreadController } from '../message-thread-controller.ts';
 import styles from './ticket-field.module.css';
 
 /** One field of a new conversation. */
 export function TicketField({ field, thread }: { field: RequestField; thread: MessageThreadController }) {
-  const { key, type, options } = field;
+  const { key, type, label, required, options } = field;
   const { draft, fieldErrors, editable } = thread;
-  const label = field.required ? `${field.label} *` : field.label;
   const value = textForm(draft[key]);
   const error = fieldErrors[key];
   const edit = (text: string) => thread.edit(key, text);
@@ -18,6 +17,7 @@ export function TicketField({ field, thread }: { field: RequestField; thread: Me
     return (
       <Select
         label={label}
+        required={required}
         items={options.map((option) => ({
           ...option,
           content: <span className={styles.option}>{option.label}</span>,
@@ -31,23 +31,25 @@ export function TicketField({ field, thread }: { field: RequestField; thread: Me
   }
   if (type === 'checkbox') {
     return (
-      <div className={styles.tick}>
-        <CheckboxTile
-          title={label}
-          checked={value === 'yes'}
-          onChange={(checked) => edit(checked ? 'yes' : '')}
-          invalid={error !== undefined}
-          disabled={!editable}
-        />
-        {error !== undefined && (
-          <p className={styles.error} role="alert">
-            {error}
-          </p>
-        )}
-      </div>
+      <TickField
+        title={label}
+        required={required}
+        checked={value === 'yes'}
+        onChange={(checked) => edit(checked ? 'yes' : '')}
+        error={error}
+        disabled={!editable}
+      />
     );
   }
-  const common = { label, value, onChange: edit, error, disabled: !editable, maxLength: field.maxLength };
+  const common = {
+    label,
+    required,
+    value,
+    onChange: edit,
+    error,
+    disabled: !editable,
+    maxLength: field.maxLength,
+  };
   return key === 'body' || type === 'textarea' ? (
     <TextArea {...common} rows={5} className={styles.long} />
   ) : (

@@ -4,7 +4,7 @@ import { ZvSku } from '../../../design/product/sku.tsx';
 import type { Product } from '../../../domain/product.ts';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { showPopup } from '../../../toolkit/overlays/show.tsx';
-import { tooltip } from '../../../toolkit/overlays/tooltip.tsx';
+import { tooltip } from '../../../toolkit/overlays/tooltip.ts';
 import { lazyScreen } from '../../../toolkit/pages/lazy-screen.tsx';
 import { useRootPageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 import styles from './product-code-control.module.css';

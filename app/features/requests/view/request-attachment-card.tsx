@@ -24,7 +24,7 @@ export function RequestAttachmentCard({
   const isBoard = form.formType === 'pcb';
   const fault = form.fieldErrors.get('attachment');
   return (
-    <Card className={styles.card}>
+    <Card className={styles.card} data-field="attachment">
       <div className={styles.head}>
         <Icon name={isBoard ? 'layers' : 'attach_file'} className={styles.icon} />
         <div>

@@ -2,14 +2,16 @@ import { memo, useState } from 'react';
 import { latinDigits } from '../../../base/digits.ts';
 import { type JsonValue, textForm } from '../../../base/json.ts';
 import { persianPhoneDisplay, persianPhoneInput } from '../../../design/text/phone-numbers.ts';
-import { CheckboxTile } from '../../../toolkit/controls/list-tile.tsx';
 import { TextArea, TextField } from '../../../toolkit/controls/text-field.tsx';
+import { TickField } from '../../../toolkit/controls/tick-field.tsx';
 import type { RequestField } from '../request-field.ts';
 import styles from './request-control.module.css';
 import { RequestSelect } from './request-select.tsx';
 
 export interface RequestControlProps {
   readonly field: RequestField;
+  /** The name under which its form finds it: that of its fault. */
+  readonly name: string;
   readonly value: JsonValue | undefined;
   readonly error: string | undefined;
   readonly enabled: boolean;
@@ -18,33 +20,27 @@ export interface RequestControlProps {
 
 /** Long forms stay quick: only the field that is written in is drawn anew. */
 export const RequestControl = memo(function RequestControl(props: RequestControlProps) {
-  const { type } = props.field;
-  if (type === 'checkbox') return <TickField {...props} />;
-  return type === 'select' ? (
-    <RequestSelect {...props} label={labelOf(props.field)} />
-  ) : (
-    <WrittenField {...props} />
-  );
-});
-
-function TickField({ field, value, error, enabled, onChange }: RequestControlProps) {
+  const { field, name, value, error, enabled, onChange } = props;
+  const { key, type, label, required } = field;
   return (
-    <div className={styles.tick}>
-      <CheckboxTile
-        title={field.label}
-        checked={value === 'yes'}
-        onChange={(checked) => onChange(field.key, checked ? 'yes' : '')}
-        invalid={error !== undefined}
-        disabled={!enabled}
-      />
-      {error !== undefined && (
-        <p className={styles.error} role="alert">
-          {error}
-        </p>
+    <div data-field={name} className={type === 'checkbox' ? styles.tick : undefined}>
+      {type === 'checkbox' ? (
+        <TickField
+          title={label}
+          required={required}
+          checked={value === 'yes'}
+          onChange={(checked) => onChange(key, checked ? 'yes' : '')}
+          error={error}
+          disabled={!enabled}
+        />
+      ) : type === 'select' ? (
+        <RequestSelect {...props} />
+      ) : (
+        <WrittenField {...props} />
       )}
     </div>
   );
-}
+});
 
 /** Keeps what is written as it was written; the draft may hold it in another form. */
 function WrittenField({ field, value, error, enabled, onChange }: RequestControlProps) {
@@ -55,7 +51,8 @@ function WrittenField({ field, value, error, enabled, onChange }: RequestControl
   );
   const isLeftToRight = ['number', 'email', 'phone'].includes(type) || key === 'part_number' || key === 'url';
   const common = {
-    label: labelOf(field),
+    label: field.label,
+    required: field.required,
     value: text,
     onChange: (next: string) => {
       setText(next);
@@ -70,10 +67,6 @@ function WrittenField({ field, value, error, enabled, onChange }: RequestControl
   };
   if (type === 'textarea') return <TextArea {...common} rows={5} />;
   return <TextField {...common} {...keyboardOf(field)} enterKeyHint="next" />;
-}
-
-function labelOf({ label, required }: RequestField): string {
-  return required ? `${label} *` : label;
 }
 
 function keyboardOf({ type, key }: RequestField) {

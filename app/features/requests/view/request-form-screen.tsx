@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { type RefObject, useCallback, useEffect, useRef, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
@@ -8,9 +8,12 @@ import { useViewContext } from '../../../design/use-view-context.tsx';
 import type { ViewContext } from '../../../design/view-context.ts';
 import { onLeave } from '../../../platform/follow-state.ts';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
+import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { useDevice } from '../../../toolkit/device.tsx';
 import { dropFocus } from '../../../toolkit/drop-focus.ts';
+import { afterFrame } from '../../../toolkit/frames.ts';
 import { useBackGuard } from '../../../toolkit/pages/page-stack-view.tsx';
+import { useNextStep } from '../../../toolkit/pages/use-next-step.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import { contactDefaults } from '../contact-defaults.ts';
@@ -21,7 +24,7 @@ import { AuthRequestGateway } from '../request-gateway.ts';
 import { RequestBottomBar } from './request-bottom-bar.tsx';
 import styles from './request-form-screen.module.css';
 import { RequestReceipt } from './request-receipt.tsx';
-import { RequestSteps, StepHeader } from './request-steps.tsx';
+import { RequestSteps, StepHeader, stageOf, stepName } from './request-steps.tsx';
 
 /** Three steps to a board made ("pcb") or to parts found ("foreign"). */
 export function RequestFormScreen({ form }: { form: 'pcb' | 'foreign' }) {
@@ -71,7 +74,11 @@ function RequestForm({ formType }: { formType: 'pcb' | 'foreign' }) {
 }
 
 function Body({ form, context }: Pick<OpenFormProps, 'form' | 'context'>) {
-  const { ready, busy, draft, schema, message } = form;
+  const { ready, busy, draft, schema, message, formType } = form;
+  const place = useRef<HTMLDivElement>(null);
+  const isSubmitted = draft?.state === 'submitted';
+  const step = ready && draft ? (isSubmitted ? 'submitted' : draft.stage) : undefined;
+  useNextStep(place, step, isSubmitted ? 'درخواست شما ثبت شد' : stepName(draft?.stage ?? 0, formType));
   if (!ready || !draft || !schema) {
     return (
       <div className={styles.middle}>
@@ -89,11 +96,13 @@ function Body({ form, context }: Pick<OpenFormProps, 'form' | 'context'>) {
       </div>
     );
   }
-  if (draft.state === 'submitted') return <RequestReceipt form={form} draft={draft} />;
-  return <OpenForm form={form} context={context} draft={draft} schema={schema} />;
+  if (isSubmitted) return <RequestReceipt place={place} form={form} draft={draft} />;
+  return <OpenForm place={place} form={form} context={context} draft={draft} schema={schema} />;
 }
 
 type OpenFormProps = {
+  /** Holds the present step. */
+  readonly place: RefObject<HTMLDivElement | null>;
   readonly form: RequestController;
   /** Of the page: when a request is accepted, the form has already made room for the receipt. */
   readonly context: ViewContext;
@@ -101,16 +110,17 @@ type OpenFormProps = {
   readonly schema: NonNullable<RequestController['schema']>;
 };
 
-function OpenForm({ form, context, draft, schema }: OpenFormProps) {
-  const scroller = useRef<HTMLDivElement>(null);
+function OpenForm({ place: scroller, form, context, draft, schema }: OpenFormProps) {
+  const [checks] = useState(() => new FormChecks());
   const warning = useRef<ZvToastHandle>(undefined);
   const goTo = useCallback(
-    (stage: number) => {
+    (stage: number, field?: string) => {
       dropFocus();
       form.stage(stage);
       scroller.current?.scrollTo({ top: 0 });
+      if (field !== undefined) afterFrame(() => checks.showField(field));
     },
-    [form],
+    [form, checks, scroller],
   );
   useBackGuard(() => {
     const { draft, busy } = form;
@@ -133,7 +143,17 @@ function OpenForm({ form, context, draft, schema }: OpenFormProps) {
       });
     // The button stands below everything that there is to mend or to read.
     if (form.message !== undefined) scroller.current?.scrollTo({ top: 0 });
-    else scroller.current?.querySelector('[data-part=errors]')?.scrollIntoView({ block: 'nearest' });
+    const [fault] = form.fieldErrors.keys();
+    if (fault !== undefined) afterFrame(() => showFault(fault));
+  };
+  /** Leads to what is wrong, or to the list of all that is when that lies on another step. */
+  const showFault = (field: string) => {
+    if (stageOf(field) === form.draft?.stage) checks.showField(field);
+    else {
+      const list = scroller.current?.querySelector('[data-part=errors]');
+      list?.scrollIntoView({ block: 'nearest' });
+      list?.querySelector('button')?.focus({ preventScroll: true });
+    }
   };
   const resolve = async () => {
     if (await form.resolveSubmission()) warning.current?.dismiss();
@@ -143,7 +163,7 @@ function OpenForm({ form, context, draft, schema }: OpenFormProps) {
       <StepHeader stage={draft.stage} formType={form.formType} />
       <div ref={scroller} className={styles.scroller}>
         <ZvReadableColumn>
-          <RequestSteps form={form} context={context} draft={draft} schema={schema} onStage={goTo} />
+          <RequestSteps {...{ form, context, draft, schema, checks }} onStage={goTo} />
         </ZvReadableColumn>
       </div>
       <RequestBottomBar

@@ -49,7 +49,7 @@ export function RequestItems({
     });
   };
   return (
-    <>
+    <div data-field={key} className={styles.items}>
       {fault !== undefined && <RequestNotice text={fault} isError />}
       {rows.map((row, index) => (
         <Card key={String(row[rowId])} className={styles.row}>
@@ -66,6 +66,7 @@ export function RequestItems({
             <RequestControl
               key={drawnKey}
               field={part}
+              name={`${key}.${index}.${part.key}`}
               value={fieldValue(row, part.key)}
               error={fieldErrors.get(`${key}.${index}.${part.key}`)}
               enabled={editable}
@@ -86,6 +87,6 @@ export function RequestItems({
           افزودن قطعه
         </Button>
       )}
-    </>
+    </div>
   );
 }

@@ -1,3 +1,4 @@
+import type { Ref } from 'react';
 import { textForm } from '../../../base/json.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
@@ -7,10 +8,18 @@ import type { RequestDraft } from '../request-draft.ts';
 import styles from './request-receipt.module.css';
 
 /** The shop has the request: by this code it can be followed. */
-export function RequestReceipt({ form, draft }: { form: RequestController; draft: RequestDraft }) {
+export function RequestReceipt({
+  place,
+  form,
+  draft,
+}: {
+  place: Ref<HTMLDivElement>;
+  form: RequestController;
+  draft: RequestDraft;
+}) {
   const { route } = useRoute();
   return (
-    <div className={styles.place}>
+    <div ref={place} className={styles.place}>
       <div className={styles.receipt}>
         <Icon name="check_circle" size={64} className={styles.icon} />
         <h2 className={styles.title}>درخواست شما ثبت شد</h2>

@@ -1,4 +1,4 @@
-import { useId } from 'react';
+import { useId, useState } from 'react';
 import { textForm } from '../../../base/json.ts';
 import { useViewContext } from '../../../design/use-view-context.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
@@ -10,20 +10,15 @@ import type { RequestControlProps } from './request-control.tsx';
 import styles from './request-select.module.css';
 
 /** A choice among few or many: they are shown on a sheet of their own. */
-export function RequestSelect({
-  field,
-  label,
-  value,
-  error,
-  enabled,
-  onChange,
-}: RequestControlProps & { label: string }) {
+export function RequestSelect({ field, value, error, enabled, onChange }: RequestControlProps) {
   const stack = usePageStack();
   const context = useViewContext();
   const id = useId();
   const chosen = textForm(value);
-  const { key, options } = field;
+  const { key, options, required } = field;
+  const [isOpen, setIsOpen] = useState(false);
   const open = async () => {
+    setIsOpen(true);
     const next = await showSheet<string>(stack, {
       label: field.label,
       view: (route) => (
@@ -41,6 +36,7 @@ export function RequestSelect({
         </div>
       ),
     });
+    setIsOpen(false);
     if (next !== undefined && context.mounted) onChange(key, next);
   };
   return (
@@ -48,20 +44,27 @@ export function RequestSelect({
       <button
         type="button"
         className={styles.field}
+        role="combobox"
         aria-haspopup="dialog"
+        aria-expanded={isOpen}
+        aria-labelledby={`${id}-label`}
+        aria-required={required}
         aria-invalid={error !== undefined}
-        aria-describedby={error === undefined ? undefined : id}
+        aria-describedby={error === undefined ? undefined : `${id}-error`}
         disabled={!enabled}
         onClick={() => void open()}
       >
         <span className={styles.texts}>
-          <span className={styles.label}>{label}</span>
+          <span id={`${id}-label`} className={styles.label}>
+            {field.label}
+            {required && <span aria-hidden> *</span>}
+          </span>
           <span>{options.find((option) => option.value === chosen)?.label ?? 'انتخاب کنید'}</span>
         </span>
         <Icon name="keyboard_arrow_down" />
       </button>
       {error !== undefined && (
-        <p id={id} className={styles.error}>
+        <p id={`${id}-error`} className={styles.error}>
           {error}
         </p>
       )}

@@ -1,8 +1,8 @@
-import { useCallback, useId, useState } from 'react';
+import { useCallback, useId } from 'react';
 import type { ViewContext } from '../../../design/view-context.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Form } from '../../../toolkit/controls/form.tsx';
-import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
+import type { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { contactKeys } from '../contact-defaults.ts';
 import type { RequestController } from '../request-controller.ts';
@@ -16,12 +16,16 @@ import { RequestNotice } from './request-notice.tsx';
 import { RequestReview } from './request-review.tsx';
 import styles from './request-steps.module.css';
 
+export function stepName(stage: number, formType: string): string {
+  const names = [formType === 'pcb' ? 'مشخصات برد' : 'قطعات', 'فایل و توضیحات', 'بازبینی'];
+  return `${stage + 1} از 3 · ${names[stage] ?? ''}`;
+}
+
 /** Where one is in the form. */
 export function StepHeader({ stage, formType }: { stage: number; formType: string }) {
-  const names = [formType === 'pcb' ? 'مشخصات برد' : 'قطعات', 'فایل و توضیحات', 'بازبینی'];
   return (
     <div className={styles.header}>
-      <span>{`${stage + 1} از 3 · ${names[stage] ?? ''}`}</span>
+      <span>{stepName(stage, formType)}</span>
       <LinearProgress value={(stage + 1) / 3} height={3} />
     </div>
   );
@@ -33,13 +37,14 @@ interface StepsProps {
   readonly context: ViewContext;
   readonly draft: RequestDraft;
   readonly schema: RequestFormSchema;
-  readonly onStage: (stage: number) => void;
+  readonly checks: FormChecks;
+  /** Leads to a step, and there to a field when its name is given. */
+  readonly onStage: (stage: number, field?: string) => void;
 }
 
 /** What the present step asks for, below what there is to know. */
 export function RequestSteps(props: StepsProps) {
-  const { form, draft } = props;
-  const [checks] = useState(() => new FormChecks());
+  const { form, draft, checks } = props;
   const Step = [Wishes, FileAndNotes, Review][draft.stage] ?? Wishes;
   return (
     <Form checks={checks} className={styles.steps}>
@@ -102,8 +107,8 @@ function Review({ form, context, schema, draft, onStage }: StepsProps) {
               <Button
                 variant="text"
                 aria-describedby={`${id}-${index}`}
-                disabled={form.busy}
-                onClick={() => onStage(stageOf(key))}
+                busy={form.busy}
+                onClick={() => onStage(stageOf(key), key)}
               >
                 {message}
               </Button>
@@ -116,7 +121,7 @@ function Review({ form, context, schema, draft, onStage }: StepsProps) {
 }
 
 /** The step on which a field, or what is wrong with it, is found. */
-function stageOf(key: string): number {
+export function stageOf(key: string): number {
   if (contactKeys.includes(key) || key === 'consent') return 2;
   return key === 'attachment' || key === 'notes' ? 1 : 0;
 }
@@ -136,6 +141,7 @@ function Fields({
       <RequestControl
         key={drawnKey}
         field={field}
+        name={field.key}
         value={form.draft && fieldValue(form.draft.values, field.key)}
         error={form.fieldErrors.get(field.key)}
         enabled={form.editable}

@@ -53,6 +53,7 @@ export function BusinessInfoScreen({ initialTab }: { initialTab: string }) {
         count={tabs.length}
         position={position}
         page={(index) => (
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: keys scroll it, and nothing else in it may take them
           <div role="tabpanel" tabIndex={0} aria-label={tabs[index]?.label} className={styles.panel}>
             <ZvReadableColumn maxWidth={840}>
               <div className={styles.content}>{index === 0 ? <Contact /> : <About />}</div>

@@ -38,7 +38,7 @@ export function UnsupportedVersionScreen({
   const { requestedMarket } = policy;
   const isFromMarket = policy.verified && requestedMarket && requestedMarket === projection?.distribution;
   return (
-    <main className={styles.page}>
+    <div className={styles.page}>
       <div className={styles.content}>
         <h1 className={styles.title}>به‌روزرسانی برنامه</h1>
         <Icon name="system_update_alt" size={56} className={styles.icon} />
@@ -70,6 +70,6 @@ export function UnsupportedVersionScreen({
           )
         )}
       </div>
-    </main>
+    </div>
   );
 }

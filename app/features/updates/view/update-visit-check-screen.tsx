@@ -8,7 +8,7 @@ import styles from './update-visit-check-screen.module.css';
 export function UpdateVisitCheckScreen({ checkingVersion }: { checkingVersion: boolean }) {
   const reducedMotion = useDeviceSettings((settings) => settings.reducedMotion);
   return (
-    <main className={styles.page}>
+    <div className={styles.page}>
       <div className={styles.content}>
         <ZvLogo width={166} />
         {reducedMotion ? <Icon name="system_update_alt" size={36} /> : <ZvSpinner size={36} />}
@@ -16,6 +16,6 @@ export function UpdateVisitCheckScreen({ checkingVersion }: { checkingVersion: b
           {checkingVersion ? 'در حال بررسی نسخهٔ برنامه…' : 'بررسی فایل آمادهٔ نصب…'}
         </p>
       </div>
-    </main>
+    </div>
   );
 }

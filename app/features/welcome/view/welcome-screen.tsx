@@ -54,7 +54,7 @@ export function WelcomeScreen() {
   });
 
   return (
-    <main className={styles.screen}>
+    <div className={styles.screen}>
       <div className={styles.top}>
         <ZvLogo width={140} />
         <Button variant="text" disabled={finishing} onClick={finish}>
@@ -90,6 +90,6 @@ export function WelcomeScreen() {
           {page === lastPage ? 'ورود به فروشگاه' : 'ادامه'}
         </Button>
       </div>
-    </main>
+    </div>
   );
 }

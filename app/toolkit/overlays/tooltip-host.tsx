@@ -7,20 +7,12 @@ const hoverMs = 500;
 const pressMs = 650;
 const stayMs = 1500;
 
-/** Names a control that has no text of its own: `<button {...tooltip('بستن')}>`. */
-export function tooltip(name: string): { 'aria-label': string; 'data-tooltip': string } {
-  return { 'aria-label': name, 'data-tooltip': name };
-}
-
 interface Shown {
   readonly text: string;
   readonly control: Element;
 }
 
-/**
- * Shows the `data-tooltip` of any control under a resting mouse, a long press or the keyboard's focus. One
- * for the whole page; the root page stack holds it.
- */
+/** Shows the `data-tooltip` of any control under a resting mouse, a long press or the keyboard's focus. */
 export function TooltipHost() {
   const [shown, setShown] = useState<Shown>();
   useEffect(() => watchControls(setShown), []);

@@ -1,0 +1,34 @@
+/** Long enough for a screen reader to notice the place before something stands there. */
+const noticedMs = 80;
+/** Whoever reads the page from top to bottom does not find it at its end later. */
+const forgottenMs = 4000;
+
+let place: HTMLElement | undefined;
+let next: ReturnType<typeof setTimeout> | undefined;
+
+/**
+ * Screen readers say `text`, also when it is what they said last. For what everybody else sees at once, such as the
+ * new quantity above a button that keeps the focus.
+ */
+export function say(text: string): void {
+  place ??= addPlace();
+  write('');
+  clearTimeout(next);
+  next = setTimeout(() => {
+    write(text);
+    next = setTimeout(() => write(''), forgottenMs);
+  }, noticedMs);
+}
+
+function write(text: string): void {
+  if (place) place.textContent = text;
+}
+
+function addPlace(): HTMLElement {
+  const place = document.createElement('div');
+  place.setAttribute('role', 'status');
+  place.style.cssText =
+    'position: fixed; inline-size: 1px; block-size: 1px; overflow: clip; clip-path: inset(50%)';
+  document.body.append(place);
+  return place;
+}
