@@ -8,6 +8,9 @@ type Message = string | Uint8Array;
 /** A page that takes its messages slowly slows the server down from here on. */
 const waitingLimit = 256;
 
+/** Short messages go as they are, and no memory is kept from one message to the next. */
+const compression = { threshold: 1024, clientNoContextTakeover: true, serverNoContextTakeover: true };
+
 /** The page's websockets, whoever opened them; all of them end with the page. */
 export class SocketsService {
   private readonly _network: Network;
@@ -66,7 +69,7 @@ function dial(network: Network, { url, protocols, headers }: SocketOpening): Web
   const { authority, host, port, path } = readTarget(url, plain ? 'ws' : 'wss');
   const options = {
     headers: { Host: authority, ...Object.fromEntries(headers) },
-    perMessageDeflate: false,
+    perMessageDeflate: !plain && compression,
     followRedirects: false,
     maxPayload: 64 * 2 ** 20,
     createConnection: (_: unknown, created: (error: Error | null, socket?: unknown) => void) => {

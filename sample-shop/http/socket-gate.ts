@@ -18,7 +18,7 @@ export class SocketGate {
   private readonly _server = new WebSocketServer({
     noServer: true,
     maxPayload: 4 * 1_048_576,
-    perMessageDeflate: { threshold: 1024 },
+    perMessageDeflate: { threshold: 1024, serverNoContextTakeover: true, clientNoContextTakeover: true },
     handleProtocols: (offered) => [...offered][0] ?? false,
   });
 
