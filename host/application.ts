@@ -1,4 +1,3 @@
-import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { startSampleShop } from '../sample-shop/server.ts';
 import { answerCommand } from './commands.ts';
@@ -7,6 +6,7 @@ import { Host } from './host.ts';
 import { HostServer } from './host-server.ts';
 import { openOutside } from './open-outside.ts';
 import { builtPage, sourcePage } from './page-files.ts';
+import { privateFolder } from './private-files.ts';
 import { announceHost } from './running-host.ts';
 import { sharedFolder } from './shared-folder.ts';
 import { browserAddress, shopNames } from './shop-names.ts';
@@ -37,13 +37,14 @@ const usualPort = 8780;
 
 /** Starts the sample shop, the host and the page. */
 export async function startApplication(options: ApplicationOptions): Promise<Application> {
-  const folder = resolve(options.folder);
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const folder = privateFolder(resolve(options.folder));
 
   // Whatever has started ends again when a later step fails.
   await using started = new AsyncDisposableStack();
   started.defer(lockFolder(folder));
-  const shop = options.realShop ? undefined : await startSampleShop({ folder: join(folder, 'shop') });
+  const shop = options.realShop
+    ? undefined
+    : await startSampleShop({ folder: privateFolder(join(folder, 'shop')) });
   started.defer(() => shop?.close());
   const host = new Host({ folder, names: shop ? shopNames(shop.port) : {} });
   started.defer(() => host.close());

@@ -7,12 +7,14 @@ export function onDatabase<T>(file: string, work: () => T): T {
     return work();
   } catch (error) {
     const { errcode, message } = error as Error & { errcode?: number };
-    throw damaged.includes(errcode) ? damagedFile(file, message) : error;
+    throw damaged.includes(errcode) ? new DamagedFile(file, message) : error;
   }
 }
 
-export function damagedFile(file: string, reason: string): Error {
-  return new Error(
-    `${file} is damaged (${reason}). Put a good copy in its place, or delete it: the next start makes a new one`,
-  );
+export class DamagedFile extends Error {
+  constructor(file: string, reason: string) {
+    super(
+      `${file} is damaged (${reason}). Put a good copy in its place, or delete it: the next start makes a new one`,
+    );
+  }
 }

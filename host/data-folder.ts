@@ -1,6 +1,7 @@
-import { lstatSync, mkdirSync, readdirSync, realpathSync, rmSync, statSync } from 'node:fs';
+import { lstatSync, readdirSync, realpathSync, rmSync, statSync } from 'node:fs';
 import { dirname, join, resolve, sep } from 'node:path';
 import { HostError } from '../app/platform/platform.ts';
+import { privateFolder } from './private-files.ts';
 
 /** Everything that the host keeps, under one folder; what of it the page may touch, and where. */
 export class DataFolder {
@@ -17,8 +18,7 @@ export class DataFolder {
   readonly unfinished: string;
 
   constructor(path: string) {
-    mkdirSync(path, { recursive: true, mode: 0o700 });
-    this.path = realpathSync(path);
+    this.path = realpathSync(privateFolder(path));
     this.support = this._folder('support');
     this.cache = this._folder('cache');
     this.temporary = this._folder('temporary');
@@ -53,9 +53,7 @@ export class DataFolder {
   }
 
   private _folder(name: string): string {
-    const path = join(this.path, name);
-    mkdirSync(path, { recursive: true, mode: 0o700 });
-    return path;
+    return privateFolder(join(this.path, name));
   }
 }
 

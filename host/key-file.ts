@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { closeSync, fsyncSync, linkSync, openSync, readFileSync, rmSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
-import { damagedFile } from './damaged-file.ts';
+import { DamagedFile } from './damaged-file.ts';
 import type { DataFolder } from './data-folder.ts';
 
 const keyBytes = 32;
@@ -13,7 +13,7 @@ export function readKey({ path, unfinished }: DataFolder, name: string): Buffer 
     try {
       const key = readFileSync(file);
       if (key.length === keyBytes) return key;
-      throw damagedFile(file, `${key.length} bytes instead of ${keyBytes}`);
+      throw new DamagedFile(file, `${key.length} bytes instead of ${keyBytes}`);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
     }

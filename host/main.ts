@@ -40,18 +40,22 @@ try {
     console.log(`The sample shop's accounts and switches: ${application.shopAddress}`);
   console.log(`The phone's notifications: ${application.address(notificationsPage)}`);
   console.log(`Its home screen: ${application.address(widgetsPage)}`);
-  if (values.open && canShowWindows()) openOutside(leadTo(address, values.data));
+  if (values.open && canShowWindows()) openWindow(address, values.data);
   console.log('Ready. Ctrl-C ends it.');
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
   process.exit(1);
 }
 
-/** A file that leads to the address: what a program is started with, everybody on this machine can read. */
-function leadTo(address: string, folder: string): string {
+/** Through a file that leads to the address: what a program is started with, everybody on this machine can read. */
+function openWindow(address: string, folder: string): void {
   const file = resolve(folder, 'open.html');
-  writeFileSync(file, openingNotice(address), { mode: 0o600 });
-  return pathToFileURL(file).href;
+  try {
+    writeFileSync(file, openingNotice(address), { mode: 0o600 });
+    openOutside(pathToFileURL(file).href);
+  } catch (error) {
+    console.error('No window was opened:', (error as Error).message); // a full disk, for one
+  }
 }
 
 /** npm that is told to end takes only its shell along, which tells nothing on. */

@@ -10,7 +10,11 @@ export interface RunningHost {
 /** Leaves the note; gives the way to take it back. */
 export function announceHost(folder: string, running: RunningHost): () => void {
   const note = join(folder, 'host.json');
-  writeFileSync(note, JSON.stringify(running), { mode: 0o600 });
+  try {
+    writeFileSync(note, JSON.stringify(running), { mode: 0o600 });
+  } catch (error) {
+    console.error('Commands will not find this host:', (error as Error).message); // a full disk, for one
+  }
   return () => rmSync(note, { force: true });
 }
 

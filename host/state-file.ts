@@ -10,8 +10,12 @@ export function readState(file: string): JsonObject {
   }
 }
 
-/** The file is whole at every moment. */
+/** The file is whole at every moment. Where the disk is full it stays as it is: the service itself goes on. */
 export function writeState(file: string, state: object): void {
-  writeFileSync(`${file}.new`, JSON.stringify(state), { mode: 0o600 });
-  renameSync(`${file}.new`, file);
+  try {
+    writeFileSync(`${file}.new`, JSON.stringify(state), { mode: 0o600 });
+    renameSync(`${file}.new`, file);
+  } catch (error) {
+    console.error(`${file} was not written:`, (error as Error).message);
+  }
 }

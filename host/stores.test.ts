@@ -1,4 +1,13 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import {
+  chmodSync,
+  copyFileSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
@@ -30,25 +39,112 @@ test('a damaged file that the start needs is named, with what to do', () => {
 });
 
 test('a page that cannot be made says why', async () => {
-  const folder = join(start().host.folder.path, 'damaged');
-  const first = new Host({ folder });
-  const { set } = first.stores.preferencesService();
-  for (let n = 0; n < 100; n++) await set({ key: `key ${n}`, value: 'x'.repeat(1000) });
-  await first.close();
-  const file = join(folder, 'stores.db');
-  writeFileSync(file, readFileSync(file).fill(1, 8192));
-
-  const host = new Host({ folder });
-  atEnd(() => host.close());
-  const site = join(folder, 'site');
+  const { host } = start();
+  const site = join(host.folder.path, 'site');
   mkdirSync(site);
   writeFileSync(join(site, 'index.html'), '<head></head>');
+  host.pageStart = () => {
+    throw new Error('stores.db is damaged');
+  };
   const page = builtPage(() => server, site);
   const server: HostServer = new HostServer(host, page.handler, async () => '');
   await server.listen(0);
   atEnd(() => server.close());
   const answer = await askLikeABrowser(server.address());
-  expect([answer.status, await answer.text()]).toEqual([500, expect.stringContaining(`${file} is damaged`)]);
+  expect([answer.status, await answer.text()]).toEqual([500, 'stores.db is damaged']);
+});
+
+/** The data folder as it is at this moment, which is what a killed host leaves. */
+function leftBehind(host: Host): string {
+  const folder = join(host.folder.path, 'temporary', `copy-${Math.random()}`);
+  mkdirSync(folder);
+  for (const name of readdirSync(host.folder.path).filter((name) => /stores|secrets/.test(name)))
+    copyFileSync(join(host.folder.path, name), join(folder, name));
+  return folder;
+}
+
+function damage(file: string, at: number): void {
+  writeFileSync(file, readFileSync(file).fill(1, at, at + 4096));
+}
+
+function open(folder: string): Host {
+  const host = new Host({ folder });
+  atEnd(() => host.close());
+  return host;
+}
+
+test('a damaged page in the log takes only the last second along, and the loss is known', async () => {
+  const { host } = start();
+  const secrets = host.stores.secureStoreService();
+  const log = join(host.folder.path, 'stores.db-wal');
+  await secrets.write({ key: 'session', value: 'signed in' });
+  await expect.poll(() => statSync(log).size).toBe(0);
+  await secrets.write({ key: 'draft', value: 'late' });
+  await host.stores.preferencesService().set({ key: 'last', value: 1 });
+
+  const whole = open(leftBehind(host));
+  expect([whole.stores.hasLost, await whole.stores.secureStoreService().readAll()]).toEqual([
+    false,
+    [
+      ['draft', 'late'],
+      ['session', 'signed in'],
+    ],
+  ]);
+  const folder = leftBehind(host);
+  damage(join(folder, 'stores.db-wal'), 100);
+  const damaged = open(folder);
+  expect([damaged.stores.hasLost, await damaged.stores.secureStoreService().readAll()]).toEqual([
+    true,
+    [['session', 'signed in']],
+  ]);
+});
+
+test('a damaged store gives way to its last whole copy', async () => {
+  const { host } = start();
+  await host.stores.secureStoreService().write({ key: 'session', value: 'signed in' });
+  await expect.poll(() => readdirSync(host.folder.path)).toContain('stores-copy.db');
+  const folder = leftBehind(host);
+  damage(join(folder, 'stores.db'), 4096);
+  const { stores } = open(folder);
+  expect(await stores.secureStoreService().read('session')).toBe('signed in');
+  expect(stores.hasLost).toBe(true);
+  expect(readdirSync(folder)).toContain('stores.db.damaged');
+});
+
+test('what lay open to others is closed, whoever has made it', async () => {
+  const folder = join(start().host.folder.path, 'open');
+  mkdirSync(folder);
+  mkdirSync(join(folder, 'support'));
+  new DatabaseSync(join(folder, 'stores.db')).exec('CREATE TABLE other (a)');
+  for (const name of ['', 'support', 'stores.db']) chmodSync(join(folder, name), 0o755);
+  open(folder);
+  expect(['', 'support', 'stores.db'].map((name) => statSync(join(folder, name)).mode & 0o777)).toEqual([
+    0o700, 0o700, 0o600,
+  ]);
+});
+
+test('a host starts on a full disk, and reads what is there', async () => {
+  const { host } = start();
+  await host.stores.preferencesService().set({ key: 'kept', value: 1 });
+  const folder = leftBehind(host);
+  await open(folder).close(); // makes the other folders
+  lockFolder(folder)();
+  const program = `
+    import { lockFolder } from '${join(import.meta.dirname, 'folder-lock.ts')}';
+    import { Host } from '${join(import.meta.dirname, 'host.ts')}';
+    import { announceHost } from '${join(import.meta.dirname, 'running-host.ts')}';
+    lockFolder('${folder}');
+    announceHost('${folder}', { port: 1, secret: '' });
+    const host = new Host({ folder: '${folder}' });
+    const written = host.stores.preferencesService().set({ key: 'new', value: 'x'.repeat(9000) });
+    const outcome = await written.then(() => 'written', () => 'refused');
+    console.log(JSON.stringify([outcome, host.pageStart().preferences]));
+    process.exit();
+  `;
+  // No file may grow any more.
+  const words = ['-c', 'ulimit -f 0; exec "$0" "$@"', process.execPath, '--input-type=module', '-e', program];
+  const { stdout, stderr } = spawnSync('sh', words, { encoding: 'utf8' });
+  expect(stdout, stderr).toBe('["refused",[["kept",1]]]\n');
 });
 
 test('a preference that cannot be read is a missing one', async () => {

@@ -1,32 +1,34 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { join } from 'node:path';
-import { DatabaseSync, type StatementSync } from 'node:sqlite';
+import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { parseJson } from '../app/base/json.ts';
 import { firstText, type HostCalls, type PageStart, type PreferenceValue } from '../app/platform/contract.ts';
 import { onDatabase } from './damaged-file.ts';
 import type { DataFolder } from './data-folder.ts';
 import { readKey } from './key-file.ts';
+import { StoresFile } from './stores-file.ts';
+
+const schema = `
+  CREATE TABLE IF NOT EXISTS preferences (
+    place INTEGER PRIMARY KEY AUTOINCREMENT, key TEXT NOT NULL UNIQUE, value TEXT NOT NULL);
+  CREATE TABLE IF NOT EXISTS secrets (key TEXT PRIMARY KEY, value BLOB NOT NULL) WITHOUT ROWID;
+`;
 
 /** Preferences and secrets, one row for each key: a write is safe on the disk before it is answered. */
 export class Stores {
-  private readonly _file: string;
+  private readonly _file: StoresFile;
   private readonly _database: DatabaseSync;
   private readonly _key: Buffer;
 
   constructor(folder: DataFolder) {
     // Before the database: making that flushes the folder, and with it the name of the new key.
     this._key = readKey(folder, 'secrets.key');
-    this._file = join(folder.path, 'stores.db');
-    this._database = new DatabaseSync(this._file, { timeout: 5000 });
-    onDatabase(this._file, () =>
-      this._database.exec(`
-        PRAGMA journal_mode = WAL;
-        PRAGMA synchronous = FULL;
-        CREATE TABLE IF NOT EXISTS preferences (
-          place INTEGER PRIMARY KEY AUTOINCREMENT, key TEXT NOT NULL UNIQUE, value TEXT NOT NULL);
-        CREATE TABLE IF NOT EXISTS secrets (key TEXT PRIMARY KEY, value BLOB NOT NULL) WITHOUT ROWID;
-      `),
-    );
+    this._file = new StoresFile(folder, schema);
+    this._database = this._file.database;
+  }
+
+  /** Whether something of what was stored before this start is gone. */
+  get hasLost(): boolean {
+    return this._file.hasLost;
   }
 
   /** Everything but the texts whose JSON is longer than `longest`: those are null, but for the first screen's own. */
@@ -35,7 +37,7 @@ export class Stores {
       `SELECT key, iif(length(value) > ? AND value LIKE '"%' AND key <> ?, NULL, value) AS value
        FROM preferences ORDER BY place`,
     );
-    const rows = onDatabase(this._file, () => query.all(longest, firstText));
+    const rows = onDatabase(this._file.path, () => query.all(longest, firstText));
     return rows.flatMap(({ key, value }) => {
       const read = value === null ? null : readPreference(value);
       return read === undefined ? [] : [[String(key), read] as const];
@@ -55,8 +57,8 @@ export class Stores {
     const remove = this._database.prepare('DELETE FROM preferences WHERE key = ?');
     return {
       read: async (keys) => keys.map((key) => this.storedText(key)),
-      set: async ({ key, value }) => void set.run(key, JSON.stringify(value)),
-      remove: async (key) => void remove.run(key),
+      set: async ({ key, value }) => this._write(set, key, JSON.stringify(value)),
+      remove: async (key) => this._write(remove, key),
     };
   }
 
@@ -70,14 +72,19 @@ export class Stores {
         const row = read.get(key);
         return row ? this._decrypt(key, row.value) : null;
       },
-      write: async ({ key, value }) => void write.run(key, this._encrypt(key, value)),
-      delete: async (key) => void remove.run(key),
+      write: async ({ key, value }) => this._write(write, key, this._encrypt(key, value)),
+      delete: async (key) => this._write(remove, key),
       readAll: async () => this._readAll(readAll),
     };
   }
 
   close(): void {
-    this._database.close();
+    this._file.close();
+  }
+
+  private _write(statement: StatementSync, ...values: (string | Uint8Array)[]): void {
+    statement.run(...values);
+    this._file.written();
   }
 
   private _readAll(statement: StatementSync): [string, string][] {

@@ -1,5 +1,6 @@
-import { DatabaseSync, type SQLInputValue, type SQLOutputValue, type StatementSync } from 'node:sqlite';
+import type { DatabaseSync, SQLInputValue, SQLOutputValue, StatementSync } from 'node:sqlite';
 import { onDatabase } from '../../host/damaged-file.ts';
+import { openDatabase } from '../../host/open-database.ts';
 
 export type Row = Record<string, SQLOutputValue>;
 
@@ -12,8 +13,7 @@ export class ShopDatabase {
 
   constructor(file = ':memory:') {
     this._file = file;
-    this._database = new DatabaseSync(file);
-    this.define('PRAGMA journal_mode = WAL; PRAGMA busy_timeout = 3000; PRAGMA foreign_keys = ON');
+    this._database = openDatabase(file, 'PRAGMA foreign_keys = ON');
   }
 
   /** Runs statements that create tables (write them with `IF NOT EXISTS`). */
@@ -44,7 +44,8 @@ export class ShopDatabase {
       this._database.exec('COMMIT');
       return result;
     } catch (error) {
-      this._database.exec('ROLLBACK');
+      // A full disk has already ended it.
+      if (this._database.isTransaction) this._database.exec('ROLLBACK');
       throw error;
     } finally {
       this._inside = false;
