@@ -68,7 +68,7 @@ export function startApplication(
     return firstSight(root);
   };
   (waits.length > 0 ? Promise.allSettled(waits).then(start) : start())
-    .then(() => complete(page, root, taps))
+    .then(() => complete(root, taps))
     .catch((error: unknown) => {
       reportError(error);
       // What is in sight would never do anything.
@@ -89,9 +89,9 @@ function createRootState(platform: Platform, appearance: ZvAppearance): ZelvoraA
 
 const fetchCompletion = () => import('./screens/root/completion.tsx');
 
-async function complete(page: HTMLElement, root: ZelvoraAppState, taps: HeldTaps): Promise<void> {
+async function complete(root: ZelvoraAppState, taps: HeldTaps): Promise<void> {
   const { completeApplication } = await fetchCompletion();
-  completeApplication(page, root);
+  completeApplication(root);
   const { gates } = root;
   const release = () => {
     if (gates.isChecking) return;

@@ -56,6 +56,7 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
           icon={<Icon name="arrow_forward" size={16} />}
           iconAt="end"
           className={styles.action}
+          decisive
           onClick={() => toasts.act(notice)}
         >
           {action.label}

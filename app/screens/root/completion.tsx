@@ -10,12 +10,12 @@ import type { ZelvoraAppState } from './zelvora-app-state.ts';
  * Brings the whole hub and what works behind the pages. All that this file imports is loaded behind the first
  * screen: whatever a feature needs for as long as the application runs belongs here, and not before.
  */
-export function completeApplication(page: HTMLElement, root: ZelvoraAppState): void {
+export function completeApplication(root: ZelvoraAppState): void {
   const { hub, platform } = root;
   learnPages(routeOfPage);
   const repository = new StoreRepository(platform);
   hub.complete((stored, notify) => new Hub(repository, { platform }, stored, notify));
   void hub.initialize();
   root.serve(new RootServices(root));
-  dropHastyTaps(page);
+  dropHastyTaps();
 }

@@ -1,8 +1,12 @@
-import { useState } from 'react';
-import { expect, test } from 'vitest';
+import { type ReactNode, useState } from 'react';
+import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { ValueNotifier } from '../../base/change-notifier.ts';
+import { Button } from '../../toolkit/controls/button.tsx';
+import { HastyFinger } from '../../toolkit/gestures/test-finger.testing.ts';
 import { showDialog } from '../../toolkit/overlays/dialog.tsx';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
+import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { dropHastyTaps } from './hasty-taps.ts';
 
 const place = {
@@ -13,113 +17,179 @@ const place = {
   blockSize: 48,
 } as const;
 
-/** Each step has a control of its own in the same place. */
+async function open(view: ReactNode) {
+  onTestFinished(dropHastyTaps());
+  return { finger: new HastyFinger(), ...(await renderPage(view)) };
+}
+
+/** One button after the other in the same place. */
 function Steps({
   names,
-  about = [],
+  keeps = false,
+  repeats = false,
   pressed,
 }: {
   names: readonly string[];
-  about?: readonly string[];
+  /** It stays one element and only changes what it means. */
+  keeps?: boolean;
+  repeats?: boolean;
   pressed: string[];
 }) {
   const [step, setStep] = useState(0);
-  const name = names[step];
   const press = () => {
-    pressed.push(name ?? '');
+    pressed.push(names[step] ?? '');
     setStep(step + 1);
   };
   return (
-    <button key={step} type="button" style={place} aria-description={about[step]} onClick={press}>
-      {name}
+    <button
+      key={keeps ? '' : step}
+      type="button"
+      style={place}
+      data-repeats={repeats || undefined}
+      onClick={press}
+    >
+      {names[step]}
     </button>
   );
 }
 
-/** A touch that the web view counts as the first one, whenever it comes. */
-function tap(element: Element, at: { clientX: number; clientY: number }, time: number): void {
-  const click = new PointerEvent('click', { detail: 1, pointerType: 'touch', bubbles: true, ...at });
-  Object.defineProperty(click, 'timeStamp', { value: time });
-  element.dispatchEvent(click);
+test.each([
+  ['another control comes in its place', { names: ['ادامه', 'مرحله قبل'] }],
+  ['one of the same name comes, for the next thing', { names: ['حذف', 'حذف', 'حذف'] }],
+  ['the control stays and means something else', { names: ['ادامه', 'ثبت سفارش'], keeps: true }],
+  ['it does the opposite', { names: ['ادامه دریافت', 'توقف', 'ادامه دریافت'], keeps: true }],
+])('of an impatient finger only the first tap counts where %s', async (_, steps) => {
+  const pressed: string[] = [];
+  const { finger, screen } = await open(<Steps {...steps} pressed={pressed} />);
+  const button = screen.getByRole('button');
+  await finger.tap(button.element());
+  // Each tap makes it blind anew, also on a phone that counts no taps.
+  for (const after of [100, 200, 280, 280]) await finger.again(after);
+  expect(pressed).toEqual(steps.names.slice(0, 1));
+  await finger.tap(button.element());
+  expect(pressed).toEqual(steps.names.slice(0, 2));
+});
+
+test('two clicks of a mouse that belong together are one, two that do not are two', async () => {
+  const pressed: string[] = [];
+  const { screen } = await open(<Steps names={['ادامه', 'ثبت', 'پایان']} pressed={pressed} />);
+  await userEvent.dblClick(screen.getByRole('button'));
+  expect(pressed).toEqual(['ادامه']);
+  await userEvent.click(screen.getByRole('button'));
+  expect(pressed).toEqual(['ادامه', 'ثبت']);
+});
+
+/** A button that is what the shop's last answer makes of it. */
+function Answered({
+  answer,
+  pressed,
+}: {
+  answer: ValueNotifier<{ readonly name: string; readonly disabled?: boolean; readonly decisive?: boolean }>;
+  pressed: string[];
+}) {
+  const { name, ...rest } = useListenable(answer, ({ value }) => value);
+  return (
+    <Button {...rest} style={place} onClick={() => pressed.push(name)}>
+      {name}
+    </Button>
+  );
 }
 
-test('the second tap of an impatient finger presses nothing that has come in the place of what it touched', async () => {
+test('taps on a button that is disabled meanwhile keep the one after the answer from counting', async () => {
   const pressed: string[] = [];
-  const { screen } = await renderPage(<Steps names={['ادامه', 'مرحله قبل', 'ادامه']} pressed={pressed} />);
-  dropHastyTaps(document.body);
-  await userEvent.dblClick(screen.getByText('ادامه'));
-  expect(pressed).toEqual(['ادامه']);
-  await screen.getByText('مرحله قبل').click();
-  expect(pressed).toEqual(['ادامه', 'مرحله قبل']);
+  const answer = new ValueNotifier<{ name: string; disabled?: boolean }>({ name: 'ارسال' });
+  const { finger, screen } = await open(<Answered answer={answer} pressed={pressed} />);
+  const button = screen.getByRole('button');
+  await finger.tap(button.element());
+  answer.value = { name: 'ارسال', disabled: true };
+  await expect.element(button).toBeDisabled();
+  for (let tap = 0; tap < 5; tap++) await finger.again(110);
+  answer.value = { name: 'ارسال' };
+  await expect.element(button).toBeEnabled();
+  await finger.again(110);
+  expect(pressed).toEqual(['ارسال']);
+  await finger.tap(button.element());
+  expect(pressed).toEqual(['ارسال', 'ارسال']);
+});
+
+test('taps in different places are meant, however soon they come', async () => {
+  const pressed: number[] = [];
+  const { finger, screen } = await open(
+    <div style={{ display: 'flex' }}>
+      {[0, 1].map((tile) => (
+        <button
+          key={tile}
+          type="button"
+          style={{ inlineSize: 48, blockSize: 48 }}
+          onClick={() => pressed.push(tile)}
+        >
+          {`پسندیدن ${tile}`}
+        </button>
+      ))}
+    </div>,
+  );
+  const [first, second] = screen.getByRole('button').elements();
+  if (!first || !second) throw new Error('There are two');
+  await finger.tap(first, { at: 1000 });
+  await finger.tap(second, { at: 1100 });
+  await finger.tap(first, { at: 1200 });
+  expect(pressed).toEqual([0, 1, 0]);
+});
+
+test('what is made for it counts each quick tap as long as it does the same', async () => {
+  const pressed: string[] = [];
+  const names = ['کاهش', 'کاهش', 'کاهش', 'حذف از سبد', 'پایان'];
+  const { finger, screen } = await open(<Steps names={names} keeps repeats pressed={pressed} />);
+  await finger.tap(screen.getByRole('button').element());
+  for (let tap = 0; tap < 4; tap++) await finger.again(100);
+  expect(pressed).toEqual(['کاهش', 'کاهش', 'کاهش']);
+});
+
+test('a label and its box hear of one tap, and a second one does not take it back', async () => {
+  const { finger, screen } = await open(
+    <label style={place}>
+      پیامک <input type="checkbox" />
+    </label>,
+  );
+  await finger.tap(screen.getByText('پیامک').element());
+  await expect.element(screen.getByRole('checkbox')).toBeChecked();
+  await finger.again(200);
+  await expect.element(screen.getByRole('checkbox')).toBeChecked();
 });
 
 test('a dialog that an impatient finger has opened stays open, and closes without a press on what lies under it', async () => {
   const pressed: string[] = [];
-  const { screen, stack } = await renderPage(<Steps names={['باز کردن', 'حذف']} pressed={pressed} />);
-  dropHastyTaps(document.body);
-  const button = screen.getByRole('button').element();
-  const { left, top } = button.getBoundingClientRect();
-  const at = { clientX: left + 10, clientY: top + 10 };
-  const start = performance.now() + 1000; // other tests have tapped before
-  tap(button, at, start);
+  const { finger, screen, stack } = await open(<Steps names={['باز کردن', 'حذف']} pressed={pressed} />);
+  await finger.tap(screen.getByRole('button').element());
   void showDialog(stack, { label: 'پرسش', view: () => 'بله؟' });
-  const dialog = screen.getByRole('dialog');
-  await expect.element(dialog).toBeVisible();
-  const beside = dialog.element().previousElementSibling as Element;
-  tap(beside, at, start + 200);
+  await expect.poll(() => [stack.top.kind, stack.top.phase]).toEqual(['dialog', 'shown']);
+  await finger.again(200);
   expect(stack.top.kind).toBe('dialog');
-  tap(beside, at, start + 900);
+  await finger.again(900);
   expect(stack.top.kind).not.toBe('dialog');
-  tap(screen.getByText('حذف').element(), at, start + 1100);
+  await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
+  await finger.again(200);
   expect(pressed).toEqual(['باز کردن']);
 });
 
-test('an impatient finger takes one thing away, not the next one too', async () => {
+test('what decides something is not pressed before it can be read, but by keys at once', async () => {
   const pressed: string[] = [];
-  const names = ['حذف', 'حذف', 'حذف'];
-  const { screen } = await renderPage(<Steps names={names} about={['رله', 'خازن']} pressed={pressed} />);
-  dropHastyTaps(document.body);
-  await userEvent.dblClick(screen.getByText('حذف'));
-  expect(pressed).toEqual(['حذف']);
-});
-
-test('a finger goes on being impatient on a phone that counts no taps', async () => {
-  const pressed: string[] = [];
-  const { screen } = await renderPage(
-    <Steps names={['افزودن', 'باز کردن', 'بستن', 'پایان']} pressed={pressed} />,
-  );
-  dropHastyTaps(document.body);
+  const answer = new ValueNotifier<{ name: string; decisive?: boolean }>({ name: 'ادامه' });
+  const { finger, screen } = await open(<Answered answer={answer} pressed={pressed} />);
   const button = screen.getByRole('button');
-  const start = performance.now() + 1000; // other tests have tapped before
-  for (const [after, place, brings] of [
-    [0, 10, 'باز کردن'],
-    [200, 10, 'باز کردن'],
-    [400, 10, 'باز کردن'],
-    [600, 10, 'باز کردن'],
-    [950, 10, 'بستن'],
-    [1050, 200, 'پایان'], // aimed anew
+  for (const [name, x] of [
+    ['ثبت سفارش', 50],
+    ['پرداخت', 150],
   ] as const) {
-    const { x, y } = button.element().getBoundingClientRect();
-    const at = { clientX: x + place, clientY: y + 10 };
-    tap(button.element(), at, start + after);
-    await expect.element(button).toHaveTextContent(brings);
+    const at = performance.now() + 300;
+    answer.value = { name, decisive: true };
+    await expect.element(button).toHaveTextContent(name);
+    await finger.tap(button.element(), { x, at });
+    expect(pressed).toEqual([]);
   }
-  expect(pressed).toEqual(['افزودن', 'باز کردن', 'بستن']);
-});
-
-test('quick taps on what goes on doing the same all count, and so do those on a label', async () => {
-  const pressed: string[] = [];
-  const { screen } = await renderPage(
-    <>
-      <Steps names={['بازگشت', 'بازگشت', 'خانه']} pressed={pressed} />
-      <label>
-        پیامک <input type="checkbox" />
-      </label>
-    </>,
-  );
-  dropHastyTaps(document.body);
-  await userEvent.dblClick(screen.getByText('بازگشت'));
-  expect(pressed).toEqual(['بازگشت', 'بازگشت']);
-  await userEvent.dblClick(screen.getByText('پیامک'));
-  await expect.element(screen.getByRole('checkbox')).not.toBeChecked();
+  (button.element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}');
+  expect(pressed).toEqual(['پرداخت']);
+  await finger.tap(button.element());
+  expect(pressed).toEqual(['پرداخت', 'پرداخت']);
 });

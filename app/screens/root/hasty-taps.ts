@@ -1,64 +1,93 @@
+import { decisiveControl } from '../../toolkit/gestures/decisive.ts';
 import { isSameSpot } from '../../toolkit/gestures/same-spot.ts';
+import { DecisiveControls } from './decisive-controls.ts';
 import { control } from './held-taps.ts';
 
-/**
- * A finger that comes back so soon has not seen what it has done. Its taps are not always counted: some web views
- * call each of them the first, others begin anew after the third.
- */
+/** A finger that comes back so soon after it was lifted has not seen what it has done. */
 const blindMs = 300;
 
-interface TouchedControl {
-  readonly control: Element;
+/** What the finger touched last while it could see. */
+interface SeenTap extends Pick<MouseEvent, 'clientX' | 'clientY'> {
   readonly name: string;
-  readonly place: DOMRect;
-  readonly tap: MouseEvent;
+  readonly place: DOMRect | undefined;
 }
 
 /**
- * Keeps the second tap of an impatient finger from what the first one has brought: a control that has come in the
- * place of the touched one stays as it is, unless it does the same.
+ * Of an impatient finger's taps on one spot only the first counts, whatever stands there now and however long it
+ * goes on. A control of which each tap is one more step, such as a quantity's plus, says so with `data-repeats`;
+ * its quick taps all count as long as it does the same. Gives the way to stop.
  */
-export function dropHastyTaps(page: HTMLElement): void {
-  let touched: TouchedControl | undefined;
-  let last = Number.NEGATIVE_INFINITY;
-  page.addEventListener(
-    'click',
-    (event) => {
-      const { target, detail, pointerType, timeStamp, clientX: x, clientY: y } = event;
-      // Keys and programs press what they mean.
-      if (detail === 0 || !(target instanceof Element)) return;
-      const isHasty = detail > 1 || (pointerType === 'touch' && timeStamp - last < blindMs);
-      last = timeStamp;
-      const pressed = pressedBy(target);
-      const name = pressed ? nameOf(pressed) : '';
-      if (isHasty && touched && pressed && pressed !== touched.control && name !== touched.name) {
-        const { left, right, top, bottom } = touched.place;
-        if (isSameSpot(event, touched.tap) && x >= left && x <= right && y >= top && y <= bottom) {
-          event.preventDefault();
-          event.stopImmediatePropagation();
-          return;
-        }
-      }
-      touched = pressed
-        ? { control: pressed, name, place: pressed.getBoundingClientRect(), tap: event }
-        : undefined;
-    },
-    { capture: true },
-  );
+export function dropHastyTaps(): () => void {
+  /** The press whose tap is still to come. */
+  let press: PointerEvent | undefined;
+  let seen: SeenTap | undefined;
+  let lifted = Number.NEGATIVE_INFINITY;
+  const decisive = new DecisiveControls();
+  decisiveControl.ref = decisive.watch;
+
+  /** Notes a tap, and tells whether it came too soon to be meant. */
+  const isBlind = (tap: MouseEvent, { timeStamp, pointerType }: PointerEvent, target: Element) => {
+    const { clientX, clientY } = tap;
+    // Two clicks of a mouse belong together when the system says so.
+    const isSoon = timeStamp - lifted < blindMs && (pointerType !== 'mouse' || tap.detail > 1);
+    lifted = tap.timeStamp;
+    const pressed = pressedBy(target);
+    const name = pressed ? nameOf(pressed) : '';
+    const isSame = seen !== undefined && isSameSpot(tap, seen) && isWithin(tap, seen.place);
+    const isMeant = isField(pressed ?? target) || (name === seen?.name && target.closest('[data-repeats]'));
+    if (isSoon && isSame && !isMeant) return true;
+    seen = { clientX, clientY, name, place: pressed?.getBoundingClientRect() };
+    return decisive.isUnread(pressed, timeStamp);
+  };
+
+  const stop = new AbortController();
+  const options = { capture: true, signal: stop.signal };
+  const begin = (event: PointerEvent) => {
+    press = event;
+  };
+  const lift = (event: PointerEvent) => {
+    const { target } = event;
+    // A disabled control raises no click, yet the finger has tapped.
+    if (press && target instanceof Element && target.closest(':disabled')) isBlind(event, press, target);
+  };
+  const click = (event: MouseEvent) => {
+    const { target, detail } = event;
+    // Keys and screen readers press what they mean. After a label its field hears of the same tap.
+    if (detail === 0 || !press || !(target instanceof Element)) return;
+    const begun = press;
+    press = undefined;
+    if (!isBlind(event, begun, target)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  window.addEventListener('pointerdown', begin, options);
+  window.addEventListener('pointerup', lift, options);
+  window.addEventListener('click', click, options);
+  return () => stop.abort();
 }
 
 /** Beside a dialog, a touch closes it. */
 const pressable = `${control}, [data-part=scrim]`;
 
-/** A label and what it stands for hear of the same tap; a button that lies in a field is one of its own. */
+/** A label and what it stands for are one; a button that lies in a field is one of its own. */
 function pressedBy(target: Element): Element | null {
   const pressed = target.closest(pressable);
   const label = target.closest('label');
   return pressed && pressed !== label?.control && label?.contains(pressed) ? pressed : (label ?? pressed);
 }
 
+/** In a text field one tap sets the cursor, and the next one marks a word. */
+function isField(pressed: Element): boolean {
+  const field = pressed instanceof HTMLLabelElement ? pressed.control : pressed;
+  return field?.matches('textarea, input:not([type=checkbox], [type=radio])') ?? false;
+}
+
 /** With what it is about: one «remove» follows the other when the first thing has gone. */
 function nameOf(pressed: Element): string {
   const name = pressed.getAttribute('aria-label') ?? pressed.textContent;
   return `${name} ${pressed.getAttribute('aria-description')}`;
+}
+
+function isWithin({ clientX: x, clientY: y }: MouseEvent, place: DOMRect | undefined): boolean {
+  return !place || (x >= place.left && x <= place.right && y >= place.top && y <= place.bottom);
 }

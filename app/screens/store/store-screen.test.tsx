@@ -55,7 +55,7 @@ test('who taps twice to clear a search does not open the camera', async () => {
     return { state: 'cancelled' };
   };
   const { screen, state, goTo } = await openStore({ channels: { 'zelvora/product-qr': { scan } } });
-  dropHastyTaps(document.body);
+  onTestFinished(dropHastyTaps());
   await goTo('جستجو');
   const field = screen.getByRole('searchbox', { name: 'نام محصول، مدل یا کد کالا' });
   await field.fill('esp32');

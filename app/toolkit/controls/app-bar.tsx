@@ -43,7 +43,7 @@ export function AppBar({ title, leading, actions, bottom }: AppBarProps) {
 /** Does what system back does. */
 function BackButton() {
   const stack = usePageStack();
-  return <IconButton icon="arrow_back" label="بازگشت" onClick={() => stack.maybePop()} />;
+  return <IconButton icon="arrow_back" label="بازگشت" data-repeats onClick={() => stack.maybePop()} />;
 }
 
 /** Shelves and lists farther down scroll as well, but not under the bar. */

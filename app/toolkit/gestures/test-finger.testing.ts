@@ -52,8 +52,58 @@ export async function doubleTap(x: number, y: number): Promise<void> {
   await Promise.all([tap(x, y), tap(x, y)]);
 }
 
-function send(type: string, touchPoints: readonly object[]): Promise<void> {
-  return (cdp() as unknown as Touches).send('Input.dispatchTouchEvent', { type, touchPoints });
+/**
+ * A finger that taps when the test says, however long the page takes in between: its taps carry their time along.
+ * All times are those of the page, as in `performance.now()`.
+ */
+export class HastyFinger {
+  private _spot = { x: 0, y: 0 };
+  private _last = 0;
+
+  /** Taps in the middle of an element, or so far from its edge. It has had a look before, unless `at` says when it taps. */
+  async tap(element: Element, { x, at }: { x?: number; at?: number } = {}): Promise<void> {
+    const { left, top, width, height } = await restingPlace(element);
+    this._spot = { x: left + (x ?? width / 2), y: top + height / 2 };
+    await this._tapAt(at ?? Math.max(this._last, performance.now()) + 1000);
+  }
+
+  /** Taps on the same spot, whatever has come there, so long after its last tap. */
+  again(after: number): Promise<void> {
+    return this._tapAt(this._last + after);
+  }
+
+  private async _tapAt(time: number): Promise<void> {
+    this._last = time;
+    const { x, y } = this._spot;
+    const isOff = document.elementFromPoint(x, y)?.closest(':disabled');
+    // What the browser makes of a tap, the click included, comes at once with the last of these.
+    const heard = new Promise((resolve) => {
+      window.addEventListener(isOff ? 'pointerup' : 'mouseup', resolve, { capture: true, once: true });
+    });
+    const since1970 = performance.timeOrigin + time;
+    const taps = [send('touchStart', [{ x, y }], since1970), send('touchEnd', [], since1970 + 20)];
+    await Promise.all([...taps, heard]);
+    await rest(0);
+  }
+}
+
+/** Where an element lies once it has come to rest. */
+async function restingPlace(element: Element): Promise<DOMRect> {
+  for (let before = element.getBoundingClientRect(), stays = 0; ; ) {
+    await new Promise(requestAnimationFrame);
+    const place = element.getBoundingClientRect();
+    stays = place.x === before.x && place.y === before.y ? stays + 1 : 0;
+    if (stays === 3) return place;
+    before = place;
+  }
+}
+
+function send(type: string, touchPoints: readonly object[], time?: number): Promise<void> {
+  return (cdp() as unknown as Touches).send('Input.dispatchTouchEvent', {
+    type,
+    touchPoints,
+    ...(time !== undefined && { timestamp: time / 1000 }),
+  });
 }
 
 export const rest = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));

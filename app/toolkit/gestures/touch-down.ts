@@ -18,8 +18,10 @@ const held = new WeakSet<EventTarget>();
 export function onTouchDown(action: () => void): {
   onPointerDown: (event: PointerPress) => void;
   onClick: () => void;
+  'data-repeats': true;
 } {
   return {
+    'data-repeats': true,
     onPointerDown: ({ pointerId, pointerType, button, currentTarget }) => {
       if (pointerType !== 'touch' || button !== 0 || held.has(currentTarget)) return;
       hold(currentTarget, pointerId);

@@ -13,7 +13,7 @@ export function PhotoQuestion({ route, name }: { route: StackRoute<boolean>; nam
           <Button variant="text" onClick={() => route.close(false)}>
             انصراف
           </Button>
-          <Button variant="primary" icon="outlined/add_a_photo" onClick={() => route.close(true)}>
+          <Button variant="primary" decisive icon="outlined/add_a_photo" onClick={() => route.close(true)}>
             ثبت درخواست
           </Button>
         </>

@@ -90,8 +90,8 @@ function MapArea({
         <bdi dir="ltr">{addressMap.attributionText}</bdi>
       </button>
       <div className={styles.zoom}>
-        <IconButton icon="add" label="بزرگ‌نمایی" onClick={() => state.zoom(1)} />
-        <IconButton icon="remove" label="کوچک‌نمایی" onClick={() => state.zoom(-1)} />
+        <IconButton icon="add" label="بزرگ‌نمایی" data-repeats onClick={() => state.zoom(1)} />
+        <IconButton icon="remove" label="کوچک‌نمایی" data-repeats onClick={() => state.zoom(-1)} />
       </div>
     </>
   );
@@ -148,7 +148,7 @@ function Panel({ state }: { state: AddressPickerState }) {
         <Button
           variant="outlined"
           icon={locating ? <ZvSpinner size={18} /> : 'my_location'}
-          disabled={locating}
+          busy={locating}
           onClick={() => void state.locate()}
         >
           {locating ? 'در حال دریافت موقعیت…' : 'موقعیت فعلی من'}

@@ -46,7 +46,9 @@ export function ReferenceScreen({ uri, title }: { uri: Uri; title: string }) {
   return (
     <div className={styles.page}>
       <AppBar
-        leading={<IconButton icon="arrow_back" label="برگشتن" onClick={() => void state.back()} />}
+        leading={
+          <IconButton icon="arrow_back" label="برگشتن" data-repeats onClick={() => void state.back()} />
+        }
         title={<span className={styles.title}>{title}</span>}
         actions={<IconButton icon="close" label="بستن مرجع" onClick={close} />}
       />

@@ -160,7 +160,9 @@ function Session({ state }: Part) {
             <Button variant="text" onClick={() => state.reply(false)}>
               رد درخواست
             </Button>
-            <Button onClick={() => state.reply(true)}>تأیید تغییر</Button>
+            <Button decisive onClick={() => state.reply(true)}>
+              تأیید تغییر
+            </Button>
           </div>
         </Card>
       )}

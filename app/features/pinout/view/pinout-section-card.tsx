@@ -44,7 +44,7 @@ export function PinoutSectionCard({ section, memory }: { section: PinoutSection;
           <ZvProductName text={inLanguage(section.name, language)} />
         </h3>
         {!isTable && section.rows * section.columns > 1 && (
-          <IconButton icon="rotate_right" label={pinoutWords('rotate')} onClick={rotate} />
+          <IconButton icon="rotate_right" label={pinoutWords('rotate')} data-repeats onClick={rotate} />
         )}
         <IconButton
           icon={isTable ? 'grid_on' : 'table_rows'}

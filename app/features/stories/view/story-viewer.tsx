@@ -119,7 +119,9 @@ function Content({ state, story }: OfStory) {
           <IconButton
             icon="arrow_back"
             label="عکس قبلی"
-            disabled={isOpening || photoIndex === 0}
+            busy={isOpening}
+            ended={photoIndex === 0}
+            data-repeats
             onClick={() => state.turnPhoto(-1)}
           />
           <span aria-live="polite">
@@ -128,7 +130,9 @@ function Content({ state, story }: OfStory) {
           <IconButton
             icon="arrow_forward"
             label="عکس بعدی"
-            disabled={isOpening || photoIndex === last}
+            busy={isOpening}
+            ended={photoIndex === last}
+            data-repeats
             onClick={() => state.turnPhoto(1)}
           />
         </div>
@@ -162,17 +166,29 @@ function Actions({ state, story, position, count }: OfStory & { position: number
         wide
         icon={isOpening ? <ZvSpinner size={18} /> : 'arrow_forward'}
         iconAt="end"
-        disabled={isOpening}
+        busy={isOpening}
         onClick={() => void state.open()}
       >
         {isOpening ? 'در حال باز کردن…' : story.actionLabel}
       </Button>
       {count > 1 && (
         <div className={styles.turns}>
-          <Button variant="text" disabled={isOpening || position === 0} onClick={() => state.move(-1)}>
+          <Button
+            variant="text"
+            data-repeats
+            busy={isOpening}
+            ended={position === 0}
+            onClick={() => state.move(-1)}
+          >
             قبلی
           </Button>
-          <Button variant="text" disabled={isOpening || position === count - 1} onClick={() => state.move(1)}>
+          <Button
+            variant="text"
+            data-repeats
+            busy={isOpening}
+            ended={position === count - 1}
+            onClick={() => state.move(1)}
+          >
             بعدی
           </Button>
         </div>

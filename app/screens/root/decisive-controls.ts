@@ -1,0 +1,26 @@
+/** So long nobody has read what a control says. */
+const unreadMs = 400;
+
+/** Knows since when each of the controls that order, pay, send, delete or save for all says what it says. */
+export class DecisiveControls {
+  private readonly _since = new WeakMap<Element, number>();
+
+  /** For the `ref` of such a control. */
+  readonly watch = (control: Element | null): (() => void) | undefined => {
+    if (!control) return undefined;
+    const note = () => void this._since.set(control, performance.now());
+    note();
+    const changes = new MutationObserver(note);
+    changes.observe(control, { characterData: true, childList: true, subtree: true });
+    return () => {
+      changes.disconnect();
+      this._since.delete(control);
+    };
+  };
+
+  /** Whether it has only just appeared, or become what it is, at this moment. */
+  isUnread(control: Element | null, at: number): boolean {
+    const since = control ? this._since.get(control) : undefined;
+    return since !== undefined && at - since < unreadMs;
+  }
+}
