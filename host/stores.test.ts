@@ -83,7 +83,7 @@ test('a damaged page in the log takes only the last second along, and the loss i
   await host.stores.preferencesService().set({ key: 'last', value: 1 });
 
   const whole = open(leftBehind(host));
-  expect([whole.stores.hasLost, await whole.stores.secureStoreService().readAll()]).toEqual([
+  expect([whole.stores.takeLoss(), await whole.stores.secureStoreService().readAll()]).toEqual([
     false,
     [
       ['draft', 'late'],
@@ -93,7 +93,7 @@ test('a damaged page in the log takes only the last second along, and the loss i
   const folder = leftBehind(host);
   damage(join(folder, 'stores.db-wal'), 100);
   const damaged = open(folder);
-  expect([damaged.stores.hasLost, await damaged.stores.secureStoreService().readAll()]).toEqual([
+  expect([damaged.stores.takeLoss(), await damaged.stores.secureStoreService().readAll()]).toEqual([
     true,
     [['session', 'signed in']],
   ]);
@@ -107,7 +107,7 @@ test('a damaged store gives way to its last whole copy', async () => {
   damage(join(folder, 'stores.db'), 4096);
   const { stores } = open(folder);
   expect(await stores.secureStoreService().read('session')).toBe('signed in');
-  expect(stores.hasLost).toBe(true);
+  expect([stores.takeLoss(), stores.takeLoss()]).toEqual([true, false]);
   expect(readdirSync(folder)).toContain('stores.db.damaged');
 });
 

@@ -18,17 +18,21 @@ export class Stores {
   private readonly _file: StoresFile;
   private readonly _database: DatabaseSync;
   private readonly _key: Buffer;
+  private _hasLost: boolean;
 
   constructor(folder: DataFolder) {
     // Before the database: making that flushes the folder, and with it the name of the new key.
     this._key = readKey(folder, 'secrets.key');
     this._file = new StoresFile(folder, schema);
     this._database = this._file.database;
+    this._hasLost = this._file.hasLost;
   }
 
-  /** Whether something of what was stored before this start is gone. */
-  get hasLost(): boolean {
-    return this._file.hasLost;
+  /** Whether something of what was stored before this start is gone; true only once, for whoever tells the shopper. */
+  takeLoss(): boolean {
+    const hasLost = this._hasLost;
+    this._hasLost = false;
+    return hasLost;
   }
 
   /** Everything but the texts whose JSON is longer than `longest`: those are null, but for the first screen's own. */

@@ -35,6 +35,7 @@ export function platform(host: Host): void {
       ram_class: 'high',
       form_factor: 'phone',
     }),
+    takeStorageLoss: () => host.stores.takeLoss(),
 
     initialLink: () => {
       const link = phone.initialLink;
