@@ -19,6 +19,8 @@ export interface AccountMerge {
   readonly running: boolean;
   /** The shop may know of it. */
   readonly submitted: boolean;
+  /** The shop has said that it does not. */
+  readonly neverArrived: boolean;
   readonly sourceMerged: boolean;
   readonly abandoned: boolean;
   readonly receipt: JsonObject | undefined;

@@ -45,6 +45,8 @@ export class MergeReviewModel {
   readonly busy: boolean = false;
   readonly canRetry: boolean = false;
   readonly canRevise: boolean = false;
+  /** To ask for the outcome again would bring the same answer. */
+  readonly isTold: boolean = false;
   readonly needsSignIn: boolean = false;
   /** A purchase that was begun and never ordered stands in the way. */
   readonly canDiscardCheckout: boolean = false;

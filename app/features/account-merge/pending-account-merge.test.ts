@@ -98,7 +98,10 @@ test('the shopper may send it again under the same id, only from the session tha
   const merge = await prepare();
   scene.shop.on('/app-api/account/merge', () => Promise.reject(new ConnectionError('lost')));
   await submit(merge);
-  await merge.retrySubmission(preserve, always);
+  scene.shop.on(reads, () => ({ status: 404, body: {} }));
+  expect([await recover(merge), merge.neverArrived, merge.status]).toEqual([false, true, 'uncertain']);
+  // Now it may have arrived.
+  expect([await merge.retrySubmission(preserve, always), merge.neverArrived]).toEqual([false, false]);
   expect(scene.sent('/account/merge').map(({ operation_id }) => operation_id)).toEqual([
     operation,
     operation,

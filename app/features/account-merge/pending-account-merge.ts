@@ -5,6 +5,7 @@ import type { AccountMerge, AccountMergeStatus, PreserveDrafts } from '../../dat
 import type { AccountRequests } from '../../data/session/account-requests.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthSession } from '../../data/session/auth-session.ts';
+import { neverArrived } from '../../data/session/never-arrived.ts';
 import type { SessionStorage } from '../../data/session/session-storage.ts';
 import { isFinal, type MergeRecord, mergeChoices, writeMergeJournal } from './merge-journal.ts';
 import { checkReceiptOwner, compactReceipt, isRejection, readHandedSession } from './merge-receipt.ts';
@@ -48,6 +49,7 @@ export class PendingAccountMerge implements AccountMerge {
   sourceMerged: boolean;
   abandoned: boolean;
   submitted: boolean;
+  neverArrived = false;
   private readonly _owner: MergeOwner;
   private _authorityTimer: Timer | undefined;
   private _authorityGeneration = 0;
@@ -230,7 +232,9 @@ export class PendingAccountMerge implements AccountMerge {
     try {
       return await this._settle(run);
     } catch (error) {
-      if (isCurrent()) await this._explain(error);
+      if (!isCurrent()) return false;
+      this.neverArrived = !run.send && (this.neverArrived || neverArrived(error));
+      await this._explain(error);
       return false;
     } finally {
       this.running = false;

@@ -91,8 +91,14 @@ describe('at the sample shop', () => {
     expect(next).toMatchObject({ locked: true, body: 'کجاست؟' });
     const isKnown = await next.recover();
     expect(isKnown).toBe(arrives);
+    expect(next.neverArrived).toBe(!arrives);
     if (!isKnown) {
-      expect(next.error).toContain('نتیجه هنوز مشخص نیست.');
+      expect(next.error).toBeUndefined();
+      phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
+      // Whatever was sent since may have arrived.
+      expect([await next.recover(), next.neverArrived]).toEqual([false, true]);
+      expect([await next.retry(), next.neverArrived]).toEqual([false, false]);
+      phone.onRequest = (__, ask) => ask();
       expect(await next.retry()).toBe(true);
     }
     expect([phone.said(id), bodies(next), next.body]).toEqual([['کجاست؟'], ['کجاست؟'], '']);

@@ -13,6 +13,7 @@ import {
 import { plainText } from '../../base/plain-text.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
+import { neverArrived } from '../../data/session/never-arrived.ts';
 import type { MessageGateway } from './message-gateway.ts';
 import { MessageSchema } from './message-schema.ts';
 import type { MessageStore } from './message-store.ts';
@@ -39,6 +40,8 @@ export class MessageThreadController extends ScopedMessages {
   draft: Readonly<JsonObject> = {};
   /** What was sent, or was to be sent, and has no answer yet; empty when there is nothing like that. */
   pending: Readonly<JsonObject> = {};
+  /** The shop has never heard of it: the way on is to send it again. */
+  neverArrived = false;
   fieldErrors: Readonly<Record<string, string>> = {};
   /** What the phone remembers has been looked up. */
   ready = false;
@@ -236,10 +239,9 @@ export class MessageThreadController extends ScopedMessages {
     return this._settle(
       () => this.gateway.request('GET', `/account/messages/operations/${id}`),
       (error) => {
-        const isUnknown = error instanceof AuthFailure && error.status === 404;
-        this.error = isUnknown
-          ? 'نتیجه هنوز مشخص نیست. پیام محفوظ است؛ می‌توانید نتیجه را دوباره بررسی کنید.'
-          : this.message(error);
+        // What is pending is shown with how it stands.
+        if (neverArrived(error)) this.neverArrived = true;
+        else this.error = this.message(error);
       },
     );
   }
@@ -379,6 +381,7 @@ export class MessageThreadController extends ScopedMessages {
     const id = requestUuid();
     const payload = parseObject(JSON.stringify({ ...content, operation_id: id }));
     this.pending = { operation_id: id, endpoint, kind, payload, state: 'pending' };
+    this.neverArrived = false;
     this.busy = true;
     this.changed();
     let isStored = true;
@@ -424,6 +427,7 @@ export class MessageThreadController extends ScopedMessages {
         await this._result(error.body).catch(() => undefined);
     }
     if (!this.active) return;
+    this.neverArrived = false;
     this.error = this.message(error);
     try {
       await this.flush();

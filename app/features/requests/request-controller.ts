@@ -4,6 +4,7 @@ import { FormatError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject, type JsonValue, objectList, textForm } from '../../base/json.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
+import { neverArrived } from '../../data/session/never-arrived.ts';
 import { AttachmentUpload } from './attachment-upload.ts';
 import { contactKeys } from './contact-defaults.ts';
 import { clampStage, RequestDraft } from './request-draft.ts';
@@ -225,8 +226,7 @@ export class RequestController extends ChangeNotifier {
         if (this.active) await this._receipt(draft, answer);
       } catch (error) {
         const { submittedPayload } = draft;
-        const neverCame = error instanceof AuthFailure && error.status === 404 && submittedPayload;
-        if (!neverCame) throw error;
+        if (!neverArrived(error) || !submittedPayload) throw error;
         // The phone may have refused to store it when it was to be sent first.
         if (this.active) await this._store.save(draft);
         if (this.active) await this._send(draft, submittedPayload);

@@ -85,6 +85,7 @@ export class MergeController extends ChangeNotifier {
       busy,
       canRetry: !busy && merge !== undefined && (merge.canSubmit || merge.canRetrySubmission),
       canRevise: !busy && merge?.status === 'rejected' && !merge.running,
+      isTold: merge !== undefined && (merge.status === 'rejected' || merge.neverArrived || !merge.submitted),
       needsSignIn: merge?.status === 'requiresLogin' && !merge.canRecover,
       canDiscardCheckout: !busy && phase === 'blocked' && this._abandonedCheckout !== undefined,
     });

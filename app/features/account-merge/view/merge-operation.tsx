@@ -1,3 +1,4 @@
+import { ZvUnansweredWays } from '../../../design/unanswered-ways.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
@@ -7,7 +8,8 @@ import styles from './merge-operation.module.css';
 
 /** A merge that was sent: how it stands, and how its outcome is learned. */
 export function MergeOperation({ model, onRecover, onRetry, onRevise, onSignIn }: IdentityMergePageProps) {
-  const { phase, message, busy, canRetry, canRevise, needsSignIn } = model;
+  const { phase, message, busy, canRetry, canRevise, needsSignIn, isTold } = model;
+  const again = canRetry ? { label: 'ادامه درخواست قبلی', onPress: onRetry } : undefined;
   const isCommitting = phase === 'committing';
   return (
     <Card className={styles.card}>
@@ -15,30 +17,26 @@ export function MergeOperation({ model, onRecover, onRetry, onRevise, onSignIn }
       {!canRevise && <p>درخواست قبلی شما محفوظ است.</p>}
       {message && <RequestNotice text={message} />}
       {!isCommitting && needsSignIn && (
-        <Button wide disabled={busy} onClick={onSignIn}>
+        <Button wide busy={busy} onClick={onSignIn}>
           ورود برای بازیابی
         </Button>
       )}
       {!isCommitting && (
-        <Button wide variant={needsSignIn ? 'tonal' : 'filled'} disabled={busy} onClick={onRecover}>
-          بررسی نتیجه
-        </Button>
-      )}
-      {!isCommitting && canRetry && !canRevise && (
-        <Button wide variant="tonal" onClick={onRetry}>
-          ادامه درخواست قبلی
-        </Button>
-      )}
-      {!isCommitting && canRevise && (
-        <Button wide variant="tonal" onClick={onRevise}>
-          بررسی تازه
-        </Button>
+        <ZvUnansweredWays
+          busy={busy}
+          onAsk={onRecover}
+          next={canRevise ? { label: 'بررسی تازه', onPress: onRevise } : again}
+          isTold={isTold}
+          main={needsSignIn ? 'tonal' : 'filled'}
+          other="tonal"
+          wide
+        />
       )}
     </Card>
   );
 }
 
-function Standing({ model: { phase, canRevise } }: Pick<IdentityMergePageProps, 'model'>) {
+function Standing({ model: { phase, canRevise, canRetry, isTold } }: Pick<IdentityMergePageProps, 'model'>) {
   if (phase === 'committing') {
     const text = 'درخواست شما در حال بررسی است.';
     return (
@@ -52,7 +50,9 @@ function Standing({ model: { phase, canRevise } }: Pick<IdentityMergePageProps, 
     <p>
       {canRevise
         ? 'ادغام انجام نشد. موارد مشخص‌شده را بررسی کنید و اطلاعات تازه بگیرید.'
-        : 'نتیجه نهایی هنوز دریافت نشده است. ابتدا نتیجه همین درخواست را بررسی کنید.'}
+        : isTold && canRetry
+          ? 'این درخواست هنوز به فروشگاه نرسیده است. همان درخواست را ادامه دهید.'
+          : 'نتیجه نهایی هنوز دریافت نشده است. ابتدا نتیجه همین درخواست را بررسی کنید.'}
     </p>
   );
 }

@@ -1,13 +1,13 @@
 import { objectMap, textForm } from '../../../base/json.ts';
 import { zvMixedTextSpan } from '../../../design/text/mixed-text.tsx';
-import { Button } from '../../../toolkit/controls/button.tsx';
+import { ZvUnansweredWays } from '../../../design/unanswered-ways.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import type { MessageThreadController } from '../message-thread-controller.ts';
 import styles from './pending-message.module.css';
 
 /** A message of which nobody knows yet whether it has arrived, with the two ways to find out. */
 export function PendingMessage({
-  thread: { busy, pending },
+  thread: { busy, pending, neverArrived },
   onRecover,
 }: {
   thread: MessageThreadController;
@@ -21,14 +21,19 @@ export function PendingMessage({
         {busy ? 'در حال ارسال…' : 'در انتظار نتیجه'}
       </h2>
       {body !== '' && <p className={styles.body}>{zvMixedTextSpan(body)}</p>}
-      <p className={styles.line}>این پیام محفوظ است. نتیجه را بررسی کنید تا پیام تکراری ساخته نشود.</p>
+      <p className={styles.line} role="status">
+        {neverArrived
+          ? 'این پیام هنوز به فروشگاه نرسیده است. همین پیام را دوباره بفرستید؛ یک بار ثبت می‌شود.'
+          : 'این پیام محفوظ است. نتیجه را بررسی کنید تا پیام تکراری ساخته نشود.'}
+      </p>
       <div className={styles.ways}>
-        <Button variant="tonal" disabled={busy} onClick={() => void onRecover(false)}>
-          بررسی نتیجه
-        </Button>
-        <Button variant="text" disabled={busy} onClick={() => void onRecover(true)}>
-          تلاش دوباره همین پیام
-        </Button>
+        <ZvUnansweredWays
+          busy={busy}
+          onAsk={() => void onRecover(false)}
+          next={{ label: 'تلاش دوباره همین پیام', onPress: () => void onRecover(true) }}
+          isTold={neverArrived}
+          main="tonal"
+        />
       </div>
     </section>
   );
