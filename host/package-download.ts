@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { createReadStream } from 'node:fs';
+import { createReadStream, readFileSync } from 'node:fs';
 import { open, stat } from 'node:fs/promises';
 import { type IncomingMessage, request } from 'node:http';
 import { pipeline } from 'node:stream/promises';
@@ -62,6 +62,16 @@ export async function isPackage(path: string, { bytes, sha256 }: UpdateCandidate
   const hash = createHash('sha256');
   await pipeline(createReadStream(path), hash);
   return hash.digest('hex') === sha256;
+}
+
+/** The same, answered before anything else can happen to the file. */
+export function isPackageNow(path: string, { bytes, sha256 }: UpdateCandidate): boolean {
+  try {
+    const found = readFileSync(path);
+    return found.length === bytes && createHash('sha256').update(found).digest('hex') === sha256;
+  } catch {
+    return false; // it is gone
+  }
 }
 
 export function askShop(

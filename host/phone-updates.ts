@@ -14,7 +14,7 @@ import { HostError } from '../app/platform/platform.ts';
 import type { DataFolder } from './data-folder.ts';
 import type { HostChannels } from './host-channels.ts';
 import type { Network } from './network.ts';
-import { askShop, downloadPackage, isPackage, lengthOf } from './package-download.ts';
+import { askShop, downloadPackage, isPackage, isPackageNow, lengthOf } from './package-download.ts';
 import { readState, writeState } from './state-file.ts';
 import { UpdateJournal } from './update-journal.ts';
 
@@ -279,6 +279,12 @@ export class PhoneUpdates {
   finishInstallation(): void {
     const candidate = this._candidate;
     if (!candidate || this._kept.phase !== 'ready') return;
+    // Whoever can write here may have put another file in its place while the installer was open.
+    if (!isPackageNow(this._package, candidate)) {
+      rmSync(this._package, { force: true });
+      this._keep({ phase: 'error', readyAt: null, errorCode: 'update_rejected' });
+      return;
+    }
     const { installedPath } = this;
     if (installedPath) rmSync(installedPath, { force: true });
     this._record('installed_version_observed');

@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
 import { noteMovement } from '../../toolkit/spare-moment.ts';
@@ -42,6 +44,21 @@ test('a package that was ready before the visit must be installed; a missing per
   // Back from the settings the wish is still known.
   await expect.poll(() => controller.status.installedVersionCode).toBe(2);
   await expect.poll(() => controller.mandatoryUpdate).toBe(false);
+  controller.dispose();
+});
+
+test('a package that was swapped while the installer lay open is not installed', async () => {
+  const { controller, host, updates, reach } = await open();
+  await controller.check();
+  await reach('ready');
+  const { onInstaller } = updates;
+  updates.onInstaller = (isOpen) => {
+    if (isOpen) writeFileSync(join(host.folder.updates, 'service/package.apk'), 'another program');
+    onInstaller(isOpen);
+  };
+  expect(await controller.install()).toBe('installer_opened');
+  await reach('error');
+  expect(controller.status).toMatchObject({ installedVersionCode: 1, errorCode: 'update_rejected' });
   controller.dispose();
 });
 
