@@ -10,6 +10,7 @@ import { type ScriptedRequest, ScriptedShop, sampleProduct } from '../data/scrip
 import { StoreRepository } from '../data/store-repository.ts';
 import { CatalogChange } from '../domain/catalog-change.ts';
 import type { HostSocket, SocketRequest, Sockets } from '../platform/platform.ts';
+import { ViewPlace } from '../toolkit/pages/view-place.ts';
 import { AppState } from './app-state.ts';
 import type { Hub } from './hub.ts';
 
@@ -81,7 +82,12 @@ export class HubScene implements Sockets {
     return socket;
   }
 
-  /** The next run of the application on the same phone. */
+  /** A view shows these products from now on. */
+  see(...ids: readonly number[]): void {
+    for (const id of ids) this.state.inSight.show(id, new ViewPlace());
+  }
+
+  /** The next run of the application on the same phone. Its list is in sight. */
   restart(): OpenAppState {
     const { platform: phone } = this.phone;
     const platform = {
@@ -94,6 +100,7 @@ export class HubScene implements Sockets {
     };
     const repository = new StoreRepository(platform, this.clock);
     this.state = new OpenAppState(repository, { platform, clock: this.clock });
+    this.see(1, 2, 3);
     return this.state;
   }
 

@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, use, useMemo, useRef } from 'react';
+import { createContext, type ReactNode, use, useEffect, useMemo, useRef } from 'react';
 import type { Listenable } from '../base/change-notifier.ts';
 import { StateError } from '../base/errors.ts';
 import { usePageStack } from '../toolkit/pages/page-stack-view.tsx';
@@ -46,6 +46,13 @@ export function useHub<S>(select: (hub: AppState) => S): S {
     if (!known.current || !place.offstage) known.current = { value: select(hub) };
     return known.current.value;
   });
+}
+
+/** Has the price and the stock of a product kept up to date while this view can be seen. */
+export function useInSight(productId: number): void {
+  const { inSight } = useAppState();
+  const place = use(PlaceContext);
+  useEffect(() => inSight.show(productId, place), [inSight, productId, place]);
 }
 
 /** How far the shop is with new photos. The view is drawn again when it gets further with those of these products. */

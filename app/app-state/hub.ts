@@ -58,6 +58,7 @@ import { ProductLoader } from './product-pages/product-loader.ts';
 import { ProductModels } from './product-pages/product-models.ts';
 import { ViewedProducts } from './product-pages/viewed-products.ts';
 import { WatchedPage } from './product-pages/watched-page.ts';
+import { StoreTab } from './store-tab.ts';
 import type { StoredState, StoredStateOptions } from './stored-state.ts';
 
 export interface HubOptions extends StoredStateOptions {
@@ -228,7 +229,11 @@ export class Hub {
       loadProduct: (id) => this.loader.load(id),
       vault: new SecureRecentlyViewedVault(platform.secureStore),
     });
-    this.memory.onUpdate((updated) => this.cart.projectCatalogProducts(updated.values()));
+    this.memory.onUpdate((updated, isNews) => {
+      if (isNews) for (const id of updated.keys()) this.stale.doubted.delete(id);
+      this.cart.projectCatalogProducts(updated.values());
+    });
+    stored.inSight.addListener(() => this.revalidation.look());
     this.memory.onDoubt((products) => this.revalidation.queue({ listing: false, products }));
   }
 
@@ -260,17 +265,11 @@ export class Hub {
     return this._contentDemand;
   }
 
-  /** Every product that some page shows, besides the rows of the listing. */
-  get idsOnScreen(): ReadonlySet<number> {
-    const { view } = this.watchedPage;
-    return new Set([
-      ...this.stored.featuredProducts.map(({ id }) => id),
-      ...this.favorites.favoriteIds,
-      ...this.viewed.products.map(({ id }) => id),
-      ...this.comparison.ids,
-      ...this.cart.lines.keys(),
-      ...(view ? [view.product.id] : []),
-    ]);
+  /** The products whose price or stock the shopper can see. The shop tells those of its own carts with the cart. */
+  get idsInSight(): ReadonlySet<number> {
+    const { inSight } = this.stored;
+    const sumsUp = this.tabs.current === StoreTab.cart && !this.bootstrap.capability('cloud_cart');
+    return sumsUp ? new Set([...inSight.ids, ...this.cart.lines.keys()]) : inSight.ids;
   }
 }
 

@@ -31,6 +31,7 @@ import type { Platform } from '../platform/platform.ts';
 import type { NavigationMode } from './application/shopper-preferences.ts';
 import type { ConnectionRetryOutcome } from './catalog/connection-retry.ts';
 import type { ListingState } from './catalog/listing-state.ts';
+import type { ProductsInSight } from './catalog/products-in-sight.ts';
 import { Derived } from './derived.ts';
 import type { ForegroundOrderNotice } from './events/order-hints.ts';
 import type { OpenedPush } from './events/push-services.ts';
@@ -288,6 +289,11 @@ export class StagedAppState extends ChangeNotifier {
   /** The newest copy of every product seen in this run. */
   get knownProducts(): ReadonlyMap<number, Product> {
     return this._stored.memory.known;
+  }
+
+  /** Views tell here which products they show, and those are kept up to date: see `useInSight`. */
+  get inSight(): ProductsInSight {
+    return this._stored.inSight;
   }
 
   get featuredProducts(): readonly Product[] {

@@ -19,6 +19,7 @@ import { ShopperPreferences } from './application/shopper-preferences.ts';
 import { BrowseChoices } from './catalog/browse-choices.ts';
 import { type ListingState, openedListing } from './catalog/listing-state.ts';
 import { ProductMemory } from './catalog/product-memory.ts';
+import { ProductsInSight } from './catalog/products-in-sight.ts';
 import { Comparison } from './collections/comparison.ts';
 import { readFormerCart, readFormerFavorites } from './collections/former-collections.ts';
 
@@ -51,6 +52,7 @@ export class StoredState {
   readonly clientSupport: ClientSupportController;
   readonly bootstrap: Bootstrap;
   readonly memory: ProductMemory;
+  readonly inSight = new ProductsInSight();
   readonly choices: BrowseChoices;
   readonly comparison: Comparison;
   /** The cart and the favourites from before they belonged to accounts. */

@@ -39,6 +39,7 @@ const goodFor = 900_000;
 export class BootstrapLoad {
   private readonly _hub: Surroundings;
   private _begunAt = Number.NEGATIVE_INFINITY;
+  private _running: Promise<void> | undefined;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
@@ -49,11 +50,26 @@ export class BootstrapLoad {
     return Math.abs(this._hub.clock.now() - this._begunAt) >= goodFor;
   }
 
-  /** Never fails: without an answer the last description stays in force. */
-  async run(): Promise<void> {
+  /** Ends when it is known what the shop offers, or that it can't be heard now. */
+  async ensureKnown(): Promise<void> {
+    if (!this._hub.bootstrap.known) await (this._running ?? this.run());
+  }
+
+  /**
+   * Never fails: without an answer the last description stays in force. The shopper's collections are read along,
+   * without `collections` only when the shop has begun to keep them.
+   */
+  async run(options: { collections?: boolean } = {}): Promise<void> {
+    const running = this._run(options);
+    this._running = running;
+    await running;
+    if (this._running === running) this._running = undefined;
+  }
+
+  private async _run(options: { collections?: boolean }): Promise<void> {
     this._begunAt = this._hub.clock.now();
     try {
-      await this._load();
+      await this._load(options);
     } catch {
       if (this._hub.bootstrap.categories.length > 0) return;
       await this._findCategories();
@@ -69,11 +85,12 @@ export class BootstrapLoad {
     this._configureSignIn();
   }
 
-  private async _load(): Promise<void> {
+  private async _load({ collections: withCollections = true }): Promise<void> {
     const { repository, bootstrap, marks, pushes, report, live, collections, notify } = this._hub;
     const moment = marks.now();
     const read = bootstrap.beginRead();
     const hadModels = bootstrap.capability('product_models');
+    const kept = this._keptCollections;
     this.take(await repository.bootstrap(), read);
     pushes.synchronize();
     notify();
@@ -83,8 +100,15 @@ export class BootstrapLoad {
     void report.send();
     if (objectList(bootstrap.document.categories).length === 0) await this._findCategories();
     live.connect();
-    collections.invalidate();
+    if (withCollections || this._keptCollections !== kept) collections.invalidate();
     notify();
+  }
+
+  private get _keptCollections(): string {
+    const { bootstrap } = this._hub;
+    return String(
+      ['cloud_cart', 'cloud_favorites', 'recently_viewed'].map((name) => bootstrap.capability(name)),
+    );
   }
 
   /** The shop has learned to give models by the page: an open product page wants them. */

@@ -3,7 +3,7 @@ import type { PdpViewerPresence } from '../../data/live/pdp-viewer-presence.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { ClientSupportController } from '../../features/updates/client-support/client-support-controller.ts';
 import { DistributionPolicy } from '../../features/updates/distribution-policy.ts';
-import type { CatalogChanges } from '../catalog/catalog-changes.ts';
+import type { CatalogSafety } from '../catalog/catalog-safety.ts';
 import type { ReplicaSchedule } from '../catalog/replica-schedule.ts';
 import type { Collections } from '../collections/collections.ts';
 import type { AccountNews } from '../events/account-news.ts';
@@ -27,7 +27,7 @@ interface Surroundings {
   readonly pushes: PushServices;
   readonly news: Pick<AccountNews, 'refreshInbox'>;
   readonly report: Pick<DeviceReport, 'send'>;
-  readonly changes: Pick<CatalogChanges, 'suspectAll'>;
+  readonly safety: Pick<CatalogSafety, 'check'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
 }
 
@@ -71,12 +71,12 @@ export class Lifecycle {
   refreshUpdateChannel(): void {
     const { bootstrapLoad } = this._hub;
     if (this._isForeground && DistributionPolicy.current.directUpdates && bootstrapLoad.isDue) {
-      void bootstrapLoad.run();
+      void bootstrapLoad.run({ collections: false });
     }
   }
 
   private _resume(): void {
-    const { auth, bootstrapLoad, collections, stories, pushes, news, report, changes, replica } = this._hub;
+    const { auth, bootstrapLoad, collections, stories, pushes, news, report, safety, replica } = this._hub;
     stories.syncPush();
     pushes.controller?.refreshBadge();
     news.refreshInbox();
@@ -85,10 +85,10 @@ export class Lifecycle {
     const hasOpenedStory = pushes.stories?.openedStoryId !== undefined;
     // An opened story reads the newest description itself.
     if (!pushes.stories || hasOpenedStory || stories.isFresh) this.refreshUpdateChannel();
-    else void bootstrapLoad.run();
+    else void bootstrapLoad.run({ collections: false });
     void report.send();
-    collections.invalidate();
-    changes.suspectAll();
+    collections.invalidate({ cart: false });
+    void safety.check();
     replica.schedule();
     if (auth.hasAccount) auth.refreshProfile().catch(() => undefined); // then the last known profile stays
   }

@@ -7,6 +7,7 @@ import type { ClientSupportController } from '../../features/updates/client-supp
 import { DistributionPolicy } from '../../features/updates/distribution-policy.ts';
 import type { CatalogChanges } from '../catalog/catalog-changes.ts';
 import type { CatalogListing } from '../catalog/catalog-listing.ts';
+import type { CatalogRevalidation } from '../catalog/catalog-revalidation.ts';
 import type { ReplicaSchedule } from '../catalog/replica-schedule.ts';
 import type { Collections } from '../collections/collections.ts';
 import type { ShopperCart } from '../collections/shopper-cart.ts';
@@ -34,6 +35,7 @@ interface Surroundings {
   readonly history: Pick<RecentlyViewedSync, 'initialize'>;
   readonly collections: Pick<Collections, 'invalidate'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
+  readonly revalidation: Pick<CatalogRevalidation, 'begin'>;
   readonly changes: Pick<CatalogChanges, 'suspectAll'>;
 }
 
@@ -70,6 +72,7 @@ export class StartUp {
       shopperCart,
       history,
       replica,
+      revalidation,
     } = this._hub;
     identity.tellClientSupport();
     void clientSupport.refresh();
@@ -88,6 +91,7 @@ export class StartUp {
       shopperCart.restore(),
       history.initialize(),
     ]);
+    revalidation.begin();
     const failed = results.find((result) => result.status === 'rejected');
     if (failed) throw failed.reason;
     replica.schedule(replicaDelay);

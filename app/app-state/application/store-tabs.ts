@@ -1,10 +1,12 @@
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { FavoritesSync } from '../../data/collections/favorites-sync.ts';
+import type { CatalogRevalidation } from '../catalog/catalog-revalidation.ts';
 import { StoreTab } from '../store-tab.ts';
 
 interface Surroundings {
   readonly cart: Pick<CloudCart, 'sync'>;
   readonly favorites: Pick<FavoritesSync, 'sync'>;
+  readonly revalidation: Pick<CatalogRevalidation, 'look'>;
   readonly notify: () => void;
 }
 
@@ -41,6 +43,7 @@ export class StoreTabs {
     this._current = tab;
     if (tab === StoreTab.cart) void this._hub.cart.sync();
     if (tab === StoreTab.favorites) void this._hub.favorites.sync();
+    this._hub.revalidation.look();
     this._hub.notify();
   }
 }

@@ -7,6 +7,7 @@ import { CatalogFilters } from '../../domain/catalog-filters.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
 import { Product } from '../../domain/product.ts';
 import { HubScene } from '../hub-scene.testing.ts';
+import { StoreTab } from '../store-tab.ts';
 
 let scene: HubScene;
 beforeEach(async () => {
@@ -188,6 +189,7 @@ test('products whose answers are still at hand are asked for before others push 
   for (const id of [7, 8, 9]) {
     scene.shop.on(`/app-api/products/${id}`, { body: sampleProduct(id) });
     scene.state.addToComparison(new Product(sampleProduct(id)));
+    scene.see(id);
   }
   const asked = async () => {
     await scene.happen('catalog.updated');
@@ -207,6 +209,7 @@ test('a change of what the shopper looks at does not wait until everything else 
     });
     state.setQuantity(new Product(body), 1);
   }
+  state.selectTab(StoreTab.cart);
   state.watchPdp({}, await state.loadProduct(1));
   await scene.happen('catalog.updated');
   for (const id of [1, 2]) scene.put(id, { prices: { price: '2000' } });
@@ -216,7 +219,7 @@ test('a change of what the shopper looks at does not wait until everything else 
   expect([state.productDetail(1)?.price, priceOf(2)]).toEqual([2000, 2000]);
 });
 
-test('everything on screen has its turn, also when the whole catalog changes every second', async () => {
+test('everything in sight has its turn, also when the whole catalog changes every second', async () => {
   const { clock, hub, shop, state } = scene;
   const ids = [11, 12, 13, 14, 15, 16];
   const product = (id: number, price: string) =>
@@ -228,6 +231,7 @@ test('everything on screen has its turn, also when the whole catalog changes eve
     });
     state.setQuantity(new Product(product(id, '1000')), 1);
   }
+  state.selectTab(StoreTab.cart);
   for (let second = 0; second < 20; second++) {
     hub.changes.apply(CatalogChange.event('catalog.updated', {}));
     await scene.settle(1000);
@@ -236,7 +240,6 @@ test('everything on screen has its turn, also when the whole catalog changes eve
 });
 
 test('every two minutes the whole screen is read again, unless the shop shows that nothing has changed', async () => {
-  scene.state.setQuantity(new Product(scene.products.get(3) ?? {}), 1);
   await scene.state.refresh(new CatalogQuery({ search: String(scene.products.get(1)?.name) }));
   scene.shop.takePaths();
   const readsAll = async () => {
@@ -246,7 +249,7 @@ test('every two minutes the whole screen is read again, unless the shop shows th
     expect(asked).toContain('/products');
     return asked.includes('/products/3');
   };
-  expect([await readsAll(), await readsAll(), await readsAll()]).toEqual([true, false, false]);
+  expect([await readsAll(), await readsAll(), await readsAll()]).toEqual([false, false, false]);
   scene.revision = 'r2';
   expect([await readsAll(), await readsAll()]).toEqual([true, false]);
   // What could not be read then may have changed.

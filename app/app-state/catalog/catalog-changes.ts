@@ -28,12 +28,10 @@ interface Surroundings {
   readonly photos: Pick<PhotoPreparations, 'refresh' | 'tracks'>;
   readonly cart: Pick<CloudCart, 'catalogInvalidated' | 'invalidate' | 'lines'>;
   readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
-  /** Every product on screen outside the listing. */
-  readonly idsOnScreen: ReadonlySet<number>;
   readonly notify: () => void;
 }
 
-/** Applies what the shop says has changed: drops what is old, and has read again what is on screen. */
+/** Applies what the shop says has changed: drops what is old, and has read again what is in sight. */
 export class CatalogChanges {
   /** Rises with every change that may concern all products. */
   readonly count = new ValueNotifier(0);
@@ -73,12 +71,15 @@ export class CatalogChanges {
     this._hub.readRetry.reset();
     repository.invalidateCatalog({ replica });
     if (replica) this._hub.replica.schedule();
-    cart.catalogInvalidated();
 
     const affected = change.productIds && memory.withRelatives(change.productIds);
     if (!affected || affected.size > 0) this._dropDetails(change, affected);
-    this._markOnScreen(affected);
-    if (!affected || [...affected].some((id) => cart.lines.has(id))) cart.invalidate();
+    this._doubt(affected);
+    // One answer brings all its lines; what is sold elsewhere must not make that old.
+    if (!affected || [...affected].some((id) => cart.lines.has(id))) {
+      cart.catalogInvalidated();
+      cart.invalidate();
+    }
     this._hub.revalidation.queue({ listing: this._concernsListing(change) });
   }
 
@@ -105,23 +106,23 @@ export class CatalogChanges {
     }
   }
 
-  private _markOnScreen(affected: ReadonlySet<number> | undefined): void {
-    const { listing, idsOnScreen, memory, stale } = this._hub;
-    const mark = (id: number) => {
-      // Where anything may have changed, what was gone may be back.
-      if (!affected || (affected.has(id) && !memory.removed.has(id))) stale.products.add(id);
-    };
-    if (affected?.size === 0) return;
-    for (const { id } of listing.state.products) mark(id);
-    for (const id of idsOnScreen) mark(id);
+  private _doubt(affected: ReadonlySet<number> | undefined): void {
+    const { memory, stale } = this._hub;
+    if (!affected) stale.since = undefined;
+    for (const id of affected ?? memory.known.keys()) if (memory.get(id)) stale.doubted.add(id);
   }
 
-  /** Whether the listing must be read as a whole: its rows may have changed places, not only their prices. */
-  private _concernsListing(change: CatalogChange): boolean {
-    const { query, loading, loadingMore } = this._hub.listing.state;
-    const mayBePartial = !change.catalogWide && change.productIds && !query.requiresBrowsePhoto;
-    if (!mayBePartial || loading || loadingMore) return true;
-    if (change.media) return false;
+  /**
+   * Whether the listing must be read as a whole: its rows may have changed places, not only their prices. A change of
+   * other products does not matter before the next look at the whole catalog.
+   */
+  private _concernsListing({ productIds, catalogWide, media }: CatalogChange): boolean {
+    const { query, products, loading, loadingMore, offline } = this._hub.listing.state;
+    if (loading || loadingMore || offline) return true;
+    if (!this._hub.listing.isShort) return false;
+    if (!productIds || catalogWide) return true;
+    if (!products.some(({ id }) => productIds.has(id))) return false;
+    if (media) return query.requiresBrowsePhoto;
     const isPlain = !query.inStock && query.category === undefined && query.search.trim() === '';
     return !isPlain || (query.effectiveSort !== 'date' && query.effectiveSort !== 'explore');
   }

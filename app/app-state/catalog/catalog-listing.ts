@@ -24,6 +24,8 @@ interface Surroundings {
   readonly notify: () => void;
 }
 
+/** A longer list costs too much to be read again as a whole. */
+const mostPages = 2;
 const unreachable = 'دریافت محصولات انجام نشد. اتصال را بررسی کنید.';
 const unknownFilters = 'امکان بررسی دقیق این فیلترها وجود ندارد. فیلترها را تغییر دهید.';
 
@@ -66,6 +68,11 @@ export class CatalogListing {
   /** All of it was read since the catalog last changed and the shopper last asked. */
   get isFresh(): boolean {
     return this._replacedAt?.isCatalogCurrent === true && this._replacedAt.isRequestCurrent;
+  }
+
+  /** It is read again as a whole; of a longer list each row is read when it is seen. */
+  get isShort(): boolean {
+    return this._state.loadedPages <= mostPages;
   }
 
   /** The rows, and while the next page is on its way those that are known of it. */

@@ -23,13 +23,19 @@ interface Surroundings {
   readonly watchedPage: Pick<WatchedPage, 'refreshWithRetry' | 'relatedIds' | 'isShowing'>;
   readonly saved: Pick<SavedProducts, 'persist'>;
   readonly readRetry: Pick<CatalogReadRetry, 'request'>;
+  readonly foreground: boolean;
+  /** The products whose price or stock the shopper can see. */
+  readonly idsInSight: ReadonlySet<number>;
   readonly notify: () => void;
 }
 
 const gatheringMs = 400;
 const productsAtOnce = 2;
 
-/** Reads again what is on screen and out of date, until nothing is. Changes that come meanwhile have their turn next. */
+/**
+ * Reads again what is in sight and out of date, until nothing is. Changes that come meanwhile have their turn next;
+ * what nobody sees stays doubted until somebody does.
+ */
 export class CatalogRevalidation {
   private readonly _hub: Surroundings;
   private _gathering: Timer | undefined;
@@ -40,19 +46,29 @@ export class CatalogRevalidation {
   /** Products that gave way to news. */
   private _waiting: readonly number[] = [];
   private _hasNews = false;
+  private _hasBegun = false;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
   }
 
-  /** Nothing is left to be read. */
-  get isIdle(): boolean {
-    return !this._gathering && !this._run && !this._listingRun && !this._hub.stale.any;
+  /** The start has read what it reads: what this phone knows from an earlier run is old from now on. */
+  begin(): void {
+    const { stale, marks, listing } = this._hub;
+    this._hasBegun = true;
+    stale.since ??= { revision: listing.state.revision, account: marks.account };
+    this.look();
+  }
+
+  /** Something may have come into sight: what is doubted of it is read. */
+  look(): void {
+    if (!this._hasBegun || this._gathering?.active || this._hub.listing.state.offline) return;
+    if (this._doubtedInSight.length > 0) this.queue({ listing: false });
   }
 
   /**
    * Begins in a moment, so that changes that come together are read together. With `listing` the list is read as a
-   * whole, with `products` each of these by itself.
+   * whole, with `products` each of these by itself. In the background everything waits for the shopper to come back.
    */
   queue({ listing, products = [] }: { listing: boolean; products?: readonly number[] }): void {
     const { stale, clock } = this._hub;
@@ -60,6 +76,11 @@ export class CatalogRevalidation {
     for (const id of products) stale.products.add(id);
     this._gathering ??= clock.after(gatheringMs, () => {
       this._gathering = undefined;
+      if (!this._hub.foreground) return;
+      for (const id of this._doubtedInSight) {
+        stale.doubted.delete(id);
+        stale.products.add(id);
+      }
       this._hasNews = true;
       if (this._run && stale.listing) void this.readListing();
       void this.readAll();
@@ -86,6 +107,11 @@ export class CatalogRevalidation {
   readListing(): Promise<void> {
     this._listingRun ??= this._readListing();
     return this._listingRun;
+  }
+
+  private get _doubtedInSight(): readonly number[] {
+    const { idsInSight, stale, memory } = this._hub;
+    return [...idsInSight].filter((id) => stale.doubted.has(id) || (this._hasBegun && memory.isRecalled(id)));
   }
 
   // Both loops look at the marks a last time and end in one step, so that no change falls between two runs.
@@ -121,6 +147,7 @@ export class CatalogRevalidation {
     const next = [first, this._waiting.at(-1), ...others, ...this._waiting];
     const ids = new Set(next.filter((id) => id !== undefined));
     stale.products.clear();
+    this._putOffUnseen(ids);
     const readsListing = stale.listing || this._listingRun !== undefined;
     const readsPage = stale.page;
     stale.page = false;
@@ -136,6 +163,16 @@ export class CatalogRevalidation {
     this._waiting = await this._readProducts([...ids], moment);
     if (this._waiting.length === 0) void saved.persist();
     notify();
+  }
+
+  /** What has left the sight meanwhile can wait. What was gone can't come into sight before it is read. */
+  private _putOffUnseen(ids: Set<number>): void {
+    const { idsInSight, memory, stale } = this._hub;
+    for (const id of ids) {
+      if (idsInSight.has(id) || memory.removed.has(id)) continue;
+      ids.delete(id);
+      stale.doubted.add(id);
+    }
   }
 
   /** The newest answers are still at hand: asked for before others push them out, the shop only says "unchanged". */
@@ -154,7 +191,7 @@ export class CatalogRevalidation {
     return rest;
   }
 
-  /** Never fails: what could not be read now keeps its old data and is tried again a little later. */
+  /** Never fails: what could not be read now keeps its old data, stays doubted and is tried again a little later. */
   private async _readProduct(id: number, moment: CatalogMoment): Promise<void> {
     const { loader, details, memory, stale, readRetry } = this._hub;
     this._read.delete(id);
@@ -169,6 +206,7 @@ export class CatalogRevalidation {
     } catch (error) {
       failure = error;
     }
+    if (failure !== undefined && !memory.removed.has(id)) stale.doubted.add(id);
     if (isTransientCatalogFailure(failure)) readRetry.request(moment.context, { ids: [id] });
   }
 }

@@ -1,76 +1,79 @@
+import { PassLoop } from '../../base/pass-loop.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { ProductDetails } from '../../data/product-details.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
+import type { CatalogPage } from '../../domain/catalog-page.ts';
+import type { CatalogQuery } from '../../domain/catalog-query.ts';
+import type { WatchedPage } from '../product-pages/watched-page.ts';
 import type { CatalogChanges } from './catalog-changes.ts';
 import type { CatalogListing } from './catalog-listing.ts';
 import type { CatalogMarks } from './catalog-marks.ts';
 import type { CatalogRevalidation } from './catalog-revalidation.ts';
+import type { ListingSnapshot } from './listing-snapshot.ts';
+import type { StaleCatalog } from './stale-catalog.ts';
 
 interface Surroundings {
   readonly repository: Pick<StoreRepository, 'products'>;
   readonly marks: Pick<CatalogMarks, 'account'>;
   readonly details: Pick<ProductDetails, 'hasReadErrors'>;
-  readonly listing: Pick<CatalogListing, 'state' | 'pageSource'>;
-  readonly revalidation: Pick<CatalogRevalidation, 'isIdle'>;
+  readonly stale: StaleCatalog;
+  readonly listing: Pick<CatalogListing, 'state' | 'pageSource' | 'isShort'>;
+  readonly watchedPage: Pick<WatchedPage, 'view'>;
+  readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
+  readonly snapshot: Pick<ListingSnapshot, 'give'>;
   readonly changes: Pick<CatalogChanges, 'suspectAll'>;
   readonly cart: Pick<CloudCart, 'invalidate'>;
 }
 
-/** At which revision the catalog was seen, and by whom. */
-interface Sight {
-  readonly revision: string | undefined;
-  readonly account: string | undefined;
-}
-
 /**
- * Has everything on screen read again, in case the shop told of a change and nobody heard it. Once everything was
- * read at one revision, a single page that still carries it shows that nothing can have changed since.
+ * Finds out whether the shop has told of a change and nobody heard it. One page of the catalog shows whether it has
+ * moved at all since everything was read or doubted; only then everything is doubted anew.
  */
 export class CatalogSafety {
   private readonly _hub: Surroundings;
-  /** What was seen when everything began to be read. */
-  private _before: Sight | undefined;
+  private readonly _checks = new PassLoop(() => this._check());
 
   constructor(hub: Surroundings) {
     this._hub = hub;
   }
 
-  /** Never fails. */
-  async check(): Promise<void> {
-    const now = this._wasReadAtOnce ? await this._readRevision() : undefined;
-    if (now !== undefined && now === this._before?.revision) {
-      this._hub.cart.invalidate(); // of which the revision tells nothing
+  /** Has the cart read in any case, of which the catalog's revision tells nothing. Never fails. */
+  check(): Promise<void> {
+    return this._checks.request();
+  }
+
+  private async _check(): Promise<void> {
+    const { marks, stale, changes, listing, snapshot } = this._hub;
+    const { account } = marks;
+    const { pageSource } = listing;
+    const page = await this._readPage(pageSource);
+    const revision = page?.revision;
+    const { since } = stale;
+    if (revision !== undefined && revision === since?.revision && marks.account === since.account) {
+      this._readWhatFailed(revision);
       return;
     }
-    this._before = { ...this._sight, ...(now !== undefined && { revision: now }) };
-    this._hub.changes.suspectAll();
+    changes.suspectAll();
+    if (!page || marks.account !== account) return;
+    stale.since = { revision, account };
+    snapshot.give(page, pageSource);
   }
 
-  private get _sight(): Sight {
-    const { listing, marks } = this._hub;
-    return { revision: listing.state.revision, account: marks.account };
+  private _readWhatFailed(revision: string): void {
+    const { stale, details, watchedPage, listing, revalidation, cart } = this._hub;
+    cart.invalidate();
+    stale.page ||= details.hasReadErrors && watchedPage.view !== undefined;
+    const isBehind = listing.isShort && listing.state.revision !== revision;
+    revalidation.queue({ listing: isBehind || listing.state.offline });
   }
 
-  /** Everything on screen was read, and the catalog stood still meanwhile. */
-  private get _wasReadAtOnce(): boolean {
-    const { revalidation, details } = this._hub;
-    const { revision, account } = this._sight;
-    return (
-      revision !== undefined &&
-      revision === this._before?.revision &&
-      account === this._before.account &&
-      revalidation.isIdle &&
-      !details.hasReadErrors
-    );
-  }
-
-  private async _readRevision(): Promise<string | undefined> {
-    const { repository, listing } = this._hub;
+  /** Nothing while the shop is out of reach. */
+  private async _readPage(source: CatalogQuery): Promise<CatalogPage | undefined> {
     try {
-      const { cached, revision } = await repository.products(listing.pageSource, 1, { background: true });
-      return cached ? undefined : revision;
+      const page = await this._hub.repository.products(source, 1, { background: true });
+      return page.cached ? undefined : page;
     } catch {
-      return undefined; // reading everything tells what is wrong
+      return undefined; // reading what is in sight tells what is wrong
     }
   }
 }

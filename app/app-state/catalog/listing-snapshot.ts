@@ -30,12 +30,25 @@ interface Reading {
 
 const pagesAtOnce = 2;
 
+/** A first page that somebody else has read. */
+interface GivenPage {
+  readonly page: CatalogPage;
+  readonly source: CatalogQuery;
+  readonly moment: CatalogMoment;
+}
+
 /** Reads every loaded page of the listing again, and shows them together or not at all. */
 export class ListingSnapshot {
   private readonly _hub: Surroundings;
+  private _given: GivenPage | undefined;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
+  }
+
+  /** Takes the first page as it is now, so that the next reading asks only for the others. */
+  give(page: CatalogPage, source: CatalogQuery): void {
+    this._given = { page, source, moment: this._hub.marks.now() };
   }
 
   /** Never fails: what could not be read now is tried again soon, or at the next change. */
@@ -83,7 +96,11 @@ export class ListingSnapshot {
   private async _readPages(source: CatalogQuery, moment: CatalogMoment): Promise<CatalogPage[] | undefined> {
     const { repository, listing, stale } = this._hub;
     const { loadedPages } = listing.state;
-    const read = (number: number) => repository.products(source, number, { background: true });
+    const given = this._given;
+    this._given = undefined;
+    const isGiven = given?.source.key === source.key && given.moment.isCurrent;
+    const read = async (number: number) =>
+      isGiven && number === 1 ? given.page : repository.products(source, number, { background: true });
     const numbers = Array.from({ length: Math.max(loadedPages, 1) }, (_, place) => place + 1);
     const pages: CatalogPage[] = [];
     while (numbers.length > 0) {
@@ -104,8 +121,9 @@ export class ListingSnapshot {
     // These are read, before the listing asks once more for those of them that were gone.
     for (const id of shown) stale.products.delete(id);
     listing.replace(pages, moment, photoFallback);
-    // Products that have left the listing may have left the shop: each is asked for by itself.
-    for (const { id } of before) if (!shown.has(id)) stale.products.add(id);
+    if (moment.isCatalogCurrent) stale.since ??= { revision: pages[0]?.revision, account: moment.account };
+    // Products that have left the listing may have left the shop: each is asked for by itself when it is seen.
+    for (const { id } of before) if (!shown.has(id)) stale.doubted.add(id);
     notify();
   }
 }

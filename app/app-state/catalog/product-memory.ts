@@ -3,7 +3,8 @@ import { sameJson } from '../../base/same-json.ts';
 import type { ProductDetails } from '../../data/product-details.ts';
 import { Product } from '../../domain/product.ts';
 
-type UpdateListener = (updated: ReadonlyMap<number, Product>) => void;
+/** `isNews` when the shop has said it, and not this phone. */
+type UpdateListener = (updated: ReadonlyMap<number, Product>, isNews: boolean) => void;
 
 /**
  * The newest copy of every product that was seen, so that all places show one and the same. A copy in which
@@ -77,7 +78,7 @@ export class ProductMemory {
       this._keep(id, newest);
       updated.set(id, newest);
     }
-    this._tell(updated);
+    this._tell(updated, true);
     if (doubtful.length > 0) this._onDoubt?.(doubtful);
   }
 
@@ -93,7 +94,12 @@ export class ProductMemory {
       this._keep(id, newest);
       if (known && newest !== known) updated.set(id, newest);
     }
-    this._tell(updated);
+    this._tell(updated, false);
+  }
+
+  /** The shop has said nothing of the product in this run. */
+  isRecalled(id: number): boolean {
+    return this._recalled.has(id);
   }
 
   /** The shop no longer has the product. */
@@ -121,8 +127,8 @@ export class ProductMemory {
     return relatives;
   }
 
-  private _tell(updated: ReadonlyMap<number, Product>): void {
-    if (updated.size > 0) for (const listener of this._listeners) listener(updated);
+  private _tell(updated: ReadonlyMap<number, Product>, isNews: boolean): void {
+    if (updated.size > 0) for (const listener of this._listeners) listener(updated, isNews);
   }
 
   private _keep(id: number, product: Product): void {

@@ -19,10 +19,10 @@ export class Collections {
     this._hub = hub;
   }
 
-  /** Any of them may have changed elsewhere. */
-  invalidate(): void {
+  /** Any of them may have changed elsewhere. Without the cart for whoever has the whole catalog looked at as well. */
+  invalidate({ cart: withCart = true } = {}): void {
     const { cart, favorites, history } = this._hub;
-    cart.invalidate();
+    if (withCart) cart.invalidate();
     favorites.invalidate();
     void history.sync();
   }

@@ -42,7 +42,7 @@ export class Comparison {
     if (!newest.isPublicCatalogItem) return false;
     if (this.has(newest.id)) return true;
     if (this._ids.length >= mostProducts) return false;
-    memory.remember([newest]);
+    memory.recall([newest]);
     this._choose([...this._ids, newest.id]);
     return true;
   }

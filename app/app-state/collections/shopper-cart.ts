@@ -69,7 +69,7 @@ export class ShopperCart {
     const target = clamp(quantity, stockOf(newest));
     if (target === before) return false;
     if (target > 0 && (memory.removed.has(id) || !newest.purchasable)) return false;
-    memory.remember([newest]);
+    memory.recall([newest]);
     cart.changed(memory.project(newest), target);
     void saved.persist();
     feedback(target > before ? 'add' : 'remove');

@@ -30,7 +30,7 @@ export class ShopperFavorites {
     if (!this._isOpen || memory.removed.has(product.id)) return false;
     favorites.accountChanged(); // the change must reach the account that is signed in now
     const newest = memory.project(product);
-    memory.remember([newest]);
+    memory.recall([newest]);
     favorites.changed(newest.id, favorite);
     void saved.persist();
     feedback(favorite ? 'favorite' : 'remove');

@@ -30,7 +30,7 @@ interface Parts {
 interface Surroundings {
   readonly bootstrap: Bootstrap;
   readonly foreground: boolean;
-  readonly changes: Pick<CatalogChanges, 'apply' | 'suspectAll'>;
+  readonly changes: Pick<CatalogChanges, 'apply'>;
   readonly safety: Pick<CatalogSafety, 'check'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
   readonly intake: EventIntake;
@@ -51,7 +51,7 @@ export class LiveConnections {
   private readonly _shopper: ShopperEvents;
   private readonly _catalog: CatalogEvents;
   private readonly _account: AccountEvents;
-  /** The websocket was there before, or was missed: since then the shop may have told what nobody heard. */
+  /** The websocket was missed: since then the shop may have told what nobody heard. */
   private _mayHaveMissedNews = false;
   private _isWatchedOver = false;
 
@@ -93,7 +93,6 @@ export class LiveConnections {
     const { bootstrap } = this._hub;
     this.followForeground();
     if (bootstrap.capability('websocket') || bootstrap.capability('sse')) this.watchOver();
-    this._connectAccount();
     const endpoint = bootstrap.capability('websocket') ? bootstrap.endpoint('websocket') : undefined;
     if (endpoint === undefined) {
       this._shopper.stop();
@@ -102,6 +101,7 @@ export class LiveConnections {
       this._shopper.start(endpoint);
       if (!this._shopper.outageReported) this._catalog.stop();
     }
+    this._connectAccount();
   }
 
   /** The catalog's own socket and the renewal of the offline catalog are for an application in front. */
@@ -135,21 +135,24 @@ export class LiveConnections {
   }
 
   private _connectionChanged(connected: boolean): void {
-    const { changes, replica, presence, news, collections } = this._hub;
+    const { safety, replica, presence, news, collections } = this._hub;
     if (connected) {
       this._catalog.stop();
       if (this._mayHaveMissedNews) {
         this._parts.reconnects.value++;
-        changes.suspectAll();
+        void safety.check();
         replica.schedule();
         presence.reconcile();
         news.refreshInbox();
+        if (this._parts.auth.hasAccount) collections.invalidate({ cart: false });
       }
-      if (this._parts.auth.hasAccount) collections.invalidate();
+      this._mayHaveMissedNews = false;
     } else {
+      // Who hung up on purpose, such as for another account, reads everything anyway and decides what comes next.
+      if (!this._shopper.outageReported) return;
+      this._mayHaveMissedNews = true;
       this._connectCatalog();
     }
-    this._mayHaveMissedNews = true;
     this._connectAccount();
   }
 
@@ -167,7 +170,7 @@ export class LiveConnections {
     const activity = accountEventActivity({
       sessionIdentity,
       offered: bootstrap.capability('account_events'),
-      websocketConnected: this._shopper.connected,
+      websocketConnected: this._shopper.connected || this._shopper.connecting,
       foreground,
     });
     if (activity === 'active' && sessionIdentity !== undefined) this._account.start(sessionIdentity);

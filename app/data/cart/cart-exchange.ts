@@ -77,13 +77,14 @@ export class CartExchange {
     const record = this._records.of(owner);
     if (record.conflicts.length > 0) return;
     if (record.flight && this._auth.isMiniApp) await this._refuseFlight(record, record.flight);
-    if (record.token === undefined) {
+    const isNew = record.token === undefined;
+    if (isNew) {
       this._accept(record, await this.call(owner, owner === guest ? 'POST' : 'GET', '/cart'));
       if (record.token === undefined) throw new AuthFailure(502, 'پاسخ سبد معتبر نیست.');
       await this._records.save();
     }
     if (!record.flight) {
-      this._accept(record, await this.call(owner, 'GET', '/cart'));
+      if (!isNew) this._accept(record, await this.call(owner, 'GET', '/cart'));
       if (record.pending.size > 0) {
         record.depart(requestUuid());
         await this._records.save();

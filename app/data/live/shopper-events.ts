@@ -42,6 +42,8 @@ export class ShopperEvents {
   private _socket: HostSocket | undefined;
   private _retry: Timer | undefined;
   private _connected = false;
+  /** The shop has greeted the present shopper in this run. */
+  private _hasListened = false;
   private _outageReported = false;
   /** The reset that this connection has already told of. */
   private _lastReset: number | undefined;
@@ -65,6 +67,11 @@ export class ShopperEvents {
     return this._connected;
   }
 
+  /** A first connection is on its way, and nobody has heard of a failure. */
+  get connecting(): boolean {
+    return this._endpoint !== undefined && !this._connected && !this._outageReported;
+  }
+
   /** The listener has heard of a lost connection that is not back yet. */
   get outageReported(): boolean {
     return this._outageReported;
@@ -76,6 +83,7 @@ export class ShopperEvents {
     if (endpoint !== this._endpoint || owner !== this._owner) {
       this.stop();
       this._endpoint = endpoint;
+      if (owner !== this._owner) this._hasListened = false;
       this._owner = owner;
       this._cursor = new ShopperCursor(this._preferences, this._auth);
       this._backOff.reset();
@@ -175,13 +183,18 @@ export class ShopperEvents {
 
   private _take(frame: ShopperFrame): void {
     switch (frame.kind) {
-      case 'connected':
+      case 'connected': {
         this._backOff.reset();
+        const isNew = !this._hasListened && this._cursor.value === 0;
+        this._hasListened = true;
         if (!frame.reset) return;
         if (frame.cursor !== undefined) this._cursor.value = frame.cursor;
+        // Who has never listened on this phone has missed nothing: everything was read a moment ago.
+        if (isNew) return;
         this._listener.onCatalogChange(CatalogChange.full);
         if (this._auth.hasAccount) this._listener.onAccountEvent(accountInvalidatedKind);
         return;
+      }
       case 'viewers':
         if (frame.counts.productId === this._presenceProduct) this._listener.onViewerCounts(frame.counts);
         return;

@@ -1,5 +1,5 @@
 import { type CSSProperties, type ReactNode, useEffect, useMemo, useState } from 'react';
-import { useAppState, useHub, usePages, usePhotoStage } from '../../../app-state/hub-scope.tsx';
+import { useAppState, useHub, useInSight, usePages, usePhotoStage } from '../../../app-state/hub-scope.tsx';
 import { StoreCollectionEmpty } from '../../../design/collection.tsx';
 import { ZvProductCardImage } from '../../../design/photos/product-card-image.tsx';
 import { ZvPrice } from '../../../design/product/price.tsx';
@@ -120,6 +120,7 @@ function Table({ ids, loading }: { ids: readonly number[]; loading: ReadonlySet<
 function Head({ id, product, isLoading }: { id: number; product: Product | undefined; isLoading: boolean }) {
   const hub = useAppState();
   const photoStage = usePhotoStage(id);
+  useInSight(id);
   const pages = usePages();
   const open = (shown: Product) => void pages.open({ kind: 'product', products: [shown] });
   return (

@@ -1,5 +1,5 @@
 import { memo, useEffect, useMemo } from 'react';
-import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { useAppState, useInSight } from '../../../app-state/hub-scope.tsx';
 import { openCardPhoto } from '../../../design/photos/open-card-photo.ts';
 import { usePhotoServices } from '../../../design/photos/photo-scope.tsx';
 import type { Product } from '../../../domain/product.ts';
@@ -33,6 +33,7 @@ export const CatalogTile = memo(function CatalogTile({ list, anchor, ...shown }:
   const { selection } = store;
   const { product } = shown;
   const { images } = usePhotoServices();
+  useInSight(product.id);
   // A photo that is there already costs a flung list no frame of its own.
   useEffect(() => {
     const openNext = () => openCardPhoto(images, list.current[list.current.indexOf(product) + photosAhead]);

@@ -1,0 +1,147 @@
+import { randomUUID } from 'node:crypto';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { shopNames } from '../../host/shop-names.ts';
+import { createTestPlatform, type TestPlatform } from '../../host/test-platform.testing.ts';
+import { type SampleShop, startSampleShop } from '../../sample-shop/server.ts';
+import { FakeClock } from '../base/fake-clock.testing.ts';
+import { StoreRepository } from '../data/store-repository.ts';
+import { ViewPlace } from '../toolkit/pages/view-place.ts';
+import { AppState } from './app-state.ts';
+
+const shopper = '+989120000001';
+const account = 101;
+
+let clock: FakeClock;
+let sample: SampleShop;
+let phone: TestPlatform;
+let repository: StoreRepository;
+let state: AppState;
+/** What the application has asked of the shop, without the offline catalog, which is renewed when it likes. */
+let asked: string[];
+/** Both are products that can be bought, the favourites from the end of the catalog. */
+let favorites: readonly number[];
+let lines: readonly number[];
+
+beforeEach(async () => {
+  clock = new FakeClock();
+  sample = await startSampleShop({ products: 200, clock });
+  collect();
+  phone = createTestPlatform({ names: shopNames(sample.port) });
+  const { http } = phone.platform;
+  asked = [];
+  const counted = {
+    ...phone.platform,
+    http: {
+      send: (request: Parameters<typeof http.send>[0]) => {
+        const isOffline = /taxonomy_snapshot|\/models|catalog\/transport/.test(request.url);
+        if (!isOffline) asked.push(new URL(request.url).pathname.replace(/^\/(app-)?api/, ''));
+        return http.send(request);
+      },
+    },
+  };
+  repository = new StoreRepository(counted as typeof phone.platform, clock);
+  state = new AppState(repository, { platform: phone.platform, photoExploration: true, clock });
+  await state.initialize();
+  await rest();
+});
+afterEach(async () => {
+  repository.dispose();
+  await phone.dispose();
+  await sample.close();
+});
+
+/** The shopper has collected a lot on another phone. */
+function collect(): void {
+  const { catalog, carts, database } = sample.shop;
+  const ids = catalog.list
+    .filter(({ stock, price, models }) => stock > 1 && price && models.length === 0)
+    .map(({ id }) => id);
+  favorites = ids.slice(-50);
+  lines = ids.slice(0, 40);
+  const changes = lines.map((id) => ({ id, quantity: 1, baseQuantity: 0 }));
+  carts.change(carts.ofAccount(account), randomUUID(), changes);
+  database.run(
+    'INSERT OR REPLACE INTO favorites (account, items, revision) VALUES (?, ?, 1)',
+    account,
+    JSON.stringify(favorites),
+  );
+}
+
+/** Lets the application live until something is so. */
+async function until(isSo: () => boolean): Promise<void> {
+  for (let turn = 0; turn < 300; turn++) {
+    if (isSo()) return;
+    await clock.advance(100);
+  }
+  throw new Error(`Never came true: ${isSo}`);
+}
+
+/** Lets the application live until it asks for nothing more. */
+async function rest(): Promise<void> {
+  for (let quiet = 0, before = -1; quiet < 10; quiet = asked.length === before ? quiet + 1 : 0) {
+    before = asked.length;
+    await clock.advance(100);
+  }
+}
+
+async function signIn(): Promise<void> {
+  await state.auth.requestOtp(shopper, false);
+  await rest();
+  asked = [];
+  expect(await state.auth.verifyOtp(sample.shop.textMessages.last.get(shopper)?.code ?? '')).toBe(true);
+  await until(() => state.savedProducts.length === favorites.length && state.cartLines.size === lines.length);
+  await rest();
+}
+
+async function comeBack(meanwhile: () => void = () => undefined): Promise<void> {
+  state.lifecycle(false);
+  await clock.advance(2000);
+  meanwhile();
+  await rest();
+  asked = [];
+  state.lifecycle(true);
+  await rest();
+}
+
+const priceOf = (id: number) => state.knownProducts.get(id)?.price;
+
+test('whoever signs in has what belongs to her read once, whoever comes back asks little', async () => {
+  await signIn();
+  expect(asked.filter((path) => /^\/(account\/(profile|fav|rec)|cart)/.test(path)).sort()).toEqual([
+    '/account/favorites',
+    '/account/profile',
+    '/account/recently-viewed',
+    // The guest's, which moves into that of the account.
+    '/cart',
+    '/cart',
+    '/cart/claim',
+  ]);
+  await comeBack();
+  expect(asked.length).toBeLessThanOrEqual(8);
+  expect(asked.filter((path) => /^\/products\//.test(path))).toEqual([]);
+});
+
+test('a price that changed while nobody listened is soon right wherever it is seen', async () => {
+  await signIn();
+  const [line = 0] = lines;
+  const [seen = 0, hidden = 0, opened = 0] = favorites;
+  const tab = new ViewPlace({ offstage: true });
+  state.inSight.show(seen, new ViewPlace());
+  state.inSight.show(hidden, tab);
+  state.watchPdp({}, await state.loadProduct(opened));
+  const before = state.cartTotal;
+  await comeBack(() => {
+    phone.host.network.online = false;
+    for (const id of [line, seen, hidden, opened]) sample.shop.catalog.change(id, { price: 7000 });
+    phone.host.network.online = true;
+  });
+  await until(() => [line, seen, opened].every((id) => priceOf(id) === 7000));
+  expect(state.cartLines.get(line)?.product.price).toBe(7000);
+  expect(state.cartTotal).not.toBe(before);
+  expect(state.productDetail(opened)?.price).toBe(7000);
+  // The others wait until somebody looks.
+  expect(priceOf(hidden)).not.toBe(7000);
+  expect(asked.filter((path) => /^\/products\/\d+$/.test(path)).length).toBeLessThanOrEqual(4);
+  tab.set({ offstage: false, still: false });
+  await until(() => priceOf(hidden) === 7000);
+});
