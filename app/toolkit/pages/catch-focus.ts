@@ -20,7 +20,8 @@ export function catchFocus(pages: HTMLElement): () => void {
     // Views that know a better place are asked after the next frame.
     afterFrame(() =>
       afterFrame(() => {
-        if (target.checkVisibility() || document.activeElement !== document.body) return;
+        const isThere = target.checkVisibility() && !target.closest('[inert]');
+        if (isThere || document.activeElement !== document.body) return;
         nearestControl(around)?.focus({ preventScroll: true });
       }),
     );

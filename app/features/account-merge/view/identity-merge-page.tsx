@@ -49,7 +49,7 @@ export function IdentityMergePage(props: IdentityMergePageProps) {
   const hasLargeText = useScaledText(14) > 21;
   const confirm = (
     <div data-key="merge-confirm">
-      <Button wide disabled={!consent.canConfirm} onClick={() => void consent.confirm()}>
+      <Button wide decisive disabled={!consent.canConfirm} onClick={() => void consent.confirm()}>
         تأیید ادغام
       </Button>
     </div>
@@ -84,7 +84,7 @@ export function IdentityMergePage(props: IdentityMergePageProps) {
             )}
             {phase === 'review' && hasLargeText && confirm}
             {phase === 'blocked' && (
-              <Button wide variant="tonal" icon="refresh" disabled={model.busy} onClick={props.onRefresh}>
+              <Button wide variant="tonal" icon="refresh" busy={model.busy} onClick={props.onRefresh}>
                 بررسی دوباره
               </Button>
             )}

@@ -28,7 +28,7 @@ export function MergeProofs({ model, onVerifyGoogle, onVerifyPhone, googleIcon }
         detail={emailMasked}
         isProven={googleProven}
         action="تأیید Google"
-        disabled={busy}
+        busy={busy}
         onVerify={onVerifyGoogle}
       />
       <ProofCard
@@ -38,7 +38,8 @@ export function MergeProofs({ model, onVerifyGoogle, onVerifyPhone, googleIcon }
         isProven={phoneProven}
         hint={googleProven ? undefined : 'پس از تأیید Google، تأیید شماره فعال می‌شود.'}
         action="تأیید شماره"
-        disabled={busy || !googleProven}
+        busy={busy}
+        disabled={!googleProven}
         onVerify={onVerifyPhone}
       />
       {busy && <LinearProgress label="در حال بررسی" />}
@@ -61,11 +62,22 @@ interface ProofCardProps {
   readonly isProven: boolean;
   readonly hint?: string | undefined;
   readonly action: string;
-  readonly disabled: boolean;
+  readonly busy: boolean;
+  readonly disabled?: boolean;
   readonly onVerify: () => void;
 }
 
-function ProofCard({ title, sign, detail, isProven, hint, action, disabled, onVerify }: ProofCardProps) {
+function ProofCard({
+  title,
+  sign,
+  detail,
+  isProven,
+  hint,
+  action,
+  busy,
+  disabled,
+  onVerify,
+}: ProofCardProps) {
   return (
     <Card className={styles.card}>
       <div className={styles.head}>
@@ -82,7 +94,7 @@ function ProofCard({ title, sign, detail, isProven, hint, action, disabled, onVe
       </div>
       {!isProven && hint && <p className={styles.hint}>{zvSentence(hint)}</p>}
       {!isProven && (
-        <Button wide variant="tonal" disabled={disabled} onClick={onVerify}>
+        <Button wide variant="tonal" busy={busy} disabled={disabled} onClick={onVerify}>
           <span>{zvSentence(action)}</span>
         </Button>
       )}

@@ -55,12 +55,12 @@ export function AccountSuspensionScreen({ auth }: { auth: AuthController }) {
         <Button
           wide
           icon={running === 'check' ? <ZvSpinner size={20} /> : 'refresh'}
-          disabled={running !== undefined}
+          busy={running !== undefined}
           onClick={() => act('check')}
         >
           {running === 'check' ? 'در حال بررسی…' : 'بررسی دوباره'}
         </Button>
-        <Button variant="text" icon="logout" disabled={running !== undefined} onClick={() => act('sign-out')}>
+        <Button variant="text" icon="logout" busy={running !== undefined} onClick={() => act('sign-out')}>
           {running === 'sign-out' ? 'در حال خروج…' : 'خروج از حساب'}
         </Button>
       </Card>

@@ -47,7 +47,7 @@ function Profile() {
           <Button
             variant="outlined"
             icon="map"
-            disabled={saving}
+            busy={saving}
             onClick={() => void pages.open({ kind: 'addresses', section: 'billing' })}
           >
             {hasBook ? 'نشانی‌های من' : 'نشانی و اطلاعات تماس'}
@@ -68,7 +68,7 @@ function Profile() {
               {error}
             </p>
           )}
-          <Button disabled={saving} onClick={() => void save()}>
+          <Button busy={saving} onClick={() => void save()}>
             {saving ? 'در حال ذخیره…' : 'ذخیره مشخصات'}
           </Button>
         </form>

@@ -82,7 +82,7 @@ function Sessions({ state, onRevoke }: { state: SessionsState; onRevoke: (sessio
               <IconButton
                 icon="logout"
                 label="خروج این دستگاه"
-                disabled={revoking !== undefined}
+                busy={revoking !== undefined}
                 onClick={() => onRevoke(session)}
               />
             }
@@ -102,7 +102,9 @@ function SignOutQuestion({ isCurrent, onAnswer }: { isCurrent: boolean; onAnswer
           <Button variant="text" onClick={() => onAnswer(false)}>
             بازگشت
           </Button>
-          <Button onClick={() => onAnswer(true)}>خروج</Button>
+          <Button decisive onClick={() => onAnswer(true)}>
+            خروج
+          </Button>
         </>
       }
     >

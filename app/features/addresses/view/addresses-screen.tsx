@@ -92,7 +92,7 @@ function Addresses({ addressMap, section, locations }: AddressesScreenProps) {
           <IconButton
             icon="refresh"
             label="به‌روزرسانی نشانی‌ها"
-            disabled={loading || saving}
+            busy={loading || saving}
             onClick={() => void state.load()}
           />
         }
@@ -237,11 +237,11 @@ function Section({ state }: { state: AddressesState }) {
           تغییرات هنوز در حساب ثبت نشده‌اند.
         </p>
       )}
-      <Button icon="check" disabled={!canSave} onClick={() => void state.save()}>
+      <Button icon="check" busy={saving} disabled={!canSave} onClick={() => void state.save()}>
         {saving ? 'در حال ذخیره…' : 'ذخیره نشانی'}
       </Button>
       {draft?.hasUnsavedWork && (
-        <Button variant="text" disabled={saving} onClick={() => void discard()}>
+        <Button variant="text" busy={saving} onClick={() => void discard()}>
           کنار گذاشتن تغییرات این نشانی
         </Button>
       )}
@@ -258,11 +258,11 @@ function StorageNotice({ state }: { state: AddressesState }) {
       title="پیش‌نویس ذخیره نشد"
       actions={
         <>
-          <Button variant="text" disabled={saving} onClick={() => void state.retryStorage()}>
+          <Button variant="text" busy={saving} onClick={() => void state.retryStorage()}>
             تلاش دوباره
           </Button>
           {!draft.ready && (
-            <Button variant="text" disabled={saving} onClick={() => void state.dropStoredDraft()}>
+            <Button variant="text" busy={saving} onClick={() => void state.dropStoredDraft()}>
               کنار گذاشتن پیش‌نویس
             </Button>
           )}
@@ -293,11 +293,11 @@ function PendingSave({ state }: { state: AddressesState }) {
       title="نتیجه ذخیره در انتظار بررسی"
       actions={
         <>
-          <Button variant="text" disabled={saving} onClick={() => void state.load()}>
+          <Button variant="text" busy={saving} onClick={() => void state.load()}>
             بررسی نتیجه ذخیره
           </Button>
           {draft.reviewNeeded && !offline && (
-            <Button variant="text" disabled={saving} onClick={() => void compare()}>
+            <Button variant="text" busy={saving} onClick={() => void compare()}>
               مقایسه و ادامه ویرایش
             </Button>
           )}
@@ -322,16 +322,12 @@ function Conflict({ state, conflict }: { state: AddressesState; conflict: Addres
         ]}
       />
       <div className={styles.choices}>
-        <Button
-          variant="tonal"
-          disabled={saving}
-          onClick={() => void draft?.resolve(field, { keepMine: true })}
-        >
+        <Button variant="tonal" busy={saving} onClick={() => void draft?.resolve(field, { keepMine: true })}>
           ویرایش من بماند
         </Button>
         <Button
           variant="outlined"
-          disabled={saving}
+          busy={saving}
           onClick={() => void draft?.resolve(field, { keepMine: false })}
         >
           مقدار حساب را استفاده کن

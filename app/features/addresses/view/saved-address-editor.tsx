@@ -86,7 +86,7 @@ function Editor({ repository, list, address, addressMap, onClose }: SavedAddress
             <Fields state={state} addressMap={addressMap} onSave={save} onLeave={() => onClose()} />
           ) : (
             error !== undefined && (
-              <Button variant="text" disabled={busy} onClick={() => void state.retry()}>
+              <Button variant="text" busy={busy} onClick={() => void state.retry()}>
                 تلاش دوباره
               </Button>
             )
@@ -175,7 +175,7 @@ function Fields({
           بازگشت برای بررسی ذخیره
         </Button>
       ) : (
-        <Button icon="check" disabled={busy} onClick={save}>
+        <Button icon="check" busy={busy} onClick={save}>
           ذخیره نشانی
         </Button>
       )}

@@ -70,13 +70,13 @@ function AddressBook(props: SavedAddressesScreenProps) {
               {error !== undefined && (
                 <div className={styles.error}>
                   <p role="alert">{error}</p>
-                  <Button variant="text" icon="refresh" disabled={busy} onClick={() => void state.run()}>
+                  <Button variant="text" icon="refresh" busy={busy} onClick={() => void state.run()}>
                     تلاش دوباره
                   </Button>
                 </div>
               )}
               {pending && (
-                <Button variant="outlined" icon="sync" disabled={busy} onClick={ways.settle}>
+                <Button variant="outlined" icon="sync" busy={busy} onClick={ways.settle}>
                   بررسی نتیجه ذخیره قبلی
                 </Button>
               )}
@@ -98,7 +98,7 @@ function AddressBook(props: SavedAddressesScreenProps) {
                 </Card>
               ))}
               {list && !pending && (
-                <Button icon="add_location" disabled={busy} onClick={() => void ways.edit()}>
+                <Button icon="add_location" busy={busy} onClick={() => void ways.edit()}>
                   افزودن نشانی
                 </Button>
               )}

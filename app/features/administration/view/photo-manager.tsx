@@ -28,7 +28,7 @@ export function PhotoManager({ inputs, onClose }: { inputs: PhotoManagerInputs; 
       <div className={styles.dialog}>
         <div className={styles.title}>
           <ModalTitle>{onPriority ? 'اولویت عکاسی' : 'مدیریت تصاویر'}</ModalTitle>
-          <IconButton icon="close" label="بستن" disabled={busy} onClick={onClose} />
+          <IconButton icon="close" label="بستن" busy={busy} onClick={onClose} />
         </div>
         <div className={styles.progress}>{busy && <LinearProgress label="در حال هماهنگی با فروشگاه" />}</div>
         {allowed ? (
@@ -78,12 +78,12 @@ function Header({ state }: { state: PhotoManagerState }) {
       )}
       <Notice state={state} />
       {reauth && state.googleConfigured && (
-        <Button variant="tonal" disabled={busy} onClick={() => void state.confirmAccount()}>
+        <Button variant="tonal" busy={busy} onClick={() => void state.confirmAccount()}>
           تأیید مجدد با گوگل
         </Button>
       )}
       {state.needsRead && !reauth && (
-        <Button variant="tonal" icon="refresh" disabled={busy} onClick={() => void state.run()}>
+        <Button variant="tonal" icon="refresh" busy={busy} onClick={() => void state.run()}>
           دریافت دوباره
         </Button>
       )}
@@ -125,7 +125,7 @@ function Actions({ state }: { state: PhotoManagerState }) {
       {fresh ? (
         <Button onClick={() => state.review()}>بررسی تغییرهای تازه</Button>
       ) : confirming ? (
-        <Button disabled={!canSave} onClick={() => void state.run({ save: true })}>
+        <Button decisive disabled={!canSave} onClick={() => void state.run({ save: true })}>
           تأیید و ثبت
         </Button>
       ) : (

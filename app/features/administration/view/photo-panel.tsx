@@ -128,13 +128,15 @@ function PhotoRow({ state, draft, photo, at, count, drag }: PhotoRowProps) {
           <IconButton
             icon="arrow_upward"
             label="جابه‌جایی به قبل"
-            disabled={!editing || at === 0}
+            disabled={!editing}
+            ended={at === 0}
             onClick={() => move(at - 1)}
           />
           <IconButton
             icon="arrow_downward"
             label="جابه‌جایی به بعد"
-            disabled={!editing || at === count - 1}
+            disabled={!editing}
+            ended={at === count - 1}
             onClick={() => move(at + 1)}
           />
         </div>

@@ -63,16 +63,16 @@ function StoreValueEditor({
       title={isOpen && reviewed ? 'تأیید نهایی' : titleOf(value)}
       actions={
         <>
-          <Button variant="text" disabled={busy} onClick={() => route.close(false)}>
+          <Button variant="text" busy={busy} onClick={() => route.close(false)}>
             بستن
           </Button>
           {isOpen && reviewed && (
-            <Button variant="text" disabled={busy} onClick={() => state.revise()}>
+            <Button variant="text" busy={busy} onClick={() => state.revise()}>
               اصلاح
             </Button>
           )}
           {isOpen && (
-            <Button decisive={reviewed} disabled={busy || awaitsRight} onClick={() => state.proceed()}>
+            <Button decisive={reviewed} busy={busy} disabled={awaitsRight} onClick={() => state.proceed()}>
               {nextStep(state)}
             </Button>
           )}

@@ -34,15 +34,10 @@ export function ZvCatalogExchange() {
         آن را انتخاب کنید.
       </p>
       <div className={styles.actions}>
-        <Button variant="tonal" icon="package_2" disabled={busy} onClick={() => void state.sendCatalog()}>
+        <Button variant="tonal" icon="package_2" busy={busy} onClick={() => void state.sendCatalog()}>
           ارسال فهرست آفلاین
         </Button>
-        <Button
-          variant="outlined"
-          icon="android"
-          disabled={busy}
-          onClick={() => void state.sendApplication()}
-        >
+        <Button variant="outlined" icon="android" busy={busy} onClick={() => void state.sendApplication()}>
           ارسال برنامه
         </Button>
       </div>

@@ -57,23 +57,22 @@ function ZoomControls({ state }: Pick<BarProps, 'state'>) {
     isLargest: scale >= 4.999,
     isPlain: Math.abs(scale - 1) <= 0.001,
   }));
-  const press = (step: number, isDisabled: boolean) => ({
-    disabled: isDisabled,
-    ...(!isDisabled && onTouchDown(() => state.zoomControl(step))),
-  });
+  const press = (step: number, isPossible: boolean) =>
+    isPossible && onTouchDown(() => state.zoomControl(step));
   return (
     <>
-      <IconButton icon="zoom_out" label="کوچک‌نمایی" {...press(-0.5, isSmallest)} />
+      <IconButton icon="zoom_out" label="کوچک‌نمایی" ended={isSmallest} {...press(-0.5, !isSmallest)} />
       <button
         type="button"
         className={styles.percent}
         data-key="gallery-zoom-percentage"
         dir="ltr"
-        {...press(0, isPlain)}
+        disabled={isPlain}
+        {...press(0, !isPlain)}
       >
         <Percentage state={state} />
       </button>
-      <IconButton icon="zoom_in" label="بزرگ‌نمایی" {...press(0.5, isLargest)} />
+      <IconButton icon="zoom_in" label="بزرگ‌نمایی" ended={isLargest} {...press(0.5, !isLargest)} />
     </>
   );
 }

@@ -103,7 +103,7 @@ function useHeaderActions({ state, photoActions }: HeaderProps): readonly ReactE
         key="card"
         icon="download"
         label="دریافت کارت کالا"
-        disabled={exporting}
+        busy={exporting}
         onClick={() => void photoActions.exports.saveCard(target, card)}
       />
     ),

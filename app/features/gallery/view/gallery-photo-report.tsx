@@ -32,11 +32,11 @@ export function GalleryPhotoReport({
       title="گزارش اشکال تصویر"
       actions={
         <>
-          <Button variant="text" disabled={sending} onClick={() => route?.close()}>
+          <Button variant="text" busy={sending} onClick={() => route?.close()}>
             بستن
           </Button>
           {status !== 'accepted' && (
-            <Button disabled={!report.canSubmit} onClick={() => void report.submit()}>
+            <Button busy={sending} disabled={!report.canSubmit} onClick={() => void report.submit()}>
               {status === 'queued' ? 'بررسی وضعیت' : 'ارسال گزارش'}
             </Button>
           )}

@@ -196,7 +196,14 @@ function Line({ line, state }: { line: ExchangeLine; state: ExchangeViewState })
 function MainButton({ state }: { state: ExchangeViewState }) {
   const { stage, busy, view, selected, tooLarge, qr } = state;
   const button = (icon: IconName, label: ReactNode, mayPress: boolean, press: () => unknown) => (
-    <Button wide icon={icon} disabled={busy || !mayPress} onClick={() => void press()}>
+    <Button
+      wide
+      icon={icon}
+      decisive={stage === 'review'}
+      busy={busy}
+      disabled={!mayPress}
+      onClick={() => void press()}
+    >
       {label}
     </Button>
   );

@@ -122,7 +122,7 @@ test('a phone held across shows the whole code at once', async () => {
   await expect.element(code).toBeVisible();
   code.element().scrollIntoView({ block: 'end' });
   const { top } = code.element().getBoundingClientRect();
-  const bar = screen.getByRole('banner').element().getBoundingClientRect();
+  const bar = screen.getByRole('heading', { level: 1 }).element().getBoundingClientRect();
   expect(top).toBeGreaterThanOrEqual(bar.bottom);
   hub.signIn('one');
   await received;

@@ -113,7 +113,7 @@ function Messages({ thread, position }: { thread: MessageThreadController; posit
         <Button
           variant="text"
           className={styles.older}
-          disabled={loadingOlder}
+          busy={loadingOlder}
           onClick={() => void thread.loadOlder()}
         >
           {loadingOlder ? 'در حال دریافت…' : 'پیام‌های قبل'}
@@ -171,6 +171,7 @@ function Notices({ thread, actions }: ConversationProps) {
             <Button
               variant="text"
               icon="forum"
+              busy={thread.busy}
               disabled={!editable}
               onClick={() => void actions.changeStatus()}
             >

@@ -71,7 +71,7 @@ function MessageCenter() {
           <IconButton
             icon="refresh"
             label="تازه‌سازی پیام‌ها"
-            disabled={loading}
+            busy={loading}
             onClick={() => void center.refresh()}
           />
         }

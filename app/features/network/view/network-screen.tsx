@@ -101,13 +101,7 @@ function ProxyForm() {
           <p className={styles.note}>برای اتصال امن، فقط از پروکسی مورد اعتماد خودتان استفاده کنید.</p>
         </>
       )}
-      <Button
-        wide
-        className={styles.save}
-        icon={busy && <ZvSpinner size={20} />}
-        disabled={busy}
-        onClick={save}
-      >
+      <Button wide className={styles.save} icon={busy && <ZvSpinner size={20} />} busy={busy} onClick={save}>
         {busy ? 'در حال بررسی اتصال…' : 'ذخیره و بررسی اتصال'}
       </Button>
     </div>

@@ -86,7 +86,7 @@ function Notifications({ state }: { state: AccountNotificationsState }) {
         <Notification key={textForm(item.event_id)} item={item} state={state} />
       ))}
       {hasMore && (
-        <Button variant="outlined" disabled={loading} onClick={() => void state.load({ more: true })}>
+        <Button variant="outlined" busy={loading} onClick={() => void state.load({ more: true })}>
           اعلان‌های پیشین
         </Button>
       )}
@@ -109,13 +109,13 @@ function Notification({ item, state }: { item: JsonObject; state: AccountNotific
             <Button
               variant="text"
               icon="check"
-              disabled={state.isMarking(item)}
+              busy={state.isMarking(item)}
               onClick={() => void state.read(item)}
             >
               خواندم
             </Button>
           )}
-          <Button variant="text" disabled={state.isOpening(item)} onClick={() => void state.openOrder(item)}>
+          <Button variant="text" busy={state.isOpening(item)} onClick={() => void state.openOrder(item)}>
             پیگیری سفارش
           </Button>
         </div>

@@ -109,7 +109,7 @@ function ListEnd({ state }: { state: OrdersState }) {
       {cached && <p>اطلاعات ذخیره‌شده نمایش داده می‌شود.</p>}
       {error !== undefined && <p role="alert">{error}</p>}
       {hasMore && (
-        <Button variant="outlined" disabled={loadingMore} onClick={() => void state.load({ next: true })}>
+        <Button variant="outlined" busy={loadingMore} onClick={() => void state.load({ next: true })}>
           {loadingMore ? 'در حال دریافت…' : 'سفارش‌های بیشتر'}
         </Button>
       )}

@@ -61,7 +61,7 @@ function CodeExample({ code, language: written, feedback }: CodeExampleProps) {
             icon="content_copy"
             label="کپی همه"
             busyLabel={copying ? 'در حال کپی کد' : undefined}
-            disabled={copying || sharing}
+            busy={copying || sharing}
             onPress={state.copy}
           />
           <Action
@@ -69,7 +69,7 @@ function CodeExample({ code, language: written, feedback }: CodeExampleProps) {
             icon="share"
             label="اشتراک کد"
             busyLabel={sharing ? 'در حال آماده‌سازی اشتراک کد' : undefined}
-            disabled={copying || sharing}
+            busy={copying || sharing}
             onPress={state.share}
           />
         </div>
@@ -127,7 +127,7 @@ function Action({
   icon,
   label,
   busyLabel,
-  disabled,
+  busy,
   onPress,
 }: {
   name: string;
@@ -135,7 +135,7 @@ function Action({
   label: string;
   /** What is going on, while it is. */
   busyLabel: string | undefined;
-  disabled: boolean;
+  busy: boolean;
   onPress: () => Promise<void>;
 }) {
   return (
@@ -152,7 +152,7 @@ function Action({
           )}
         </span>
       }
-      disabled={disabled}
+      busy={busy}
       onClick={() => void onPress()}
     >
       {label}

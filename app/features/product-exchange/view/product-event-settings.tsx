@@ -63,7 +63,7 @@ export function ProductEventSettings() {
           </span>
         }
         trailing={
-          <Button variant="text" disabled={busy}>
+          <Button variant="text" busy={busy}>
             قطع اتصال
           </Button>
         }

@@ -53,12 +53,12 @@ export function FirstCartOrderPrompt({
           {asked ? 'بستن' : 'فعلاً نه'}
         </Button>
         {needsPermission ? (
-          <Button icon="settings" disabled={busy} onClick={() => void state.openSettings()}>
+          <Button icon="settings" busy={busy} onClick={() => void state.openSettings()}>
             تنظیمات اعلان‌ها
           </Button>
         ) : (
           !asked && (
-            <Button icon="notifications" disabled={busy} onClick={() => void state.enable()}>
+            <Button icon="notifications" busy={busy} onClick={() => void state.enable()}>
               فعال‌کردن اعلان‌ها
             </Button>
           )

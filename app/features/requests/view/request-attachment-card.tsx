@@ -42,13 +42,19 @@ export function RequestAttachmentCard({
         <Button
           variant="outlined"
           icon="folder_open"
+          busy={form.busy}
           disabled={!form.editable}
           onClick={() => void form.pickFile()}
         >
           {attachment ? 'تغییر فایل' : 'انتخاب فایل'}
         </Button>
         {attachment && (
-          <Button variant="text" disabled={!form.editable} onClick={() => void form.removeFile()}>
+          <Button
+            variant="text"
+            busy={form.busy}
+            disabled={!form.editable}
+            onClick={() => void form.removeFile()}
+          >
             حذف فایل
           </Button>
         )}

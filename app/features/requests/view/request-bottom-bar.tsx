@@ -23,7 +23,7 @@ export function RequestBottomBar(props: BottomBarProps) {
         <div className={styles.buttons}>
           <MainButton {...props} />
           {draft.stage > 0 && draft.state !== 'uncertain' && (
-            <Button wide variant="text" disabled={form.busy} onClick={() => onStage(draft.stage - 1)}>
+            <Button wide variant="text" busy={form.busy} onClick={() => onStage(draft.stage - 1)}>
               مرحله قبل
             </Button>
           )}
@@ -44,7 +44,7 @@ function MainButton({ form, draft, onStage, onSubmit, onResolve }: BottomBarProp
   const { state, stage } = draft;
   if (state === 'uncertain') {
     return (
-      <Button wide disabled={busy} onClick={onResolve}>
+      <Button wide decisive busy={busy} onClick={onResolve}>
         بررسی و ادامه ارسال
       </Button>
     );
@@ -58,13 +58,13 @@ function MainButton({ form, draft, onStage, onSubmit, onResolve }: BottomBarProp
   }
   if (stage === 2) {
     return (
-      <Button wide disabled={busy} onClick={onSubmit}>
+      <Button wide decisive busy={busy} onClick={onSubmit}>
         {state === 'paused' ? 'ادامه بارگذاری و ثبت درخواست' : 'تأیید و ثبت درخواست'}
       </Button>
     );
   }
   return (
-    <Button wide disabled={busy} onClick={() => onStage(stage + 1)}>
+    <Button wide busy={busy} onClick={() => onStage(stage + 1)}>
       ادامه
     </Button>
   );

@@ -75,7 +75,7 @@ function Content({ history }: { history: RequestHistoryState }) {
           <p className={styles.error} role="alert">
             {error}
           </p>
-          <Button variant="text" disabled={loading} onClick={() => void history.retry()}>
+          <Button variant="text" busy={loading} onClick={() => void history.retry()}>
             تلاش دوباره
           </Button>
         </div>

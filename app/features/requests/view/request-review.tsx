@@ -44,10 +44,10 @@ export function RequestReview({
         <span>بدون فایل</span>
       )}
       <div className={styles.buttons}>
-        <Button variant="text" disabled={busy} onClick={() => onStage(0)}>
+        <Button variant="text" busy={busy} onClick={() => onStage(0)}>
           ویرایش مشخصات
         </Button>
-        <Button variant="text" disabled={busy} onClick={() => onStage(1)}>
+        <Button variant="text" busy={busy} onClick={() => onStage(1)}>
           ویرایش فایل و توضیحات
         </Button>
       </div>

@@ -55,7 +55,7 @@ export function LauncherBadgeDemo() {
         variant="tonal"
         icon={icon}
         className={styles.action}
-        disabled={busy}
+        busy={busy}
         onClick={() => void state.run(method)}
       >
         {label}

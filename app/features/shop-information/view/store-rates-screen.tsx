@@ -39,7 +39,7 @@ export function StoreRatesScreen() {
     <div className={styles.page}>
       <AppBar
         title="نرخ ارز فروشگاه"
-        actions={<IconButton icon="refresh" label="تازه‌سازی" disabled={loading} onClick={state.signal} />}
+        actions={<IconButton icon="refresh" label="تازه‌سازی" busy={loading} onClick={state.signal} />}
       />
       <PageProgress busy={loading} label="در حال دریافت نرخ جاری" />
       <PullToRefresh position={position} onRefresh={() => state.load()} className={styles.list ?? ''}>

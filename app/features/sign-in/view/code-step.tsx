@@ -25,7 +25,7 @@ export function CodeStep({
       <div className={styles.phone}>
         <bdi dir="ltr">{persianPhoneDisplay(auth.challenge?.phone ?? '')}</bdi>
         {!state.phoneAccount && (
-          <Button variant="text" disabled={busy} onClick={() => code.editPhone()}>
+          <Button variant="text" busy={busy} onClick={() => code.editPhone()}>
             ویرایش شماره
           </Button>
         )}
@@ -54,7 +54,8 @@ export function CodeStep({
       <Button
         variant="text"
         icon="refresh"
-        disabled={busy || !state.requestAllowed || retrySeconds > 0}
+        busy={busy}
+        disabled={!state.requestAllowed || retrySeconds > 0}
         onClick={() => void code.request({ resend: true })}
       >
         {retrySeconds < 1

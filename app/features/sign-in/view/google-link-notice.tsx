@@ -36,7 +36,7 @@ export function GoogleLinkNotice({ state }: { state: LoginScreenState }) {
           )}
         </p>
       )}
-      <Button variant="text" disabled={busy} onClick={() => void state.cancelGoogle()}>
+      <Button variant="text" busy={busy} onClick={() => void state.cancelGoogle()}>
         <span>{zvSentence('لغو اتصال Google')}</span>
       </Button>
     </section>

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
+import { outOfUse } from '../../../toolkit/controls/out-of-use.ts';
 import styles from './login-action.module.css';
 
 /** The one way on from a step. While it works, `busy` shows that; without `onPressed` there is no way on yet. */
@@ -20,7 +21,13 @@ export function ZvLoginAction({
   const drawing = <Icon name={icon} size={20} />;
   return (
     <div className={styles.action} aria-live={busy ? 'polite' : undefined} data-busy={busy || undefined}>
-      <button type="button" className={styles.button} disabled={busy || !onPressed} onClick={onPressed}>
+      <button
+        type="button"
+        className={styles.button}
+        disabled={!onPressed}
+        onClick={onPressed}
+        {...outOfUse({ busy })}
+      >
         {iconAlignment === 'start' && drawing}
         <span>{label}</span>
         {iconAlignment === 'end' && drawing}

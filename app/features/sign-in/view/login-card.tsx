@@ -51,7 +51,7 @@ export function LoginCard({ state, fields }: { state: LoginScreenState; fields: 
           variant="outlined"
           wide
           icon={<GoogleMark />}
-          disabled={busy}
+          busy={busy}
           onClick={() => void state.signInWithGoogle()}
         >
           ادامه با Google
@@ -65,7 +65,7 @@ export function LoginCard({ state, fields }: { state: LoginScreenState; fields: 
             variant="outlined"
             wide
             icon={<MessengerIcon messenger={messenger} size={22} />}
-            disabled={busy}
+            busy={busy}
             onClick={() => state.startMessagingLogin(messenger)}
           >
             ادامه با {messenger.label}
@@ -90,7 +90,7 @@ function Failure({ message }: { message: string }) {
 
 function CompletionStep({ state }: { state: LoginScreenState }) {
   return (
-    <Button wide disabled={state.busy} onClick={() => void state.complete()}>
+    <Button wide busy={state.busy} onClick={() => void state.complete()}>
       {state.completing ? 'در حال تکمیل ورود…' : 'تکمیل ورود به حساب شماره همراه'}
     </Button>
   );

@@ -157,6 +157,9 @@ export class LoginCode {
       login.notifyListeners();
     }
     if (login.signedIn) login.authChanged();
+    // Whoever has typed the code types it again; the cells are locked until they are drawn anew.
+    else if (!automatic && auth.challenge && !login.disposed)
+      afterFrame(() => this._options.page.focus('code'));
   }
 
   /** Back to the phone. */

@@ -1,4 +1,12 @@
-import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
+import {
+  type KeyboardEvent,
+  type RefObject,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+} from 'react';
 import type { ValueNotifier } from '../../../base/change-notifier.ts';
 import { persianDigits } from '../../../base/digits.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
@@ -27,6 +35,7 @@ export function OtpFields({
   onEdited?: () => void;
   errorText?: string | undefined;
 }) {
+  const errorId = useId();
   const inputs = useRef<(HTMLInputElement | null)[]>([]);
   const edited = useRef(onEdited);
   useLayoutEffect(() => {
@@ -83,6 +92,7 @@ export function OtpFields({
               autoComplete={cell === 0 ? 'one-time-code' : 'off'}
               aria-label={`رقم ${persianDigits(String(cell + 1))} از ۶`}
               aria-invalid={errorText !== undefined}
+              aria-describedby={cell === 0 && errorText !== undefined ? errorId : undefined}
               onInput={({ currentTarget }) => cells.change(cell, currentTarget.value)}
               onKeyDown={(event) => onKeyDown(cell, event)}
               onFocus={() => cells.select(cell)}
@@ -95,7 +105,7 @@ export function OtpFields({
         ))}
       </div>
       {errorText !== undefined && (
-        <p className={styles.error} role="alert">
+        <p id={errorId} className={styles.error} role="alert">
           {errorText}
         </p>
       )}

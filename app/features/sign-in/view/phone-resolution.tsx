@@ -17,17 +17,17 @@ export function PhoneResolution({ state }: { state: PhoneVerificationState }) {
     <>
       <ResolutionCard state={state} />
       {state.canMerge && (
-        <Button icon="merge" disabled={resolving} onClick={() => void state.mergeAccounts()}>
+        <Button icon="merge" decisive busy={resolving} onClick={() => void state.mergeAccounts()}>
           ادغام حساب‌ها
         </Button>
       )}
       {state.canSignInPrevious && (
-        <Button icon="login" disabled={resolving} onClick={() => void state.signInPrevious()}>
+        <Button icon="login" busy={resolving} onClick={() => void state.signInPrevious()}>
           ورود به حساب قبلی
         </Button>
       )}
       {state.canTryAnotherPhone && (
-        <Button variant="outlined" icon="call" disabled={resolving} onClick={() => state.tryAnotherPhone()}>
+        <Button variant="outlined" icon="call" busy={resolving} onClick={() => state.tryAnotherPhone()}>
           شماره دیگر
         </Button>
       )}

@@ -205,9 +205,11 @@ export class PhoneVerificationState extends ChangeNotifier {
   async verify(): Promise<void> {
     const { flow } = this;
     if (flow.busy) return;
-    await flow.verify(this.code.value);
+    const isRight = await flow.verify(this.code.value);
     const isProved = flow.resolutionPhone !== undefined || flow.phoneVerified;
     if (!this.disposed && this.mergeReview && isProved) this._options.page.close(true);
+    // The cells are locked until they are drawn anew.
+    else if (!this.disposed && !isRight) afterFrame(() => flow.challenge && this._options.page.focusCode());
   }
 
   /** Back to the phone. */

@@ -105,7 +105,7 @@ function GoogleStep({ state }: StepProps) {
         <Button
           variant="outlined"
           icon={<GoogleMark />}
-          disabled={flow.busy || auth.busy}
+          busy={flow.busy || auth.busy}
           onClick={() => void state.confirmGoogle()}
         >
           <span>{zvSentence('تأیید با Google')}</span>
@@ -145,7 +145,7 @@ function PhoneStep({ state }: StepProps) {
         onSubmit={request}
         disabled={!isReady}
       />
-      <Button disabled={!isReady} onClick={request}>
+      <Button busy={state.requestBusy} disabled={!isReady} onClick={request}>
         دریافت کد تأیید
       </Button>
     </>
@@ -165,17 +165,18 @@ function CodeStep({ state, codeField }: StepProps & { codeField: RefObject<HTMLI
       <p role="status" className={styles.news}>
         {state.codeFromSms && 'کد وارد شد؛ برای تأیید ادامه دهید.'}
       </p>
-      <Button disabled={flow.busy} onClick={verify}>
+      <Button busy={flow.busy} onClick={verify}>
         {state.mergeReview ? 'تأیید شماره' : 'تأیید و اتصال شماره'}
       </Button>
       <Button
         variant="text"
-        disabled={requestBusy || retrySeconds > 0}
+        busy={requestBusy}
+        disabled={retrySeconds > 0}
         onClick={() => void state.request({ resend: true })}
       >
         {retrySeconds === 0 ? 'ارسال دوباره کد' : `ارسال دوباره · ${retrySeconds}`}
       </Button>
-      <Button variant="text" disabled={requestBusy || auth.busy} onClick={() => state.editPhone()}>
+      <Button variant="text" busy={requestBusy || auth.busy} onClick={() => state.editPhone()}>
         تغییر شماره
       </Button>
     </>

@@ -74,7 +74,7 @@ export function RegistrationStep({ state }: { state: LoginScreenState }) {
       {!auth.registrationReady && (
         <p className={styles.note}>مهلت تأیید شماره تمام شده است. دوباره کد ورود بگیرید.</p>
       )}
-      <Button variant="text" disabled={busy} onClick={() => state.code.editPhone()}>
+      <Button variant="text" busy={busy} onClick={() => state.code.editPhone()}>
         تغییر شماره یا دریافت کد جدید
       </Button>
     </>

@@ -37,7 +37,7 @@ export function ClientSupportPanel({
         variant="text"
         className={styles.again}
         icon={retrying ? <ZvSpinner size={18} /> : 'refresh'}
-        disabled={retrying || loading}
+        busy={retrying || loading}
         onClick={retry}
       >
         {retrying ? 'در حال بررسی…' : 'بررسی دوباره'}

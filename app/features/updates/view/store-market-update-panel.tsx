@@ -58,6 +58,7 @@ function Panel({ market, enabled }: PanelProps) {
       <Button
         wide
         icon={busy ? <ZvSpinner size={18} /> : 'refresh'}
+        busy={busy}
         disabled={!controller.canCheck}
         data-key="store-market-update-check"
         onClick={() => void controller.check()}
@@ -69,6 +70,7 @@ function Panel({ market, enabled }: PanelProps) {
           wide
           variant="outlined"
           icon="mobile_arrow_down"
+          busy={installing}
           disabled={!controller.canInstall}
           data-key="store-market-update-install"
           onClick={() => void controller.install()}

@@ -50,7 +50,8 @@ export function UnsupportedVersionScreen({
             <Button
               wide
               icon="system_update_alt"
-              disabled={updates.busy || !hasManifest}
+              busy={updates.busy}
+              disabled={!hasManifest}
               onClick={() => void updates.check()}
             >
               بررسی فایل به‌روزرسانی

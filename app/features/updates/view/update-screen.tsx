@@ -164,7 +164,7 @@ function Actions({ state }: { state: UpdateScreenState }) {
           icon="keyboard_arrow_down"
           label="ادامهٔ دریافت در پس‌زمینه"
           data-key="update-minimize"
-          disabled={state.discarding}
+          busy={state.discarding}
           onClick={() => {
             if (!state.required && !state.manualActive && route?.isCurrent) route.close();
           }}
@@ -225,7 +225,7 @@ function Notifications({ state }: { state: UpdateScreenState }) {
       <Button
         variant="tonal"
         icon="notifications"
-        disabled={controller.busy}
+        busy={controller.busy}
         onClick={() => void controller.requestNotificationPermission()}
       >
         فعال‌کردن اعلان‌ها
@@ -246,7 +246,8 @@ function BottomBar({ state }: { state: UpdateScreenState }) {
           wide
           icon={icon}
           data-key="update-primary-action"
-          disabled={isBusy || !run}
+          busy={isBusy}
+          disabled={!run}
           onClick={() => void run?.()}
         >
           <span className={styles.oneLine}>{label}</span>
@@ -254,7 +255,7 @@ function BottomBar({ state }: { state: UpdateScreenState }) {
       ) : (
         <>
           <p className={styles.transfer}>{transferNotice(state)}</p>
-          <Button wide variant="tonal" icon="pause" disabled={isBusy} onClick={() => state.pause()}>
+          <Button wide variant="tonal" icon="pause" busy={isBusy} onClick={() => state.pause()}>
             توقف دریافت
           </Button>
         </>
@@ -265,7 +266,7 @@ function BottomBar({ state }: { state: UpdateScreenState }) {
           variant="text"
           danger
           data-key="update-cancel-download"
-          disabled={isBusy}
+          busy={isBusy}
           onClick={() => void state.discard()}
         >
           لغو دریافت

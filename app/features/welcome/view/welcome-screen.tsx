@@ -57,7 +57,7 @@ export function WelcomeScreen() {
     <div className={styles.screen}>
       <div className={styles.top}>
         <ZvLogo width={140} />
-        <Button variant="text" disabled={finishing} onClick={finish}>
+        <Button variant="text" busy={finishing} onClick={finish}>
           رد کردن
         </Button>
       </div>
@@ -82,7 +82,7 @@ export function WelcomeScreen() {
           wide
           icon="arrow_forward"
           iconAt="end"
-          disabled={finishing}
+          busy={finishing}
           onClick={() =>
             page === lastPage ? finish() : void position.animateTo((page + 1) * position.viewport, 300)
           }
