@@ -22,13 +22,44 @@ interface OpenServer {
 const refusal = 'HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n';
 /** For the other side to answer a farewell. */
 const farewellMs = 5000;
-const longestMessage = 16 * 2 ** 20;
+const tooLong = 1009;
+const policyViolation = 1008;
 
 function refuse(socket: Duplex): void {
   socket.end(refusal);
   // What is still on its way is read: an answer can get lost when a connection ends before that.
   socket.resume();
   setTimeout(() => socket.destroy(), 1000).unref();
+}
+
+/** A message that is too long breaks the rules of whoever listens, like any other. */
+class GuestSocket extends WebSocket {
+  override close(code?: number, reason?: string | Buffer): void {
+    super.close(code === tooLong ? policyViolation : code, reason);
+  }
+}
+
+function upgrade(
+  { request, socket, early, sockets }: Guest & OpenServer,
+  mostBytes: number,
+): WebSocket | undefined {
+  const handshake = new WebSocketServer({
+    noServer: true,
+    clientTracking: false,
+    perMessageDeflate: false,
+    handleProtocols: () => false,
+    maxPayload: mostBytes,
+    closeTimeout: farewellMs,
+    WebSocket: GuestSocket,
+  } as ConstructorParameters<typeof WebSocketServer>[0]);
+  handshake.on('wsClientError', (_, stream) => refuse(stream));
+  let granted: WebSocket | undefined;
+  handshake.handleUpgrade(request, socket, early, (webSocket) => {
+    granted = webSocket;
+    sockets.add(webSocket);
+    webSocket.once('close', () => sockets.delete(webSocket));
+  });
+  return granted;
 }
 
 /**
@@ -41,27 +72,18 @@ export class LoopbackService {
   private readonly _servers = new Map<ServerId, OpenServer>();
   private readonly _guests = new Map<GuestId, Guest & OpenServer>();
   private _guestCount = 0;
-  private readonly _handshake = new WebSocketServer({
-    noServer: true,
-    clientTracking: false,
-    perMessageDeflate: false,
-    handleProtocols: () => false,
-    maxPayload: longestMessage,
-    closeTimeout: farewellMs,
-  } as ConstructorParameters<typeof WebSocketServer>[0]);
 
   constructor(page: PageCalls['loopback'], sockets: SocketsService) {
     this._page = page;
     this._sockets = sockets;
-    this._handshake.on('wsClientError', (_, socket) => refuse(socket));
   }
 
   readonly calls: HostCalls['loopback'] = {
     listen: (opening) => this._listen(opening),
     refuse: async (id) => this._refuse(id),
-    upgrade: async ({ guest: id, socket, pingIntervalMs }) => {
+    upgrade: async ({ guest: id, socket, pingIntervalMs, mostBytes }) => {
       const guest = this._take(id);
-      const granted = guest && this._upgrade(guest);
+      const granted = guest && upgrade(guest, mostBytes);
       if (!granted) throw new ConnectionError('Nobody is there for a websocket any more');
       this._sockets.take(socket, granted, { pingIntervalMs });
     },
@@ -140,16 +162,6 @@ export class LoopbackService {
     const guest = this._guests.get(id);
     this._guests.delete(id);
     return guest;
-  }
-
-  private _upgrade({ request, socket, early, sockets }: Guest & OpenServer): WebSocket | undefined {
-    let granted: WebSocket | undefined;
-    this._handshake.handleUpgrade(request, socket, early, (webSocket) => {
-      granted = webSocket;
-      sockets.add(webSocket);
-      webSocket.once('close', () => sockets.delete(webSocket));
-    });
-    return granted;
   }
 
   /** Whoever was told farewell may answer it; everybody else is cut off. */

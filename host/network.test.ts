@@ -7,6 +7,8 @@ import { ConnectionError } from '../app/base/errors.ts';
 import { HostError } from '../app/platform/platform.ts';
 import { all, listen, serve, text } from './test-scene.testing.ts';
 
+const mostBytes = 1000;
+
 test('a request reaches the shop as it was given, and its answer comes back as it was sent', async () => {
   let seen: IncomingMessage | undefined;
   const { platform } = await serve((request, response) => {
@@ -160,6 +162,7 @@ test('a websocket reports its subprotocol, keeps the order and tells a farewell 
       url: 'wss://zelvora.example/live',
       protocols,
       headers: { Authorization: 'Bearer x' },
+      mostBytes,
     });
   const first = await open(['a', 'b']);
   expect(first.protocol).toBe('b');
@@ -170,9 +173,36 @@ test('a websocket reports its subprotocol, keeps the order and tells a farewell 
   const second = await open(['a', 'b']);
   second.send('break');
   await expect(all(second.messages)).rejects.toThrow(ConnectionError);
-  await expect(platform.sockets.connect({ url: 'wss://elsewhere.example/' })).rejects.toThrow(
+  await expect(platform.sockets.connect({ url: 'wss://elsewhere.example/', mostBytes })).rejects.toThrow(
     ConnectionError,
   );
+});
+
+test('a message that is too long ends its websocket, also when it came packed', async () => {
+  const { platform, server } = await serve(() => undefined);
+  new WebSocketServer({ server, perMessageDeflate: { threshold: 0 } }).on('connection', (socket, { url }) => {
+    socket.send('first');
+    socket.send('0'.repeat(url === '/long' ? mostBytes + 1 : mostBytes));
+    if (url !== '/long') socket.close(1000);
+  });
+  const heard = async (path: string) => {
+    const lengths: number[] = [];
+    const socket = await platform.sockets.connect({
+      url: `wss://zelvora.example/${path}`,
+      mostBytes,
+      packed: true,
+    });
+    try {
+      for await (const message of socket.messages) lengths.push(message.length);
+      return lengths;
+    } catch {
+      return [...lengths, 'broken'];
+    }
+  };
+  expect([await heard('allowed'), await heard('long')]).toEqual([
+    [5, mostBytes],
+    [5, 'broken'],
+  ]);
 });
 
 test('the proxy carries every connection from the moment it is set', async () => {
@@ -192,7 +222,7 @@ test('the proxy carries every connection from the moment it is set', async () =>
   const proxyPort = await listen(proxy);
 
   const ask = async () => text((await platform.http.send({ url: 'https://zelvora.example/' })).body);
-  const talk = async (url: string) => all((await platform.sockets.connect({ url })).messages);
+  const talk = async (url: string) => all((await platform.sockets.connect({ url, mostBytes })).messages);
   expect(await ask()).toBe('ok');
   await platform.http.setProxy(`127.0.0.1:${proxyPort}`);
   expect([await ask(), await talk('wss://zelvora.example/')]).toEqual(['ok', []]);

@@ -63,15 +63,15 @@ export class SocketsService {
   }
 }
 
-function dial(network: Network, { url, protocols, headers }: SocketOpening): WebSocket {
+function dial(network: Network, { url, protocols, headers, mostBytes, packed }: SocketOpening): WebSocket {
   // Another application on the same phone is spoken to without TLS and past every proxy.
   const plain = /^ws:\/\/127\.0\.0\.1:/.test(url);
   const { authority, host, port, path } = readTarget(url, plain ? 'ws' : 'wss');
   const options = {
     headers: { Host: authority, ...Object.fromEntries(headers) },
-    perMessageDeflate: !plain && compression,
+    perMessageDeflate: packed && compression,
     followRedirects: false,
-    maxPayload: 64 * 2 ** 20,
+    maxPayload: mostBytes,
     createConnection: (_: unknown, created: (error: Error | null, socket?: unknown) => void) => {
       network.connect({ host, port, plain }).then(
         (socket) => created(null, socket),

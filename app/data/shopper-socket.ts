@@ -5,6 +5,9 @@ import type { HostSocket, Sockets } from '../platform/platform.ts';
 
 export const shopperProtocol = 'zelvora.shopper';
 
+/** Far more than any event has: one that is only too long to be read must not cost the connection. */
+const mostBytes = 2 ** 20;
+
 /** The one address at which the shop speaks to shoppers; a token is sent to no other. */
 export function isShopperSocketEndpoint(endpoint: Uri, shopOrigin: Uri): boolean {
   return (
@@ -38,6 +41,8 @@ export async function createShopperSocket(
       'Last-Event-ID': lastEventId,
     },
     pingIntervalMs: 25_000,
+    mostBytes,
+    packed: true,
     signal: trigger.signal,
   });
   try {

@@ -84,6 +84,10 @@ export interface SocketOpening {
   readonly protocols: readonly string[];
   readonly headers: readonly (readonly [string, string])[];
   readonly pingIntervalMs: number | null;
+  /** Of one message, unpacked. A longer one ends the connection while it comes in. */
+  readonly mostBytes: number;
+  /** Whether the server may send its messages packed. */
+  readonly packed: boolean;
 }
 
 interface SocketCalls {
@@ -131,6 +135,8 @@ interface LoopbackCalls {
     readonly guest: GuestId;
     readonly socket: SocketId;
     readonly pingIntervalMs: number | null;
+    /** As for the page's other sockets; it ends with code 1008. */
+    readonly mostBytes: number;
   }>;
   close: Call<ServerId>;
 }

@@ -129,6 +129,10 @@ export interface SocketRequest {
   readonly headers?: Readonly<Record<string, string>>;
   /** Protocol pings at this distance; a peer that answers none is dropped. */
   readonly pingIntervalMs?: number;
+  /** Of one message, unpacked. A longer one ends the connection while it comes in: nobody can fill the phone with it. */
+  readonly mostBytes: number;
+  /** Lets the server send its messages packed; otherwise no extension is offered. */
+  readonly packed?: boolean;
   readonly signal?: AbortSignal;
 }
 
@@ -164,9 +168,9 @@ export interface LoopbackRequest {
   refuse(): void;
   /**
    * Makes a websocket of the request, without subprotocol and compression. Fails when the other side has gone or
-   * has not asked for one rightly.
+   * has not asked for one rightly. A message of more bytes than `mostBytes` ends it while it comes in, with code 1008.
    */
-  upgrade(options?: { pingIntervalMs?: number }): Promise<HostSocket>;
+  upgrade(options: { mostBytes: number; pingIntervalMs?: number }): Promise<HostSocket>;
 }
 
 export interface LoopbackServer {

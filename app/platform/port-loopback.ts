@@ -51,9 +51,9 @@ export class PortLoopbackServers implements LoopbackServers {
       target,
       headerList,
       refuse: () => ignoreLostHost(this._host.refuse(guest)),
-      upgrade: async ({ pingIntervalMs } = {}) => {
+      upgrade: async ({ mostBytes, pingIntervalMs }) => {
         const socket = this._sockets.nextId();
-        await this._host.upgrade({ guest, socket, pingIntervalMs: pingIntervalMs ?? null });
+        await this._host.upgrade({ guest, socket, mostBytes, pingIntervalMs: pingIntervalMs ?? null });
         return this._sockets.take(socket);
       },
     };

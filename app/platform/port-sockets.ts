@@ -39,6 +39,8 @@ export class PortSockets implements Sockets {
         protocols: request.protocols ?? [],
         headers: Object.entries(request.headers ?? {}),
         pingIntervalMs: request.pingIntervalMs ?? null,
+        mostBytes: request.mostBytes,
+        packed: request.packed ?? false,
       });
       return this.take(socket, await Promise.race([opening, aborted.promise]));
     } finally {

@@ -5,6 +5,7 @@ import { decodeUtf8, objectMap, parseJson } from '../../base/json.ts';
 import { within } from '../../base/time-limit.ts';
 import type { Sockets } from '../../platform/platform.ts';
 import type { CompleteResponse, Headers } from '../bounded-http.ts';
+import { longestFrame } from './catalog-frames.ts';
 import { CatalogSocket } from './catalog-socket.ts';
 import { type CatalogTicket, catalogProtocol, readCatalogTicket } from './catalog-ticket.ts';
 
@@ -176,7 +177,13 @@ export class CatalogConnection {
 
   private async _open(ticket: CatalogTicket, epoch: AbortSignal): Promise<boolean> {
     const protocols = [catalogProtocol, `zelvora.catalog.ticket.${ticket.ticket}`];
-    const opening = this._sockets.connect({ url: ticket.url, protocols, signal: epoch });
+    const opening = this._sockets.connect({
+      url: ticket.url,
+      protocols,
+      mostBytes: longestFrame * 3, // each character takes three bytes at most
+      packed: true,
+      signal: epoch,
+    });
     const channel = await within(this._clock, openingMs, opening, 'Catalog socket timed out');
     if (epoch.aborted || channel.protocol !== catalogProtocol) {
       channel.close();

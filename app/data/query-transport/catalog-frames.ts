@@ -5,7 +5,8 @@ import type { CompleteResponse } from '../bounded-http.ts';
 const heartbeatId = 'catalog-heartbeat';
 export const pingFrame = JSON.stringify({ id: heartbeatId, command: 'ping' });
 
-const longestFrame = 4_194_304;
+/** In characters. */
+export const longestFrame = 4_194_304;
 const longestBody = 4_194_304;
 const mostHeaders = 32;
 const keptHeaders = new Set(['etag', 'content-type', 'cache-control', 'retry-after']);

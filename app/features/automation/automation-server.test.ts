@@ -103,6 +103,19 @@ test('only the rightful request gets in; every other gets the same bare refusal'
   expect(granted.toLowerCase()).not.toContain('sec-websocket-protocol');
 });
 
+test('a message that is too long ends the connection by its announcement alone', async () => {
+  const { port } = await open();
+  const socket = connect(port, '127.0.0.1');
+  atEnd(() => socket.destroy());
+  socket.write(`${upgrade.join('\r\n')}\r\n\r\n`);
+  await once(socket, 'data');
+  const masked = 0x80;
+  const announced = Buffer.from([0x81, masked | 127, 0, 0, 0, 0, 0x40, 0, 0, 0, 1, 2, 3, 4]);
+  socket.write(announced);
+  const [farewell] = await once(socket, 'data');
+  expect([farewell[0], farewell.readUInt16BE(2)]).toEqual([0x88, 1008]);
+});
+
 test('of two upgrades at once one gets in, and the next when that one has left', async () => {
   const { port } = await open();
   const answers = await Promise.all([1, 2, 3].map(() => ask(port, upgrade)));

@@ -134,7 +134,7 @@ export class AutomationServer {
   private async _upgrade(request: LoopbackRequest, run: Run): Promise<HostSocket | undefined> {
     this._upgrading = run;
     try {
-      return await request.upgrade();
+      return await request.upgrade({ mostBytes: longestFrame });
     } catch {
       return undefined; // the other side has gone meanwhile
     } finally {

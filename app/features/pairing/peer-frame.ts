@@ -1,7 +1,8 @@
 import { isJsonObject, type JsonObject } from '../../base/json.ts';
 import { plainJson, readOrderedJson, writeOrderedJson } from '../../base/ordered-json.ts';
 
-const longestFrame = 512;
+/** In characters, each of which is one byte. */
+export const longestFrame = 512;
 
 /**
  * Reads a frame of the other application: an object in printable ASCII, written exactly as this application would

@@ -309,7 +309,7 @@ test.each([
   expect(session.ready).toBe(true);
   socket.send(frame);
   await closed;
-  expect(statuses.at(-1)).toBe('closed');
+  await expect.poll(() => statuses.at(-1)).toBe('closed');
 });
 
 test('the longest frame and the 120th are heard; the next one ends the session', async () => {

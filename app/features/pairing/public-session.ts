@@ -10,7 +10,7 @@ import { headerOf, isLoopbackAddress, isSocketUpgrade } from '../../platform/loo
 import type { HostSocket, LoopbackRequest, LoopbackServer, Platform } from '../../platform/platform.ts';
 import { productIdUrl } from '../links/page-paths.ts';
 import { pairingProof, pairingWords } from './pairing-proof.ts';
-import { isProductId, type Offer, readOffer, readPeerFrame } from './peer-frame.ts';
+import { isProductId, longestFrame, type Offer, readOffer, readPeerFrame } from './peer-frame.ts';
 
 export type PairingStatus = 'starting' | 'waiting' | 'connected' | 'closed';
 
@@ -172,6 +172,7 @@ export class PublicSession {
     const connecting = this._platform.sockets.connect({
       url: `ws://${address}:${port}${path}`,
       pingIntervalMs: pingMs,
+      mostBytes: longestFrame,
       signal: client.signal,
     });
     try {
@@ -200,7 +201,7 @@ export class PublicSession {
       return;
     }
     this._claimed = true;
-    request.upgrade({ pingIntervalMs: pingMs }).then(
+    request.upgrade({ pingIntervalMs: pingMs, mostBytes: longestFrame }).then(
       (socket) => {
         if (session.isValid()) this._attach(socket, session);
         else socket.close();

@@ -2,6 +2,8 @@ import { buildSettings } from '../../base/build-settings.ts';
 import { ConnectionError } from '../../base/errors.ts';
 import type { HostSocket, Sockets } from '../../platform/platform.ts';
 
+const longestAnswer = 512;
+
 /** The shop's end of a hand-over, for one attempt. */
 export interface LandingShopPeer {
   connect(): Promise<void>;
@@ -29,7 +31,7 @@ class SocketPeer implements LandingShopPeer {
   async connect(): Promise<void> {
     const url = `wss://${buildSettings.storeHost}/app/connect`;
     const { signal } = this._opening;
-    const socket = await this._sockets.connect({ url, signal });
+    const socket = await this._sockets.connect({ url, mostBytes: longestAnswer, signal });
     this._socket = socket;
     if (signal.aborted) socket.abort();
   }
