@@ -1,11 +1,25 @@
 import { randomBytes } from 'node:crypto';
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  closeSync,
+  constants,
+  fstatSync,
+  opendirSync,
+  openSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { isInteger, parseObject } from '../app/base/json.ts';
+import { privateFolder } from './private-files.ts';
 
 /** Where the phones of one person on this machine are near each other. */
 export const usualAir = join(tmpdir(), `zelvora-air-${userInfo().username}`);
+
+/** Somebody else may have made the folder, and left there what he likes. */
+const mostFiles = 100;
+const longestBeacon = 1000;
 
 interface Beacon {
   readonly code: string;
@@ -23,8 +37,7 @@ export class BluetoothAir {
 
   /** Lets everybody near read the address, for so long at most. Gives the way to end it. */
   advertise(code: string, url: string, forMs: number): () => void {
-    mkdirSync(this._folder, { recursive: true, mode: 0o700 });
-    const file = join(this._folder, `${randomBytes(8).toString('hex')}.json`);
+    const file = join(privateFolder(this._folder), `${randomBytes(8).toString('hex')}.json`);
     const beacon: Beacon = { code, url, until: Date.now() + forMs };
     writeFileSync(file, JSON.stringify(beacon), { mode: 0o600 });
     return () => rmSync(file, { force: true });
@@ -41,29 +54,51 @@ export class BluetoothAir {
   }
 
   private _beacons(): readonly Beacon[] {
-    let names: readonly string[];
-    try {
-      names = readdirSync(this._folder);
-    } catch {
-      return []; // nobody has sent anything yet
-    }
-    return names.flatMap((name) => {
+    return this._names().flatMap((name) => {
       const beacon = readBeacon(join(this._folder, name));
       if (!beacon) return []; // it has just ended, or is just being written
       if (beacon.until > Date.now()) return [beacon];
-      rmSync(join(this._folder, name), { force: true }); // its phone was switched off
+      remove(join(this._folder, name)); // its phone was switched off
       return [];
     });
   }
+
+  private _names(): readonly string[] {
+    const names: string[] = [];
+    try {
+      using folder = opendirSync(this._folder);
+      for (let entry = folder.readSync(); entry && names.length < mostFiles; entry = folder.readSync())
+        names.push(entry.name);
+    } catch {
+      // Nobody has sent anything yet.
+    }
+    return names;
+  }
 }
 
-function readBeacon(file: string): Beacon | undefined {
+/** Only a small, plain file is one, and nothing is waited for: what pretends to be a file may never end. */
+function readBeacon(path: string): Beacon | undefined {
   try {
-    const { code, url, until } = parseObject(readFileSync(file, 'utf8'));
-    return typeof code === 'string' && typeof url === 'string' && isInteger(until)
-      ? { code, url, until }
-      : undefined;
+    const file = openSync(path, constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW);
+    try {
+      const found = fstatSync(file);
+      if (!found.isFile() || found.size > longestBeacon) return undefined;
+      const { code, url, until } = parseObject(readFileSync(file, 'utf8'));
+      return typeof code === 'string' && typeof url === 'string' && isInteger(until)
+        ? { code, url, until }
+        : undefined;
+    } finally {
+      closeSync(file);
+    }
   } catch {
     return undefined;
+  }
+}
+
+function remove(path: string): void {
+  try {
+    rmSync(path, { force: true });
+  } catch {
+    // It belongs to somebody else.
   }
 }

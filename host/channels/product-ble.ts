@@ -36,7 +36,7 @@ export function productBle({ channels, phone }: Host): void {
   channels.answer(channel, {
     send: order((session, air, { productId, sku }) => {
       if (!isInteger(productId) || productId < 1) return false;
-      const code = isCode(sku) ? sku : String(randomInt(1_000_000)).padStart(6, '0');
+      const code = freeCode(air, sku);
       const url = `https://${buildSettings.webAppHost}/product/id/${productId}/`;
       session.onEnd(air.advertise(code, url, advertisingMs));
       session.tell('advertising', { code });
@@ -116,4 +116,11 @@ class RadioSession {
 
 function isCode(value: unknown): value is string {
   return typeof value === 'string' && /^[0-9]{6,13}$/.test(value);
+}
+
+/** The product's own, unless somebody near sends under it already: by the code the receiver tells two senders apart. */
+function freeCode({ codes }: BluetoothAir, wanted: unknown): string {
+  let code = wanted;
+  while (!isCode(code) || codes.includes(code)) code = String(randomInt(1_000_000)).padStart(6, '0');
+  return code;
 }
