@@ -534,7 +534,12 @@ export class StagedAppState extends ChangeNotifier {
     return this._hub.cart.conflicts;
   }
 
-  /** Ends the conflicts for this device's quantities, or for those of the account. */
+  /** By product, for the conflicts that come from a lack of pieces: how many there are. */
+  get cartPiecesLeft(): ReadonlyMap<number, number> {
+    return this._hub.cart.piecesLeft;
+  }
+
+  /** Ends the conflicts for this device's quantities, as far as there are pieces, or for those of the account. */
   resolveCartConflict(keepLocal: boolean): Promise<void> {
     return this._act((hub) => hub.cart.resolveConflict(keepLocal));
   }

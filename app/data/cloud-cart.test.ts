@@ -393,6 +393,19 @@ describe('when two devices disagree', () => {
     expect(phone.cart).toMatchObject({ conflicts: [], message: undefined, checkoutReady: true });
   });
 
+  test.each([3, 0])('who wanted more than the %i pieces that are left takes those', async (stock) => {
+    const taken = stock > 0 ? { [first]: stock } : {};
+    await phone.open();
+    phone.set(first, 5);
+    phone.shop.catalog.change(first, { stock });
+    await phone.clock.advance(450);
+    expect(phone.cart.message).toBe('موجودی بعضی کالاها کافی نیست.');
+    expect(phone.cart.piecesLeft).toEqual(new Map([[first, stock]]));
+    await phone.cart.resolveConflict(true);
+    await phone.clock.advance(0);
+    expect([phone.atShop, phone.quantities, phone.cart.checkoutReady]).toEqual([taken, taken, true]);
+  });
+
   test("a guest's refused lines are settled while they move into the account", async () => {
     await phone.cart.initialize();
     phone.set(first, 999);

@@ -118,6 +118,11 @@ export class CloudCart {
     return this._cart.conflicts;
   }
 
+  /** By product, for the conflicts that come from a lack of pieces: how many there are. */
+  get piecesLeft(): ReadonlyMap<number, number> {
+    return this._cart.piecesLeft;
+  }
+
   /** The signed-in account itself has something in its cart. */
   get hasPersonalLines(): boolean {
     return this._initialized && this._belongsToAccount && this._cart.lines.size > 0;
@@ -183,13 +188,13 @@ export class CloudCart {
     this._snapshots.project(news, this._cart.lines, this._records.all);
   }
 
-  /** Ends a conflict for this device's quantities, or for those of the account. */
+  /** Ends a conflict for this device's quantities, as far as there are pieces, or for those of the account. */
   async resolveConflict(keepLocal: boolean): Promise<void> {
     if (this._auth.isMiniApp) throw new AuthFailure(403, 'تعارضی برای این حساب در دسترس نیست.');
     const { disputed } = this._cart;
     // A second tap must not undo what has set out since the first.
     if (disputed.conflicts.length === 0) return;
-    disputed.settle(keepLocal);
+    disputed.settle(keepLocal, this._cart.piecesLeft);
     this._cart.message = undefined;
     this._publish();
     await this._records.save();

@@ -155,15 +155,21 @@ export class CartRecord {
     };
   }
 
-  /** Ends a conflict. Edits that are younger than the refused batch stay, whoever wins. */
-  settle(keepLocal: boolean): void {
+  /**
+   * Ends a conflict. Edits that are younger than the refused batch stay, whoever wins. This device gets no more of a
+   * product than there are `left`.
+   */
+  settle(keepLocal: boolean, left: ReadonlyMap<number, number>): void {
     const known = new Map(this.items.map((row) => [rowId(row), intValue(row.quantity)]));
     const kept = new Map(this.pending);
     if (keepLocal) {
       for (const [id, edit] of this.flight?.local ?? []) if (!kept.has(id)) kept.set(id, edit);
     }
     this.pending = new Map(
-      [...kept].map(([id, edit]) => [id, { ...edit, base_quantity: known.get(id) ?? 0 }]),
+      [...kept].map(([id, edit]) => {
+        const quantity = keepLocal ? Math.min(edit.quantity, left.get(id) ?? edit.quantity) : edit.quantity;
+        return [id, { ...edit, quantity, base_quantity: known.get(id) ?? 0 }];
+      }),
     );
     this.flight = undefined;
     this.conflicts = [];

@@ -25,6 +25,7 @@ interface Pass {
 
 const afterPass = 80;
 const conflictMessage = 'تعداد بعضی کالاها در دستگاه دیگری تغییر کرده است.';
+const scarceMessage = 'موجودی بعضی کالاها کافی نیست.';
 const offlineMessage = 'تغییرات سبد پس از اتصال هماهنگ می‌شوند.';
 
 /** Decides when the cart talks to the shop: one pass at a time, and later after each failure. */
@@ -103,7 +104,7 @@ export class CartSync {
       await exchange.syncOwner(owner);
       this._failures.reset();
       if (run.stale) return true;
-      cart.message = cart.conflicts.length > 0 ? conflictMessage : undefined;
+      cart.message = conflictMessageOf(cart);
       publish();
       return true;
     } catch (error) {
@@ -111,6 +112,11 @@ export class CartSync {
       return false;
     }
   }
+}
+
+function conflictMessageOf({ conflicts, piecesLeft }: CurrentCart): string | undefined {
+  if (conflicts.length === 0) return undefined;
+  return piecesLeft.size < conflicts.length ? conflictMessage : scarceMessage;
 }
 
 /** The shop's own words tell more than ours, but a lost session is the sign-in's matter. */

@@ -66,10 +66,8 @@ test('the shopper settles what the shop has refused, and the cart reaches the sh
   remove(scarce.id);
   await scene.until(() => text() === refusedRemoval);
   expect(shown()).toEqual([`${scarce.id}`]);
-  // Whoever insists is refused once more; the words of the account end it.
-  await screen.resolve(true);
-  await scene.until(() => state.cartConflicts.length > 0);
-  await Promise.all([screen.resolve(false), screen.resolve(true)]);
+  await Promise.all([screen.resolve(true), screen.resolve(false)]);
+  await clock.advance(320);
   expect([state.cartConflicts, shown()]).toEqual([[], []]);
   state.setQuantity(other, 2);
   await scene.until(() => !state.cartSyncPending);

@@ -1,5 +1,6 @@
 import { useHub } from '../../../app-state/hub-scope.tsx';
 import { intValue, type JsonObject, textForm } from '../../../base/json.ts';
+import { persianDecimal } from '../../../base/persian-decimal.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { showDialog } from '../../../toolkit/overlays/dialog.tsx';
@@ -50,6 +51,7 @@ function CartStatus({ screen, onClose }: { screen: CartScreenState; onClose: () 
 
 function Conflicts({ screen, conflicts }: { screen: CartScreenState; conflicts: readonly JsonObject[] }) {
   const names = useHub((hub) => conflicts.map(({ id }) => hub.knownProducts.get(intValue(id))?.name));
+  const left = useHub((hub) => conflicts.map(({ id }) => hub.cartPiecesLeft.get(intValue(id))));
   const isResolving = useListenable(screen, ({ resolving }) => resolving);
   return (
     <>
@@ -58,6 +60,7 @@ function Conflicts({ screen, conflicts }: { screen: CartScreenState; conflicts: 
         {conflicts.map(({ id, requested_quantity: requested, current_quantity: current }, at) => (
           <li key={textForm(id)}>
             <span className={styles.name}>{names[at] || 'کالای سبد خرید'}</span>
+            <PiecesLeft count={left[at]} />
             <span className={styles.quantities}>
               این دستگاه: {textForm(requested)} · حساب: {textForm(current)}
             </span>
@@ -65,13 +68,22 @@ function Conflicts({ screen, conflicts }: { screen: CartScreenState; conflicts: 
         ))}
       </ul>
       <div className={styles.choice}>
-        <Button variant="tonal" disabled={isResolving} onClick={() => void screen.resolve(true)}>
-          تعدادهای این دستگاه
+        <Button variant="tonal" decisive busy={isResolving} onClick={() => void screen.resolve(true)}>
+          {left.includes(undefined) ? 'تعدادهای این دستگاه' : 'تعدادهای موجود'}
         </Button>
-        <Button variant="outlined" disabled={isResolving} onClick={() => void screen.resolve(false)}>
+        <Button variant="outlined" decisive busy={isResolving} onClick={() => void screen.resolve(false)}>
           تعدادهای حساب
         </Button>
       </div>
     </>
+  );
+}
+
+function PiecesLeft({ count }: { count: number | undefined }) {
+  if (count === undefined) return null;
+  return (
+    <strong className={styles.left}>
+      {count === 0 ? 'این کالا تمام شده است.' : `فقط ${persianDecimal(count)} عدد موجود است.`}
+    </strong>
   );
 }
