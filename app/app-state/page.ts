@@ -100,9 +100,13 @@ export type Page =
       readonly orderId: string;
       readonly linkedSession?: string | undefined;
     }
-  | { readonly kind: 'checkout' }
-  /** The shop's web page on which an order is paid; `payment` is the order's own. */
-  | { readonly kind: 'payment'; readonly payment: JsonObject }
+  | {
+      readonly kind: 'checkout';
+      /** Shows the order that was placed last, whatever the cart holds. */
+      readonly followsOrder?: boolean;
+    }
+  /** The shop's web page on which an order is paid; `payment` is the order's own. See `payOrder`. */
+  | { readonly kind: 'payment'; readonly order: JsonObject; readonly payment: JsonObject }
   /** The account's notifications, one of them marked. */
   | { readonly kind: 'notifications'; readonly eventId?: string | undefined }
   | { readonly kind: 'messages' }

@@ -34,6 +34,7 @@ import type { ListingState } from './catalog/listing-state.ts';
 import type { ProductsInSight } from './catalog/products-in-sight.ts';
 import { Derived } from './derived.ts';
 import type { ForegroundOrderNotice } from './events/order-hints.ts';
+import type { OrdersInSight } from './events/orders-in-sight.ts';
 import type { OpenedPush } from './events/push-services.ts';
 import type { Hub } from './hub.ts';
 import type { LoadOptions } from './product-pages/product-loader.ts';
@@ -161,6 +162,11 @@ export class StagedAppState extends ChangeNotifier {
 
   get bootstrapKnown(): boolean {
     return this._stored.bootstrap.known;
+  }
+
+  /** Ends when it is known what the shop offers, or that it can't be heard now: before that, nothing is refused. */
+  knowShop(): Promise<void> {
+    return this._act((hub) => hub.bootstrapLoad.ensureKnown());
   }
 
   get categories(): readonly Category[] {
@@ -421,6 +427,10 @@ export class StagedAppState extends ChangeNotifier {
   /** Notices of orders to show while the application is in front. */
   get orderNotices(): Broadcast<ForegroundOrderNotice> {
     return this._hub.orderHints.notices;
+  }
+
+  get ordersInSight(): OrdersInSight {
+    return this._hub.orderHints.inSight;
   }
 
   /** Rises with everything that happens to the account; 0 again for another one. */

@@ -1,7 +1,7 @@
 import type { PageKind, PageOf } from '../app-state/page.ts';
 import type { RouteOfPage } from '../app-state/pages.ts';
 import type { StoreLinkKind } from '../domain/store-link.ts';
-import { checkoutPath, productPath } from '../features/links/page-paths.ts';
+import { checkoutPath, paymentName, productPath } from '../features/links/page-paths.ts';
 import { PwaRoute } from '../features/links/pwa-route.ts';
 import { dialogRoute } from '../toolkit/overlays/dialog.tsx';
 import { sheetRoute } from '../toolkit/overlays/sheet.tsx';
@@ -173,8 +173,8 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   orders: () => ({ name: '/my-account/orders/', view: () => <OrdersScreen /> }),
   order: (page) => ({ view: () => <OrderDetailsScreen {...page} /> }),
   linkedOrder: (page) => ({ view: () => <LinkedOrderScreen {...page} /> }),
-  checkout: () => ({ name: checkoutPath, view: () => <CheckoutScreen /> }),
-  payment: ({ payment }) => ({ view: () => <PaymentScreen payment={payment} /> }),
+  checkout: (page) => ({ name: checkoutPath, view: () => <CheckoutScreen {...page} /> }),
+  payment: (page) => ({ name: paymentName(page.order), view: () => <PaymentScreen {...page} /> }),
   notifications: (page) => ({ view: () => <AccountNotificationsScreen {...page} /> }),
   messages: () => ({ name: PwaRoute.supportPath, view: () => <MessageCenterScreen /> }),
   requestForm: ({ form }) => ({

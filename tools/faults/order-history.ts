@@ -94,6 +94,7 @@ export class OrderHistory {
         'chooses and asks for the price',
         () => this._quote(),
       ],
+      [checkout && !isOpen && !checkout.receipt ? 4 : 0, 'changes her mind', () => this._rechoose()],
       [mayOrder ? 40 : 0, 'orders', () => this._submit()],
       [isOpen ? 6 : 0, 'asks what has become of it', () => checkout?.recover()],
       [isOpen ? 6 : 0, 'sends it again', () => checkout?.retrySubmission()],
@@ -112,13 +113,13 @@ export class OrderHistory {
     Promise.resolve(act?.()).catch(() => undefined);
   }
 
-  /** As the application lets a shopper in: with everything agreed on, or with an order on its way. */
-  private async _open(): Promise<void> {
+  /** As the application lets a shopper in: to order what lies in the cart, or to follow the order before. */
+  private async _open(mayOrder = true): Promise<void> {
     const { _phone: phone, _shopper: shopper } = this;
     const { auth, cart } = shopper;
     const { life, secureStore } = phone;
     if (!auth.hasAccount) return;
-    const isReady = cart.checkoutReady && cart.lines.size > 0;
+    const isReady = mayOrder && cart.checkoutReady && cart.lines.size > 0;
     if (!isReady && !(await hasJournaledOrder(secureStore, this._account))) return;
     if (this._checkout || life.isOver || !auth.hasAccount) return;
     const checkout = new CheckoutController({
@@ -126,6 +127,7 @@ export class OrderHistory {
       savedAddressesEnabled: false,
       request: (method, path, { body } = {}) => cart.checkoutRequest(method, path, body),
       vault: new SecureCheckoutVault(secureStore, checkoutJournalKey(this._account)),
+      followsOrder: !isReady,
       clock: life.clock,
     });
     this._checkout = checkout;
@@ -142,6 +144,16 @@ export class OrderHistory {
       checkout.paymentMethod = 'online';
       await checkout.quote();
     }
+    checkout.termsAccepted = true;
+  }
+
+  /** The sums follow what she chooses, while she goes on. */
+  private async _rechoose(): Promise<void> {
+    const { _checkout: checkout } = this;
+    if (!checkout || checkout.busy) return;
+    checkout.paymentMethod = this._chance.pick(['online', 'transfer']);
+    checkout.changed();
+    await checkout.reckon();
     checkout.termsAccepted = true;
   }
 
@@ -176,12 +188,13 @@ export class OrderHistory {
       const { _shopper: shopper, _checkout: checkout } = this;
       if (!shopper.auth.hasAccount) void shopper.signIn(this._account);
       shopper.resolve(false);
+      void shopper.cart.sync();
       if (checkout?.receipt) void this._finish();
       else if (checkout?.canRevise) void checkout.reviseRejected().then(() => this._leave());
       else if (checkout?.hasOpenOperation) void checkout.recover().then(() => checkout.retrySubmission());
       else if (checkout) this._leave();
       else if (!(await this._hasJournal())) return;
-      else void this._open();
+      else void this._open(false);
       await this._world.pass(60_000);
     }
     this._book.fault ??= { kind: 'stuck', text: this._standing };

@@ -184,6 +184,15 @@ describe('orders', () => {
     expect(await announce()).toEqual(isShown ? [eventId] : []);
   });
 
+  test('the shopper has the order before her: she is told of another one alone', async () => {
+    const hide = hints.inSight.show(5);
+    inbox = () => [item({ order_id: 5 }), item({ event_id: 'wp-panel:43', order_id: 6 })];
+    expect(await announce()).toEqual(['wp-panel:43']);
+    hide();
+    inbox = () => [item({ event_id: 'wp-panel:44', order_id: 5 })];
+    expect(await announce('wp-panel:44')).toEqual(['wp-panel:44']);
+  });
+
   test('an event that could not be looked up waits for the next one', async () => {
     inbox = () => undefined;
     expect(await announce()).toEqual([]);

@@ -2,18 +2,20 @@ import { Broadcast } from '../../base/broadcast.ts';
 import type { Clock } from '../../base/clock.ts';
 import { dropOldest } from '../../base/drop-oldest.ts';
 import { parseInstant } from '../../base/instant.ts';
-import { type JsonObject, textForm } from '../../base/json.ts';
+import { intValue, type JsonObject, textForm } from '../../base/json.ts';
 import { EventDeliveryGate } from '../../data/live/event-delivery-gate.ts';
 import { OrderNotice } from '../../features/notices/order-notice.ts';
 import { recoverOrderNotices } from '../../features/notices/recover-order-notices.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { AccountNews } from './account-news.ts';
+import { OrdersInSight } from './orders-in-sight.ts';
 import type { PushServices } from './push-services.ts';
 
 /** A notice to show while the application is in front. */
 export interface ForegroundOrderNotice {
   readonly eventId: string;
+  readonly orderId: number;
   readonly order: OrderNotice | undefined;
   /** The sign-in to which it belongs. */
   readonly session: string;
@@ -33,6 +35,7 @@ const newFor = 120_000;
 /** An order event says only that something has happened. This finds out what, and has one notice shown for it. */
 export class OrderHints {
   readonly notices = new Broadcast<ForegroundOrderNotice>();
+  readonly inSight = new OrdersInSight();
   private readonly _hub: Surroundings;
   private readonly _clock: Clock;
   private readonly _recover: typeof recoverOrderNotices;
@@ -103,7 +106,7 @@ export class OrderHints {
     return true;
   }
 
-  /** Shows the first notice that is new, unread and not shown by the phone itself; one is enough. */
+  /** Shows the first notice that is new, unread and shown neither by the phone itself nor by a page; one is enough. */
   private async _showNewest(
     items: readonly JsonObject[],
     session: string,
@@ -115,9 +118,10 @@ export class OrderHints {
       const eventId = textForm(item.event_id);
       const order = this._isNew(item) ? this._resolve(item, eventId) : undefined;
       if (!order || (await pushes.controller?.claimForeground(eventId)) === false) continue;
-      if (!isCurrent()) continue;
+      const orderId = intValue(item.order_id);
+      if (!isCurrent() || this.inSight.has(orderId)) continue;
       this._pending.delete(eventId);
-      this.notices.add({ eventId, order, session });
+      this.notices.add({ eventId, orderId, order, session });
       return;
     }
   }

@@ -43,6 +43,21 @@ export function quoteRequest(choices: CheckoutChoices, revision: JsonValue | und
   };
 }
 
+/** All choices that the price depends on, as a text to compare. */
+export function pricedChoices(choices: CheckoutChoices): string {
+  const { billing, shipping, addressSelection, differentAddress, shippingMethods, paymentMethod, coupons } =
+    choices;
+  const placeOf = (fields: JsonObject) => pick(fields, (key) => !personKeys.includes(key));
+  return JSON.stringify([
+    placeOf(billing),
+    differentAddress && placeOf(shipping),
+    addressSelection,
+    [...shippingMethods].sort(),
+    paymentMethod,
+    [...coupons].sort(),
+  ]);
+}
+
 /** What the phone keeps of the choices for the next run. */
 export function choicesRecord(choices: CheckoutChoices): JsonObject {
   const { billing, shipping, addressSelection, addressLocations, differentAddress } = choices;

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { ConnectionError } from '../../base/errors.ts';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
-import type { JsonObject } from '../../base/json.ts';
+import { type JsonObject, objectMap } from '../../base/json.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { HttpResponse } from '../../platform/platform.ts';
 import { CheckoutController } from './checkout-controller.ts';
@@ -99,6 +99,80 @@ describe('at the sample shop', () => {
     expect(checkout.message).toBe('سبد خرید به‌روز شد. مبلغ و تعدادها را بررسی کنید و دوباره ادامه دهید.');
     expect(checkout.reviewItems).toMatchObject([{ quantity: 3 }]);
     expect(await checkout.quote()).toBe(true);
+  });
+
+  test('a sum is final for what is chosen now alone, and follows the choices by itself', async () => {
+    const checkout = await phone.openReview();
+    const sum = () => [checkout.isReckoned, (checkout.snapshot.totals as JsonObject).total];
+    const choose = (rate: string) => {
+      checkout.shippingMethods = new Map([...checkout.shippingMethods.keys()].map((id) => [id, rate]));
+      checkout.changed();
+      return checkout.reckon();
+    };
+    expect(sum()).toEqual([true, '285000']);
+    checkout.customerNote = 'زنگ نزنید';
+    checkout.changed();
+    expect(sum()).toEqual([true, '285000']);
+
+    // Another one is chosen before the shop has answered.
+    const isDone = Promise.all([choose('express'), choose('post'), choose('express')]);
+    expect([sum()[0], checkout.busy]).toEqual([false, false]);
+    await isDone;
+    expect(sum()).toEqual([true, '345000']);
+
+    phone.onRequest = async () => {
+      throw new ConnectionError('Offline');
+    };
+    await choose('post');
+    expect([sum()[0], checkout.message]).toEqual([false, undefined]);
+    phone.onRequest = (_, ask) => ask();
+    phone.fillCart(3);
+    expect(await checkout.quote()).toBe(false);
+    expect(sum()[0]).toBe(false);
+    await checkout.reckon();
+    expect(sum()).toEqual([true, '385000']);
+  });
+
+  test('an order whose receipt was seen is in no way, and is found again until there is another one', async () => {
+    const first = await phone.openReview('transfer');
+    await first.submit();
+    first.dispose();
+    phone.fillCart(1);
+
+    const second = await phone.openReview('transfer');
+    expect(second).toMatchObject({ operation: undefined, receipt: undefined, canSubmit: true });
+    const follow = async () => {
+      const checkout = phone.openCheckout({ followsOrder: true });
+      await checkout.initialize();
+      return checkout.receipt?.order;
+    };
+    expect(await follow()).toEqual(first.receipt?.order);
+    // What the shop refuses takes no place.
+    phone.shop.catalog.change(phone.product, { stock: 0 });
+    await second.submit();
+    await second.reviseRejected();
+    expect(await follow()).toEqual(first.receipt?.order);
+    phone.shop.catalog.change(phone.product, { stock: 5 });
+    const third = await phone.openReview();
+    await third.submit();
+    expect(await follow()).toEqual(third.receipt?.order);
+    expect(phone.orders).toHaveLength(2);
+  });
+
+  test('a receipt follows its order quietly', async () => {
+    const checkout = await phone.openReview();
+    await checkout.submit();
+    phone.shop.orders.change(Number(objectMap(checkout.receipt?.order).id), { status: 'processing' });
+    phone.onRequest = async () => {
+      throw new ConnectionError('Offline');
+    };
+    await checkout.renewReceipt();
+    expect(checkout).toMatchObject({ message: undefined, receipt: { order: { status: 'pending' } } });
+    phone.onRequest = (_, ask) => ask();
+    const isRead = checkout.renewReceipt();
+    expect(checkout.busy).toBe(false);
+    await isRead;
+    expect(checkout.receipt).toMatchObject({ order: { status: 'processing' } });
   });
 
   test('an offer ends when its time is over', async () => {

@@ -1,6 +1,7 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
+import { Generation } from '../../base/generation.ts';
 import { parseInstant } from '../../base/instant.ts';
 import {
   type JsonObject,
@@ -17,6 +18,7 @@ import {
   choicesRecord,
   mergedCoupons,
   offeredRates,
+  pricedChoices,
   quoteRequest,
 } from './checkout-choices.ts';
 import { CheckoutItem } from './checkout-item.ts';
@@ -31,6 +33,8 @@ export interface CheckoutControllerOptions {
   /** The account's way to the checkout of the shop. */
   readonly request: (method: string, path: string, options?: { body?: JsonValue }) => Promise<JsonObject>;
   readonly vault: CheckoutVault;
+  /** Shows the order that was placed last. Without this, one whose receipt was seen stands in nobody's way. */
+  readonly followsOrder?: boolean;
   readonly clock?: Clock;
 }
 
@@ -76,6 +80,13 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   generation = 0;
 
   private readonly _clock: Clock;
+  private readonly _followsOrder: boolean;
+  /** The last order, when its receipt was seen: it is kept until another one takes its place. */
+  private _seenOrder: OrderOperation | undefined;
+  /** The choices for which the shop has told the sums of the snapshot. */
+  private _priced: string | undefined;
+  private _quotes = new Generation();
+  private _isReckoning = false;
   private _quoteTimer: Timer | undefined;
   private _cartRefreshNeeded = false;
   private _serverCoupons: ReadonlySet<string> = new Set();
@@ -90,11 +101,17 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     this.request = options.request;
     this.vault = options.vault;
     this._clock = options.clock ?? systemClock;
+    this._followsOrder = options.followsOrder ?? false;
   }
 
   get quoteValid(): boolean {
     const { quoteId, quoteExpiresAt } = this;
     return quoteId !== undefined && quoteExpiresAt !== undefined && quoteExpiresAt > this._clock.now();
+  }
+
+  /** The sums are those of everything that is chosen now. */
+  get isReckoned(): boolean {
+    return this._priced === pricedChoices(this);
   }
 
   get reviewItems(): readonly CheckoutItem[] | undefined {
@@ -156,9 +173,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
         if (this._cartRefreshNeeded) await this._refreshCart(isStale);
         if (isStale()) return;
         await this._save();
-        const reply = await this.request('POST', '/checkout/quote', {
-          body: quoteRequest(this, this.snapshot.cart_revision),
-        });
+        const reply = await this._askQuote();
         if (isStale()) return;
         this._takeQuote(reply);
         hasQuote = true;
@@ -174,6 +189,18 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
       }
     });
     return hasQuote;
+  }
+
+  /** Has the sums follow the choices while the shopper goes on choosing. What is wrong is told by the next `quote`. */
+  async reckon(): Promise<void> {
+    if (this._isReckoning) return;
+    this._isReckoning = true;
+    let goesOn = true;
+    while (goesOn && !this.isReckoned && !this.busy && !this.hasOpenOperation && !this.disposed) {
+      const { generation } = this;
+      goesOn = await this._reckon().catch(() => generation !== this.generation);
+    }
+    this._isReckoning = false;
   }
 
   /** Orders what the shopper has reviewed, or says why that can't be done. */
@@ -198,6 +225,17 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     const { operation } = this;
     if (this.busy || !operation) return;
     await this._run(true, () => this._readOutcome(operation));
+  }
+
+  /** Brings the receipt up to date, if the shop can be heard. */
+  async renewReceipt(): Promise<void> {
+    const { operation, receipt: before } = this;
+    if (this.busy || !operation || !before) return;
+    const reply = await this._askOutcome(operation).catch(() => before);
+    const isOurs = reply.operation_id === operation.operation_id && isFilled(reply.order);
+    if (!isOurs || this.receipt !== before || this.busy) return;
+    this.receipt = reply;
+    this.notifyListeners();
   }
 
   /** Sends the same order again, under its id. */
@@ -234,6 +272,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     try {
       await this.vault.write('{}');
       this.operation = undefined;
+      this._seenOrder = undefined;
     } finally {
       this._finishing = false;
     }
@@ -297,17 +336,21 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     const journal = parseObject(await this.vault.read());
     if (this.disposed) return journal;
     this._journalRead = true;
-    const { operation, rejection } = journal;
-    this.operation = isFilled(operation) ? Object.freeze({ ...operation }) : undefined;
+    const { operation, rejection, receipt_seen: isSeen } = journal;
+    const order = isFilled(operation) ? Object.freeze({ ...operation }) : undefined;
+    if (isSeen === true && !this._followsOrder) this._seenOrder = order;
+    else this.operation = order;
     this.rejection = this._isRejected(rejection) ? Object.freeze(objectMap(rejection)) : undefined;
     return journal;
   }
 
   private _save(withOperation = true): Promise<void> {
-    const { operation, rejection } = this;
+    const { operation, rejection, receipt, _seenOrder: seen } = this;
+    const order = withOperation ? operation : undefined;
     const journal: JsonObject = {
       ...choicesRecord(this),
-      ...(withOperation && operation && { operation: { ...operation } }),
+      ...((order ?? seen) && { operation: { ...(order ?? seen) } }),
+      ...((order ? receipt : seen) && { receipt_seen: true }),
       ...(withOperation && rejection && { rejection: { ...rejection } }),
     };
     return this.vault.write(JSON.stringify(journal));
@@ -322,11 +365,15 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     if (!this.disposed) await this._accept(reply);
   }
 
-  private async _readOutcome({ operation_id: written }: OrderOperation): Promise<void> {
+  private async _readOutcome(operation: OrderOperation): Promise<void> {
+    const reply = await this._askOutcome(operation);
+    if (!this.disposed) await this._accept(reply);
+  }
+
+  private async _askOutcome({ operation_id: written }: OrderOperation): Promise<JsonObject> {
     const id = textForm(written);
     if (!/^[a-f0-9-]{36}$/.test(id)) throw new AuthFailure(400, 'شناسه پیگیری سفارش معتبر نیست.');
-    const reply = await this.request('GET', `/checkout/operations/${id}`);
-    if (!this.disposed) await this._accept(reply);
+    return this.request('GET', `/checkout/operations/${id}`);
   }
 
   private async _accept(reply: JsonObject): Promise<void> {
@@ -363,6 +410,25 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
 
   // Snapshots and quotes
 
+  private _askQuote(): Promise<JsonObject> {
+    this._quotes.next();
+    const body = quoteRequest(this, this.snapshot.cart_revision);
+    return this.request('POST', '/checkout/quote', { body });
+  }
+
+  /** Whether the choices have changed meanwhile, so that the answer says nothing any more. */
+  private async _reckon(): Promise<boolean> {
+    const { generation } = this;
+    const asked = this._askQuote();
+    const run = this._quotes.join();
+    const reply = await asked;
+    if (generation !== this.generation) return true;
+    if (run.stale || this.busy || this.hasOpenOperation) return false;
+    this._takeQuote(reply);
+    this.notifyListeners();
+    return false;
+  }
+
   private async _load(): Promise<void> {
     const reply = await this.request('GET', '/checkout');
     if (this.disposed) return;
@@ -386,6 +452,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   /** Keeps of the choices what is still offered, and the edits of the coupons if they are newer. */
   private _takeSnapshot(reply: JsonObject, keepsCoupons: boolean): void {
     this.snapshot = reply;
+    this._priced = undefined;
     if (Array.isArray(reply.coupons)) {
       const applied = new Set(reply.coupons.filter((code) => typeof code === 'string'));
       this.coupons = keepsCoupons ? mergedCoupons(applied, this._serverCoupons, this.coupons) : [...applied];
@@ -403,6 +470,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     this.quoteId = id ?? undefined;
     this.quoteExpiresAt = parseInstant(textForm(end));
     this._takeSnapshot(reply, false);
+    this._priced = pricedChoices(this);
     this._quoteTimer?.cancel();
     if (this.quoteId === undefined || this.quoteExpiresAt === undefined) return;
     const left = this.quoteExpiresAt - this._clock.now();

@@ -32,7 +32,7 @@ export class CheckoutPhone extends AddressPhone {
   }
 
   /** The checkout as its page opens it. */
-  openCheckout(): CheckoutController {
+  openCheckout({ followsOrder = false } = {}): CheckoutController {
     const request = (method: string, path: string, options?: { body?: JsonValue }) =>
       this.auth.request(method, path, options);
     return new CheckoutController({
@@ -40,6 +40,7 @@ export class CheckoutPhone extends AddressPhone {
       savedAddressesEnabled: true,
       request,
       vault: new SecureCheckoutVault(this.secureStore, checkoutJournalKey(this.account)),
+      followsOrder,
       clock: this.clock,
     });
   }

@@ -7,8 +7,8 @@ export function checkoutJournalKey(accountId: number): string {
 }
 
 /**
- * Whether the account has an order on its way: sent without an answer, refused, or placed and not yet paid for.
- * The checkout then opens with it, whatever the cart holds. Fails when the phone can't tell now.
+ * Whether the account has an order on its way: sent without an answer, refused, or placed and not yet followed to
+ * the list of orders. Fails when the phone can't tell now.
  */
 export async function hasJournaledOrder(store: SecureStore, accountId: number): Promise<boolean> {
   const text = await store.read(checkoutJournalKey(accountId));

@@ -1,10 +1,16 @@
 import { buildSettings } from '../../base/build-settings.ts';
+import type { JsonObject } from '../../base/json.ts';
 import { encodePath, Uri } from '../../base/uri.ts';
 import type { Category } from '../../domain/category.ts';
 import type { Product } from '../../domain/product.ts';
 import { StoreLink } from '../../domain/store-link.ts';
 
 export const checkoutPath = '/checkout/';
+
+/** By this name the page on which an order is paid is found again. */
+export function paymentName({ id }: Readonly<JsonObject>): string {
+  return `#payment-${id}`;
+}
 
 const deepestCategory = 7;
 

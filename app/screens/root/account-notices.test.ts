@@ -4,6 +4,7 @@ import { RootScene } from './root-scene.testing.ts';
 
 const notice = (eventId: string, status?: string, session = 'me') => ({
   eventId,
+  orderId: 7,
   order: status === undefined ? undefined : new OrderNotice(eventId, status, 'ارسال شده'),
   session,
 });
@@ -38,6 +39,7 @@ test.each<[string, (scene: RootScene) => void]>([
   ['leaves', ({ device }) => (device.state = 'inactive')],
   ['is held up', ({ hub }) => hub.clientSupport.set({ isHeld: true })],
   ['must settle a merge', ({ hub }) => (hub.auth.mergeNeedsRecovery = true)],
+  ['has the order before her', ({ hub }) => void hub.ordersInSight.show(7)],
 ])('the message goes when the shopper %s, and none comes then', async (_, change) => {
   const scene = await new RootScene().open();
   const { hub, clock } = scene;

@@ -8,7 +8,7 @@ import { afterFrame } from '../../toolkit/frames.ts';
 import type { Gates } from './gates.ts';
 
 interface Surroundings {
-  readonly hub: Pick<AppState, 'auth' | 'capability' | 'foreground' | 'takeOpenedPush'>;
+  readonly hub: Pick<AppState, 'auth' | 'capability' | 'foreground' | 'ordersInSight' | 'takeOpenedPush'>;
   readonly gates: Pick<Gates, 'isLocked'>;
   readonly pages: Pages;
   /** None while the root screen is not there. */
@@ -27,7 +27,7 @@ const toastKinds: ReadonlyMap<string, ZvToastKind> = new Map([
 export class AccountNotices {
   private readonly _root: Surroundings;
   private _toast: ZvToastHandle | undefined;
-  private _toastSession: string | undefined;
+  private _told: ForegroundOrderNotice | undefined;
 
   constructor(root: Surroundings) {
     this._root = root;
@@ -44,36 +44,38 @@ export class AccountNotices {
     });
   };
 
-  readonly tell = ({ eventId, order, session }: ForegroundOrderNotice): void => {
+  readonly tell = (notice: ForegroundOrderNotice): void => {
     const { context } = this._root;
-    if (!context || !this._mayTell(session)) return;
+    const { eventId, order } = notice;
+    if (!context || !this._mayTell(notice)) return;
     this._toast?.dismiss();
-    this._toastSession = session;
+    this._told = notice;
     this._toast = ZvToast.show(context, order?.message ?? 'وضعیت سفارش شما تغییر کرد.', {
       kind: (order && toastKinds.get(order.status)) ?? 'info',
       action: {
         label: order ? 'مشاهده سفارش' : 'مشاهده',
         onPressed: () => {
-          if (this._root.context && this._mayTell(session)) this._show(eventId);
+          if (this._root.context && this._mayTell(notice)) this._show(eventId);
         },
       },
     });
   };
 
-  /** Takes the message away when it is no longer for whoever is there. */
+  /** Takes the message away when it is no longer for whoever is there, or she has its order before her. */
   readonly retire = (): void => {
-    if (this._toastSession === undefined || this._mayTell(this._toastSession)) return;
+    if (!this._told || this._mayTell(this._told)) return;
     this._toast?.dismiss();
     this._toast = undefined;
-    this._toastSession = undefined;
+    this._told = undefined;
   };
 
   dispose(): void {
     this._toast?.dismiss();
   }
 
-  private _mayTell(session: string): boolean {
-    return this._belongsTo(session) && this._root.hub.foreground && !this._root.gates.isLocked;
+  private _mayTell({ session, orderId }: ForegroundOrderNotice): boolean {
+    const { hub, gates } = this._root;
+    return this._belongsTo(session) && hub.foreground && !gates.isLocked && !hub.ordersInSight.has(orderId);
   }
 
   private _belongsTo(session: string): boolean {

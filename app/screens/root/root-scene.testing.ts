@@ -1,5 +1,6 @@
 import type { AppState } from '../../app-state/app-state.ts';
 import type { ForegroundOrderNotice } from '../../app-state/events/order-hints.ts';
+import { OrdersInSight } from '../../app-state/events/orders-in-sight.ts';
 import type { OpenedPush } from '../../app-state/events/push-services.ts';
 import type { Page } from '../../app-state/page.ts';
 import { Broadcast } from '../../base/broadcast.ts';
@@ -50,6 +51,7 @@ class ScriptedHub extends ChangeNotifier {
   readonly clientSupport = new Support();
   readonly inboxOpenRequests = new Broadcast();
   readonly orderNotices = new Broadcast<ForegroundOrderNotice>();
+  readonly ordersInSight = new OrdersInSight();
   readonly auth = { sessionIdentity: 'me' as string | undefined, mergeNeedsRecovery: false };
   readonly bootstrap: JsonObject = {};
   readonly repository = {

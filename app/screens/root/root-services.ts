@@ -25,6 +25,7 @@ import { DirectUpdates } from './direct-updates.ts';
 import type { Gates } from './gates.ts';
 import { LauncherAppearance } from './launcher-appearance.ts';
 import { LinkIntake } from './link-intake.ts';
+import { tellStorageLoss } from './storage-loss.ts';
 import { StoryAlerts } from './story-alerts.ts';
 import { UpdateEvents } from './update-events.ts';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';
@@ -113,6 +114,7 @@ export class RootServices {
     const stops = [
       listen(appearance, this._launcher.sync),
       listen(hub, this._notices.retire),
+      listen(hub.ordersInSight, this._notices.retire),
       listen(hub, this._warmThumbnails),
       listen(hub.clientSupport, this._supportChanged),
       listen(platform.device, this._deviceChanged),
@@ -132,6 +134,7 @@ export class RootServices {
       void this._launcher.sync();
       this._warmThumbnails();
       void this.links.start();
+      void tellStorageLoss(this);
     });
     return () => {
       for (const stop of stops) stop();

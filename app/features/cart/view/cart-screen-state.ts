@@ -186,6 +186,8 @@ export class CartScreenState extends ChangeNotifier {
   private async _continuePurchase(): Promise<void> {
     const { _hub: hub, _context: context } = this;
     const { auth } = hub;
+    await Promise.all([auth.restoreIfNeeded(), hub.knowShop()]);
+    if (!context.mounted) return;
     if (!auth.hasAccount) {
       if (!this.maySignIn) {
         ZvToast.show(context, 'برای ادامه خرید، ورود به حساب لازم است.', { kind: 'warning' });

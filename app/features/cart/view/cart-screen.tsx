@@ -40,7 +40,7 @@ export function CartScreen(props: CartScreenProps) {
   return (
     <div className={styles.page}>
       <StoreCollectionHeader title="سبد خرید" actions={<Actions screen={screen} context={context} />} />
-      <OrderOnItsWay screen={screen} onOpen={props.onCheckout} />
+      <OrderOnItsWay screen={screen} context={context} />
       <div className={styles.body}>
         {rows.length > 0 ? (
           <Lines screen={screen} rows={rows} />
@@ -135,11 +135,16 @@ function Actions({ screen, context }: { screen: CartScreenState; context: Produc
 }
 
 /** Leads back to an order that is not settled yet, also when the cart is empty by now. */
-function OrderOnItsWay({ screen, onOpen }: { screen: CartScreenState; onOpen: () => void }) {
+function OrderOnItsWay({ screen, context }: { screen: CartScreenState; context: ProductContext }) {
   const hasOrder = useListenable(screen, (state) => state.hasOrder);
   return (
     hasOrder && (
-      <Button variant="tonal" icon="receipt_long" className={styles.order} onClick={onOpen}>
+      <Button
+        variant="tonal"
+        icon="receipt_long"
+        className={styles.order}
+        onClick={() => void context.pages.open({ kind: 'checkout', followsOrder: true })}
+      >
         پیگیری سفارش
       </Button>
     )

@@ -11,15 +11,16 @@ import styles from './cart-summary.module.css';
 
 /** Below the list: what everything comes to, how cart and shop agree, and the way on. */
 export function CartSummary({ screen }: { screen: CartScreenState }) {
-  const { total, currency, offersCheckout, isForSale } = useHub((hub) => ({
+  const { total, currency, isKnown, offersCheckout, isForSale } = useHub((hub) => ({
     total: hub.cartTotal,
     currency: hub.cartTotalCurrency,
+    isKnown: hub.bootstrapKnown,
     offersCheckout: hub.capability('native_checkout'),
     isForSale: [...hub.cartLines.values()].every(({ product }) => product.purchasable),
   }));
   const maySignIn = useHub(() => screen.maySignIn);
   const isBusy = useListenable(screen, ({ checkingOut }) => checkingOut);
-  const mayGoOn = isForSale && (offersCheckout || maySignIn);
+  const mayGoOn = isForSale && (offersCheckout || maySignIn || !isKnown);
   return (
     <div className={styles.summary}>
       <div className={styles.total}>
@@ -31,7 +32,7 @@ export function CartSummary({ screen }: { screen: CartScreenState }) {
         </Switcher>
       </div>
       <Standing screen={screen} />
-      {!offersCheckout && (
+      {isKnown && !offersCheckout && (
         <p className={styles.note}>
           {maySignIn
             ? 'برای ادامه خرید وارد حساب فروشگاه شوید.'

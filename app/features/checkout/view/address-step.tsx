@@ -65,10 +65,10 @@ function SavedAddressCard({ state, of: role }: AddressProps) {
     <Card>
       <ListTile
         leading="location_on"
-        title={address?.label ?? 'انتخاب یا افزودن نشانی'}
+        title={address?.label ?? (state.isReadingBook ? 'در حال دریافت نشانی‌ها…' : 'انتخاب یا افزودن نشانی')}
         subtitle={address?.summary}
         trailing={<Icon name="chevron_right" />}
-        disabled={state.checkout.busy}
+        disabled={state.busy}
         onPress={() => void state.chooseAddress(role)}
       />
     </Card>

@@ -8,6 +8,7 @@ import { SavedAddress } from '../../addresses/saved-address.ts';
 import { ShopperScene, shoppers } from '../../product-actions/view/shopper-scene.testing.ts';
 import { checkoutJournalKey } from '../journaled-order.ts';
 import { CheckoutScreenState } from './checkout-screen-state.ts';
+import { payOrder } from './pay-order.ts';
 
 const account = 101;
 const clock = new FakeClock();
@@ -96,6 +97,59 @@ test('each step asks for what it needs, and back leads through all of them witho
   page.setDifferentAddress(true);
   expect(page.selectedAddresses.has('shipping')).toBe(false);
   expect(page.checkout.addressSelection).not.toHaveProperty('shipping');
+});
+
+test('who goes on before the address book is there waits for it, once, and is not told to choose', async () => {
+  sample.shop.faults.plan('GET /app-api/account/addresses', { kind: 'delay', ms: 3000 }, 1);
+  void page.initialize();
+  await scene.until(() => page.isReadingBook);
+  const steps = [page.next(), page.next()];
+  expect([page.busy, page.checkout.busy]).toEqual([true, false]);
+  await scene.until(() => !page.busy);
+  await Promise.all(steps);
+  expect([page.step, scene.told]).toEqual([1, undefined]);
+});
+
+test('an address book that got lost is asked for again by the next step', async () => {
+  sample.shop.faults.plan('GET /app-api/account/addresses', { kind: 'refuse', status: 503 }, 2);
+  await page.initialize();
+  await page.next();
+  await scene.until(() => scene.isTold);
+  expect([page.step, told()]).toEqual([0, ['warning', 'دریافت نشانی‌ها انجام نشد. دوباره تلاش کنید.']]);
+  await page.next();
+  expect(page.step).toBe(1);
+});
+
+test('the cart has changed: the shopper who is to look at the sum finds the new one', async () => {
+  await review();
+  const { carts } = sample.shop;
+  const cart = carts.ofAccount(account);
+  const [[id = 0, quantity = 0] = []] = carts.quantities(cart);
+  carts.change(cart, crypto.randomUUID(), [{ id, quantity: quantity + 1, baseQuantity: quantity }]);
+  await scene.state.syncCart();
+  const before = objectMap(page.checkout.snapshot.totals).total;
+  expect(await page.quote()).toBe(false);
+  expect(page.checkout.isReckoned).toBe(false);
+  await scene.until(() => page.checkout.isReckoned);
+  expect(Number(objectMap(page.checkout.snapshot.totals).total)).toBeGreaterThan(Number(before));
+  expect(page.checkout.message).toContain('سبد خرید به‌روز شد.');
+  carts.take(cart, carts.quantities(cart));
+});
+
+test('there is one page on which an order is paid, and whoever asks again comes back to it', async () => {
+  await review();
+  await page.submit();
+  const { receipt } = page.checkout;
+  const paid = page.pay();
+  const bank = scene.stack.top;
+  scene.context.pages.open({ kind: 'notifications' });
+  scene.context.pages.open({ kind: 'orders' });
+  expect(await payOrder(scene.context, objectMap(receipt?.order), objectMap(receipt?.payment))).toBe(false);
+  expect(scene.stack.top).toBe(bank);
+  bank.close();
+  await paid;
+  expect(scene.stack.top.name).toBe('/checkout/');
+  await page.checkout.finishReceipt();
 });
 
 test('an order leaves the cart empty, is paid on its page, and stays until the shopper has seen enough', async () => {

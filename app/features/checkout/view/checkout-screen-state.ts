@@ -16,6 +16,7 @@ import type { ProductContext } from '../../product-actions/view/product-context.
 import { CheckoutController } from '../checkout-controller.ts';
 import { checkoutJournalKey } from '../journaled-order.ts';
 import { SecureCheckoutVault } from '../secure-checkout-vault.ts';
+import { payOrder } from './pay-order.ts';
 
 const addressRoles = ['billing', 'shipping'] as const;
 export type AddressRole = (typeof addressRoles)[number];
@@ -31,6 +32,8 @@ export interface CheckoutPage {
   /** The shopper has finished writing. */
   blur(): void;
   close(): void;
+  /** Shows the order that was placed last. */
+  readonly followsOrder?: boolean | undefined;
   readonly clock?: Clock;
 }
 
@@ -40,6 +43,10 @@ export class CheckoutScreenState extends ChangeNotifier {
   private readonly _page: CheckoutPage;
   private readonly _hub: AppState;
   private _hasBegun = false;
+  /** The reading of the address book that is under way; whether the choices fit the book by its end. */
+  private _bookRead: Promise<boolean> | undefined;
+  private _isBookRead = false;
+  private _isWaiting = false;
   private _step: CheckoutStep = 0;
   private _selectedAddresses: ReadonlyMap<AddressRole, SavedAddress> = new Map();
   private _editContact = false;
@@ -61,6 +68,7 @@ export class CheckoutScreenState extends ChangeNotifier {
         return page.hub.checkoutRequest(method, path, options);
       },
       vault: new SecureCheckoutVault(platform.secureStore, checkoutJournalKey(auth.accountId)),
+      followsOrder: page.followsOrder ?? false,
       clock: page.clock ?? systemClock,
     });
     this.checkout.addListener(() => this.notifyListeners());
@@ -69,6 +77,16 @@ export class CheckoutScreenState extends ChangeNotifier {
   /** What can be ordered is on its way, or about to be asked for. */
   get isLoading(): boolean {
     return !this._hasBegun || this.checkout.busy;
+  }
+
+  /** The shop is asked for what the next step needs: the buttons wait. */
+  get busy(): boolean {
+    return this._isWaiting || this.checkout.busy;
+  }
+
+  /** Which address is the usual one is not known yet. */
+  get isReadingBook(): boolean {
+    return this._bookRead !== undefined;
   }
 
   get step(): CheckoutStep {
@@ -105,7 +123,7 @@ export class CheckoutScreenState extends ChangeNotifier {
   async initialize(): Promise<void> {
     this._hasBegun = true;
     await this.checkout.initialize();
-    await this._reconcileAddresses();
+    await this._readBook();
   }
 
   override dispose(): void {
@@ -116,15 +134,26 @@ export class CheckoutScreenState extends ChangeNotifier {
   // The way through the steps
 
   async next(): Promise<void> {
-    const missing = this._step === 0 ? this._missingAddress() : this._missingChoice();
+    if (this.busy) return;
+    const missing = this._step === 0 ? await this._missingAddress() : this._missingChoice();
+    if (this.disposed) return;
     if (missing !== undefined) {
       if (missing !== '') ZvToast.show(this._page.context, missing, { kind: 'warning' });
       return;
     }
     this._page.blur();
-    if (!(await this.checkout.quote()) || this.disposed) return;
+    if (!(await this.quote()) || this.disposed) return;
     this._step = Math.min(this._step + 1, lastStep) as CheckoutStep;
     this.notifyListeners();
+  }
+
+  /** Asks for the price of everything that is chosen. */
+  async quote(): Promise<boolean> {
+    const { checkout } = this;
+    const isPriced = await checkout.quote();
+    // The cart may have changed: the shopper is asked to look at the sums, so there have to be some.
+    if (!isPriced && this._step > 0) void checkout.reckon();
+    return isPriced;
   }
 
   previousStep(): void {
@@ -228,13 +257,13 @@ export class CheckoutScreenState extends ChangeNotifier {
     const { checkout } = this;
     if (checkout.busy) return;
     checkout.shippingMethods = new Map(checkout.shippingMethods).set(packageId, rate);
-    checkout.changed();
+    this._rechosen();
   }
 
   choosePaymentMethod(id: string): void {
     if (this.checkout.busy) return;
     this.checkout.paymentMethod = id;
-    this.checkout.changed();
+    this._rechosen();
   }
 
   setNote(text: string): void {
@@ -254,7 +283,7 @@ export class CheckoutScreenState extends ChangeNotifier {
     if (code === '' || checkout.busy) return;
     checkout.coupons = [...new Set([...checkout.coupons, code])];
     checkout.changed();
-    const isPriced = await checkout.quote();
+    const isPriced = await this.quote();
     // The shop has ways of its own to write a code.
     const isTaken = checkout.coupons.some((taken) => taken.toLowerCase() === code.toLowerCase());
     if (!isPriced || isTaken || this.disposed) return;
@@ -264,7 +293,13 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   removeCoupon(code: string): void {
     this.checkout.coupons = this.checkout.coupons.filter((other) => other !== code);
+    this._rechosen();
+  }
+
+  /** What was chosen has its price, which shows as soon as the shop has told it. */
+  private _rechosen(): void {
     this.checkout.changed();
+    void this.checkout.reckon();
   }
 
   acceptTerms(isAccepted: boolean): void {
@@ -289,14 +324,14 @@ export class CheckoutScreenState extends ChangeNotifier {
     this._step = 0;
     this.notifyListeners();
     // A page that began with the refused order has not seen the book yet.
-    await this._reconcileAddresses();
+    await this._readBook();
   }
 
   /** The page on which the order is paid; the shop knows what came of it. */
   async pay(): Promise<void> {
-    const payment = objectMap(this.checkout.receipt?.payment);
-    await this._page.context.pages.open({ kind: 'payment', payment }).result;
-    await this.recover();
+    const { receipt } = this.checkout;
+    const isLeft = await payOrder(this._page.context, objectMap(receipt?.order), objectMap(receipt?.payment));
+    if (isLeft) await this.recover();
   }
 
   async reviewCart(): Promise<void> {
@@ -335,11 +370,29 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   /** What the address step still needs; the form itself says what is wrong in it. */
-  private _missingAddress(): string | undefined {
+  private async _missingAddress(): Promise<string | undefined> {
     if (!this._page.validate()) return '';
+    if (!this.savedAddressesEnabled || this._hasAddresses) return undefined;
+    // The usual address may stand in the book: nobody has to choose before it was read.
+    const isRead = this._isBookRead || (await this._waitFor(this._readBook()));
+    if (this._hasAddresses) return undefined;
+    return isRead ? 'نشانی را انتخاب کنید.' : 'دریافت نشانی‌ها انجام نشد. دوباره تلاش کنید.';
+  }
+
+  private get _hasAddresses(): boolean {
     const roles: readonly AddressRole[] = this.checkout.differentAddress ? addressRoles : ['billing'];
-    const isChosen = roles.every((role) => this._selectedAddresses.has(role));
-    return this.savedAddressesEnabled && !isChosen ? 'نشانی را انتخاب کنید.' : undefined;
+    return roles.every((role) => this._selectedAddresses.has(role));
+  }
+
+  private async _waitFor<T>(work: Promise<T>): Promise<T> {
+    this._isWaiting = true;
+    this.notifyListeners();
+    try {
+      return await work;
+    } finally {
+      this._isWaiting = false;
+      this.notifyListeners();
+    }
   }
 
   private _missingChoice(): string | undefined {
@@ -360,14 +413,25 @@ export class CheckoutScreenState extends ChangeNotifier {
     this.checkout.changed();
   }
 
-  /** Brings the kept choices in line with the address book as it is now. */
-  private async _reconcileAddresses(): Promise<void> {
+  /** Brings the kept choices in line with the address book as it is now; false when it could not be read. */
+  private async _readBook(): Promise<boolean> {
     const { checkout } = this;
     // A checkout that could not be loaded says why, and begins anew.
     const isLoaded = Object.keys(checkout.snapshot).length > 0;
-    if (this.disposed || !isLoaded || !this.savedAddressesEnabled || checkout.hasOpenOperation) return;
-    // Without the book the choices stay as they are: the next step asks for what is missing.
-    await this._matchAddresses().catch(() => undefined);
+    if (this.disposed || !isLoaded || !this.savedAddressesEnabled || checkout.hasOpenOperation) return false;
+    this._bookRead ??= this._matchAddresses()
+      // Without the book the choices stay as they are, and the next step reads it again.
+      .then(
+        () => true,
+        () => false,
+      )
+      .finally(() => {
+        this._bookRead = undefined;
+        this.notifyListeners();
+      });
+    this.notifyListeners();
+    this._isBookRead = await this._bookRead;
+    return this._isBookRead;
   }
 
   private async _matchAddresses(): Promise<void> {
@@ -395,6 +459,5 @@ export class CheckoutScreenState extends ChangeNotifier {
       }
     }
     if (hasChanged) checkout.changed();
-    this.notifyListeners();
   }
 }

@@ -16,6 +16,7 @@ import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { useMedia } from '../../../toolkit/use-media.tsx';
 import { needsPhone } from '../../account/view/needs-phone.ts';
 import { PhoneCompletion } from '../../account/view/phone-completion.tsx';
+import { useOrderPage } from '../../orders/view/use-order-page.tsx';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import { AddressStep } from './address-step.tsx';
@@ -28,17 +29,22 @@ import { DeliveryStep } from './delivery-step.tsx';
 import { OrderReceipt, PendingOrder } from './order-outcome.tsx';
 import { ReviewStep } from './review-step.tsx';
 
+interface CheckoutScreenProps {
+  /** Shows the order that was placed last, whatever the cart holds. */
+  readonly followsOrder?: boolean;
+}
+
 /** Makes an order of the cart, step by step, and stays with it until it is paid. */
-export function CheckoutScreen() {
+export function CheckoutScreen(props: CheckoutScreenProps) {
   const { auth } = useAppState();
   return (
     <SessionGuard auth={auth}>
-      <Checkout />
+      <Checkout {...props} />
     </SessionGuard>
   );
 }
 
-function Checkout() {
+function Checkout({ followsOrder }: CheckoutScreenProps) {
   const hub = useAppState();
   const context = useProductContext();
   const { route } = useRoute();
@@ -48,6 +54,7 @@ function Checkout() {
       new CheckoutScreenState({
         hub,
         context,
+        followsOrder,
         validate: () => checks.validate(),
         blur: () => {
           dropFocus();
@@ -61,6 +68,7 @@ function Checkout() {
   }, [state]);
   useBackGuard(() => state.refusesBack());
   const { checkout } = useListenable(state);
+  useOrderPage(objectMap(checkout.receipt?.order), () => void checkout.renewReceipt());
   return (
     <div className={styles.page}>
       <AppBar title={checkout.receipt ? 'پیگیری سفارش' : 'تکمیل خرید'} />
@@ -124,8 +132,8 @@ function Scrolling({ children }: { children: React.ReactNode }) {
 
 /** One decision after the other, with the sum always in sight where there is room for it. */
 function Steps({ state, checks }: BodyProps) {
-  const { step, checkout } = state;
-  const { busy, message, snapshot } = checkout;
+  const { step, checkout, busy } = state;
+  const { message, snapshot } = checkout;
   // A small phone, one that lies on its side, or what a keyboard leaves.
   const isLow = useMedia('(height < 600px)');
   const isCompact = useScaledText(16) > 24 || isLow;
@@ -164,29 +172,37 @@ function Steps({ state, checks }: BodyProps) {
   );
 }
 
+function FinalAmount({ checkout: { isReckoned, snapshot } }: Pick<CheckoutScreenState, 'checkout'>) {
+  if (!isReckoned) {
+    return <p className={styles.unreckoned}>هزینه ارسال و مبلغ نهایی در ادامه بررسی می‌شود.</p>;
+  }
+  return (
+    <dl className={styles.total}>
+      <CheckoutAmount
+        label="مبلغ نهایی"
+        isTotal
+        snapshot={snapshot}
+        value={objectMap(snapshot.totals).total}
+      />
+    </dl>
+  );
+}
+
 function Actions({ state }: { state: CheckoutScreenState }) {
-  const { step, checkout } = state;
-  const { busy, canSubmit, snapshot } = checkout;
+  const { step, checkout, busy } = state;
+  const { canSubmit } = checkout;
   const isLast = step === 2;
   return (
     <div className={styles.actions}>
       <ZvReadableColumn>
         <div className={styles.buttons}>
-          {step > 0 && (
-            <dl className={styles.total}>
-              <CheckoutAmount
-                label="مبلغ نهایی"
-                isTotal
-                snapshot={snapshot}
-                value={objectMap(snapshot.totals).total}
-              />
-            </dl>
-          )}
+          {step > 0 && <FinalAmount checkout={checkout} />}
           <Button
             variant="primary"
             icon={isLast ? 'lock' : 'arrow_forward'}
             iconAt={isLast ? 'start' : 'end'}
             disabled={busy || (isLast && !canSubmit)}
+            decisive={isLast}
             onClick={() => void (isLast ? state.submit() : state.next())}
           >
             {busy ? 'در حال بررسی…' : isLast ? 'ثبت سفارش' : 'ادامه'}

@@ -43,7 +43,7 @@ export function PendingOrder({ state }: OutcomeProps) {
           اصلاح سبد و بررسی دوباره
         </Button>
       ) : (
-        <Button variant="text" disabled={busy} onClick={() => void state.retrySubmission()}>
+        <Button variant="text" decisive disabled={busy} onClick={() => void state.retrySubmission()}>
           تلاش دوباره همین درخواست
         </Button>
       )}
@@ -74,7 +74,7 @@ export function OrderReceipt({ state }: OutcomeProps) {
       )}
       <BankTransferDetails payment={payment} />
       {new PaymentNavigation(payment).supported && (
-        <Button icon="credit_card" disabled={busy} onClick={() => void state.pay()}>
+        <Button icon="credit_card" decisive disabled={busy} onClick={() => void state.pay()}>
           پرداخت سفارش
         </Button>
       )}

@@ -16,6 +16,10 @@ const outside = 'این نشانی خارج از مسیر پرداخت است.';
 class Account extends ChangeNotifier {
   isMiniApp = false;
   sessionIdentity: string | undefined = 'me';
+  accountRevision = 0;
+  /** As the shop tells it now. */
+  order: JsonObject = { id: 5, status: 'pending', payment };
+  orderById = async () => this.order;
 
   get hasAccount(): boolean {
     return this.sessionIdentity !== undefined;
@@ -34,6 +38,7 @@ async function open(change: JsonObject = {}, { isSignedIn = true, canShow = true
   const bank = { loaded: [] as string[], isOpen: false, options: undefined as WebViewOptions | undefined };
   let left = 0;
   const state = new PaymentScreenState({
+    order: { id: 5, status: 'pending' },
     payment: { ...payment, ...change },
     auth,
     close: () => left++,
@@ -80,6 +85,23 @@ test('the bank keeps to the hosts of the order, and the page closes at exactly i
   page.tell({ kind: 'finished', url: 'https://shop.example/done?id=5' });
   // The account hears of the payment while the page is closing.
   page.auth.change(undefined);
+  expect([page.left, page.state.errorText]).toEqual([1, undefined]);
+});
+
+test('the page closes when the order is paid elsewhere, and not for any other news', async () => {
+  const page = await open();
+  const hear = async (order: JsonObject) => {
+    page.auth.order = { id: 5, ...order };
+    page.auth.accountRevision++;
+    page.auth.notifyListeners();
+    await settle();
+    return page.left;
+  };
+  expect(await hear({ status: 'failed', payment })).toBe(0);
+  // A shop that tells of payments only on the receipt.
+  expect(await hear({ status: 'pending' })).toBe(0);
+  expect(await hear({ status: 'processing', payment: { status: 'paid' } })).toBe(1);
+  page.tell({ kind: 'finished', url: 'https://shop.example/done?id=5' });
   expect([page.left, page.state.errorText]).toEqual([1, undefined]);
 });
 

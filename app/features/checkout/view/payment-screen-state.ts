@@ -1,15 +1,23 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
-import type { JsonObject } from '../../../base/json.ts';
+import { type JsonObject, objectMap, textForm } from '../../../base/json.ts';
 import { Uri } from '../../../base/uri.ts';
 import type { WebView, WebViewEvent, WebViews } from '../../../platform/platform.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 import { PaymentNavigation } from '../payment-navigation.ts';
 
 export interface PaymentScreenParts {
+  /** As it was when its page asked for the payment. */
+  readonly order: Readonly<JsonObject>;
   readonly payment: Readonly<JsonObject>;
   readonly auth: Pick<
     AuthController,
-    'isMiniApp' | 'hasAccount' | 'sessionIdentity' | 'addListener' | 'removeListener'
+    | 'isMiniApp'
+    | 'hasAccount'
+    | 'sessionIdentity'
+    | 'accountRevision'
+    | 'orderById'
+    | 'addListener'
+    | 'removeListener'
   >;
   readonly webViews: WebViews;
   /** Leaves the page: the payment page has come to its end. */
@@ -18,7 +26,8 @@ export interface PaymentScreenParts {
 
 /**
  * The shop's payment page, kept to the hosts that the order names. It ends for good at the first failure, and when
- * anybody else signs in. Whether the order is paid is for the shop to say.
+ * anybody else signs in. Whether the order is paid is for the shop to say: once it is, by whichever way, nobody is
+ * asked for the money here.
  */
 export class PaymentScreenState extends ChangeNotifier {
   private readonly _parts: PaymentScreenParts;
@@ -29,12 +38,14 @@ export class PaymentScreenState extends ChangeNotifier {
   private _errorText: string | undefined;
   private _finished = false;
   private _closed = false;
+  private _seenRevision: number;
 
   constructor(parts: PaymentScreenParts) {
     super();
     this._parts = parts;
     this._policy = new PaymentNavigation(parts.payment);
     this._session = parts.auth.sessionIdentity;
+    this._seenRevision = parts.auth.accountRevision;
   }
 
   /** The page of the bank, as long as it may be shown. */
@@ -63,12 +74,13 @@ export class PaymentScreenState extends ChangeNotifier {
   }
 
   async open(): Promise<void> {
-    this._parts.auth.addListener(this._sessionChanged);
+    this._parts.auth.addListener(this._accountChanged);
     const { url } = this._policy;
     if (!url || !this._policy.supported || !this.sessionValid) {
       this._fail('مسیر پرداخت در دسترس نیست. وضعیت سفارش را بررسی کنید.');
       return;
     }
+    void this._lookAtOrder();
     try {
       const view = await this._parts.webViews.open({
         scripts: true,
@@ -89,7 +101,7 @@ export class PaymentScreenState extends ChangeNotifier {
 
   override dispose(): void {
     this._end();
-    this._parts.auth.removeListener(this._sessionChanged);
+    this._parts.auth.removeListener(this._accountChanged);
     super.dispose();
   }
 
@@ -105,9 +117,7 @@ export class PaymentScreenState extends ChangeNotifier {
       case 'started':
         return;
       case 'finished':
-        if (!this._policy.completed(event.url)) return;
-        this._finished = true;
-        this._parts.close();
+        if (this._policy.completed(event.url)) this._finish();
         return;
       case 'progress':
         this._progress = event.percent;
@@ -121,11 +131,33 @@ export class PaymentScreenState extends ChangeNotifier {
     }
   }
 
-  private readonly _sessionChanged = (): void => {
+  private readonly _accountChanged = (): void => {
     // A page that has ended has told why, or needs no more words.
-    if (this._closed || this._finished || this.sessionValid) return;
-    this._fail('برای پیگیری پرداخت دوباره وارد حساب شوید.');
+    if (this._closed || this._finished) return;
+    if (!this.sessionValid) {
+      this._fail('برای پیگیری پرداخت دوباره وارد حساب شوید.');
+      return;
+    }
+    const { accountRevision } = this._parts.auth;
+    if (accountRevision === this._seenRevision) return;
+    this._seenRevision = accountRevision;
+    void this._lookAtOrder();
   };
+
+  /** The order may have been paid elsewhere, before this page opened or since. */
+  private async _lookAtOrder(): Promise<void> {
+    const { auth, order } = this._parts;
+    // Without an answer the page stays: its own bank knows what is paid.
+    const now = await auth.orderById(textForm(order.id)).catch(() => order);
+    const isSettled = now.status !== order.status && !new PaymentNavigation(objectMap(now.payment)).supported;
+    if (isSettled && this.sessionValid) this._finish();
+  }
+
+  private _finish(): void {
+    if (this._finished) return;
+    this._finished = true;
+    this._parts.close();
+  }
 
   /** The first failure ends the page; what follows from that is no news. */
   private _fail(message: string): void {

@@ -8,21 +8,23 @@ import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { WebViewPlace } from '../../../toolkit/web-view-place.tsx';
+import { useOrderPage } from '../../orders/view/use-order-page.tsx';
 import styles from './payment-screen.module.css';
 import { PaymentScreenState } from './payment-screen-state.ts';
 
 /** The web page on which an order is paid. It closes by itself when the payment has ended there. */
-export function PaymentScreen({ payment }: { payment: Readonly<JsonObject> }) {
+export function PaymentScreen({ order, payment }: Record<'order' | 'payment', Readonly<JsonObject>>) {
   const { auth, platform } = useAppState();
   const { route } = useRoute();
   const close = () => void route?.close();
   const [state] = useState(
-    () => new PaymentScreenState({ payment, auth, webViews: platform.webViews, close }),
+    () => new PaymentScreenState({ order, payment, auth, webViews: platform.webViews, close }),
   );
   useEffect(() => {
     void state.open();
     return () => state.dispose();
   }, [state]);
+  useOrderPage(order, () => undefined);
   const { errorText, progress, view } = useListenable(state);
   return (
     <div className={styles.page}>

@@ -32,7 +32,7 @@ interface StepProps {
 /** Everything that is about to be ordered, and what it comes to. */
 export function ReviewStep({ state }: StepProps) {
   const { checkout } = state;
-  const { reviewItems: items, snapshot, quoteValid, busy } = checkout;
+  const { reviewItems: items, snapshot, quoteValid, isReckoned, busy } = checkout;
   const totals = objectMap(snapshot.totals);
   return (
     <div className={styles.step}>
@@ -48,7 +48,7 @@ export function ReviewStep({ state }: StepProps) {
         <dl className={styles.amounts}>
           {amounts.map(([key, label]) => {
             const value = totals[key];
-            if (value === undefined || value === null) return null;
+            if (value === undefined || value === null || !(isReckoned || key === 'subtotal')) return null;
             const isTotal = key === 'total';
             return (
               <CheckoutAmount key={key} label={label} isTotal={isTotal} snapshot={snapshot} value={value} />
@@ -58,7 +58,7 @@ export function ReviewStep({ state }: StepProps) {
       </Card>
       <Terms state={state} />
       {(!quoteValid || !items) && (
-        <Button variant="outlined" icon="refresh" disabled={busy} onClick={() => void checkout.quote()}>
+        <Button variant="outlined" icon="refresh" disabled={busy} onClick={() => void state.quote()}>
           بررسی دوباره مبلغ و موجودی
         </Button>
       )}

@@ -79,7 +79,7 @@ test.each<[string, Partial<Scene>, unknown]>([
   [
     '/checkout/',
     { cartCheckoutReady: false, journal: '{"operation":{"operation_id":"one"}}' },
-    { kind: 'checkout' },
+    { kind: 'checkout', followsOrder: true },
   ],
   ['/about-us/', {}, { kind: 'businessInfo', section: 'about' }],
   ['/about-us/', { bootstrap: {} }, undefined],

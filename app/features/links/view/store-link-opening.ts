@@ -211,14 +211,15 @@ export class StoreLinkOpening extends ChangeNotifier {
     if (!isCurrent()) return undefined;
     const isSameSession = hub.auth.hasAccount && hub.auth.sessionIdentity === session;
     if (!isSameSession) throw new StateError('Checkout session changed');
-    if (hub.cartCheckoutReady || (await this._hasOrder())) return { kind: 'checkout' };
+    if (hub.cartCheckoutReady) return { kind: 'checkout' };
+    if (await this._hasOrder()) return { kind: 'checkout', followsOrder: true };
     if (!isCurrent()) return undefined;
     hub.selectTab(StoreTab.cart);
     page.openCart?.();
     return undefined;
   }
 
-  /** The checkout has an order to finish, whatever the cart holds. Where the phone can't tell, the cart shows it. */
+  /** There is an order to follow, whatever the cart holds. Where the phone can't tell, the cart shows it. */
   private _hasOrder(): Promise<boolean> {
     const { platform, auth } = this._hub;
     return hasJournaledOrder(platform.secureStore, auth.accountId).catch(() => false);

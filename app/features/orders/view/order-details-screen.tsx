@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
+import { Generation } from '../../../base/generation.ts';
 import { intValue, type JsonObject, objectList, objectMap, textForm } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
 import { ZvReadableColumn, ZvSectionTitle } from '../../../design/layout.tsx';
@@ -15,13 +16,15 @@ import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
 import { PaymentNavigation } from '../../checkout/payment-navigation.ts';
 import { BankTransferDetails } from '../../checkout/view/bank-transfer-details.tsx';
+import { payOrder } from '../../checkout/view/pay-order.ts';
 import { sendOrderLineExchange } from '../../line-exchange/view/product-line-exchange.tsx';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import styles from './order-details-screen.module.css';
 import { OrderAmount, OrderInvoiceNumber, OrderStatusChip, orderTitle } from './order-facts.tsx';
+import { useOrderPage } from './use-order-page.tsx';
 
 interface OrderDetailsScreenProps {
-  /** As the shop told it; it is asked again only after a payment. */
+  /** As the shop told it; it is asked again when something has happened to the account's orders. */
   readonly order: JsonObject;
   /** The session of the list from which it was opened. */
   readonly sessionId: string | undefined;
@@ -38,7 +41,15 @@ export function OrderDetailsScreen(props: OrderDetailsScreenProps) {
 }
 
 function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
+  const { auth } = useAppState();
   const [order, setOrder] = useState(known);
+  const [reads] = useState(() => new Generation());
+  useOrderPage(order, async () => {
+    const read = reads.next();
+    // Without an answer the order stays as it was known.
+    const now = await auth.orderById(textForm(order.id)).catch(() => order);
+    if (!read.stale) setOrder(now);
+  });
   const items = objectList(order.line_items);
   const method = textForm(order.payment_method_title);
   return (
@@ -53,7 +64,7 @@ function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
             {method !== '' && <span className={styles.method}>{zvSentence(method)}</span>}
           </Card>
           <BankTransferDetails payment={objectMap(order.payment)} />
-          <Payment order={order} onChanged={setOrder} />
+          <Payment order={order} />
           <ZvSectionTitle title="کالاهای سفارش" />
           <ItemsExchange items={items} sessionId={sessionId} />
           {items.map((item, place) => (
@@ -67,19 +78,16 @@ function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
 }
 
 /** For an order that is still to be paid on the shop's web page. */
-function Payment({ order, onChanged }: { order: JsonObject; onChanged: (order: JsonObject) => void }) {
+function Payment({ order }: { order: JsonObject }) {
   const { auth } = useAppState();
-  const pages = usePages();
+  const context = useProductContext();
   const payment = objectMap(order.payment);
   const pay = async () => {
-    await pages.open({ kind: 'payment', payment }).result;
-    auth.accountInvalidated('order.updated');
-    // Without an answer the order stays as it was known.
-    onChanged(await auth.orderById(textForm(order.id)).catch(() => order));
+    if (await payOrder(context, order, payment)) auth.accountInvalidated('order.updated');
   };
   if (!new PaymentNavigation(payment).supported) return null;
   return (
-    <Button icon="credit_card" onClick={() => void pay()}>
+    <Button icon="credit_card" decisive onClick={() => void pay()}>
       پرداخت سفارش
     </Button>
   );

@@ -15,6 +15,7 @@ export async function setProductsFavorite(
   const { auth } = state;
   const batch = [...products];
   if (batch.length === 0) return false;
+  await state.knowShop();
   if (!state.capability('cloud_favorites')) {
     const message = 'ذخیره علاقه‌ها فعلاً در دسترس نیست. اتصال را بررسی کنید.';
     ZvToast.show(root, message, { kind: 'warning' });

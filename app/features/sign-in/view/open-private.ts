@@ -8,6 +8,7 @@ export async function openPrivate(context: ProductContext, state: AppState, page
   const { auth } = state;
   if (!auth.hasAccount) await auth.restoreIfNeeded();
   if (!auth.hasAccount) {
+    await state.knowShop();
     if (!state.capability('native_auth')) {
       ZvToast.show(context, 'برای ثبت درخواست، ورود به حساب لازم است.', { kind: 'warning' });
       return;

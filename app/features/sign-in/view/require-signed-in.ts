@@ -18,6 +18,7 @@ export async function requireSignedIn(context: ProductContext, state: AppState):
 async function signIn(context: ProductContext, state: AppState): Promise<boolean> {
   await state.auth.restoreIfNeeded();
   if (state.auth.hasAccount) return context.mounted;
+  await state.knowShop();
   if (!state.capability('native_auth')) {
     ZvToast.show(context, 'ورود در حال حاضر در دسترس نیست. اتصال را بررسی کنید.', { kind: 'warning' });
     return false;

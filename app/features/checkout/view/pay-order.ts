@@ -1,0 +1,22 @@
+import type { JsonObject } from '../../../base/json.ts';
+import { closePages } from '../../keyboard/view/close-pages.ts';
+import { paymentName } from '../../links/page-paths.ts';
+import type { ProductContext } from '../../product-actions/view/product-context.ts';
+
+/**
+ * Leads to the page on which an order is paid, of which there is one: whoever asks again comes back to it. True when
+ * the page was opened, and has been left; the shop then knows what came of it.
+ */
+export async function payOrder(
+  { stack, pages }: Pick<ProductContext, 'stack' | 'pages'>,
+  order: Readonly<JsonObject>,
+  payment: Readonly<JsonObject>,
+): Promise<boolean> {
+  const open = stack.routes.find(({ name }) => name === paymentName(order));
+  if (open) {
+    closePages(stack, open);
+    return false;
+  }
+  await pages.open({ kind: 'payment', order, payment }).result;
+  return true;
+}
