@@ -2,7 +2,12 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { objectMap } from '../../app/base/json.ts';
 import { requestUuid } from '../../app/base/uuid.ts';
 import { MergeDrafts } from '../../app/features/account-merge/merge-drafts.ts';
+import {
+  type MergeOwner,
+  PendingAccountMerge,
+} from '../../app/features/account-merge/pending-account-merge.ts';
 import { CheckoutController } from '../../app/features/checkout/checkout-controller.ts';
+import { SecureCheckoutVault } from '../../app/features/checkout/secure-checkout-vault.ts';
 import { MessageThreadController } from '../../app/features/messages/message-thread-controller.ts';
 import { PushController } from '../../app/features/push/push-controller.ts';
 import { RequestController } from '../../app/features/requests/request-controller.ts';
@@ -58,6 +63,20 @@ test('an order that goes out again under a new id is found out', async () => {
   });
   expect(await findOrderFault(200)).toMatchObject({ kind: 'forgotten' });
   retry.mockRestore();
+}, 180_000);
+
+test('an order that goes out before it is written down is found out', async () => {
+  const { write } = SecureCheckoutVault.prototype;
+  const waiting = new WeakMap<object, string>();
+  const late = vi.spyOn(SecureCheckoutVault.prototype, 'write');
+  // Each note is made when the next one comes.
+  late.mockImplementation(async function (this: SecureCheckoutVault, text) {
+    const before = waiting.get(this);
+    waiting.set(this, text);
+    if (before !== undefined) await write.call(this, before);
+  });
+  expect(await findOrderFault(100)).toBeDefined();
+  late.mockRestore();
 }, 180_000);
 
 async function findMessageFault(count: number): Promise<(FoundFault & { seed: number }) | undefined> {
@@ -126,7 +145,7 @@ test('every notice of an order is shown once, and only to whoever has ordered', 
 
 test('a phone that registers before the session before it has ended is found out', async () => {
   const pending = vi.spyOn(PushController.prototype, 'cleanupPending', 'get').mockReturnValue(false);
-  expect(await findPushFault(300)).toMatchObject({ kind: 'forgotten' });
+  expect(await findPushFault(300)).toBeDefined();
   pending.mockRestore();
 }, 180_000);
 
@@ -178,6 +197,18 @@ async function findMergeFault(count: number): Promise<(FoundFault & { seed: numb
 
 test('two accounts become one or stay as they were, and can be changed afterwards', async () => {
   expect(await findMergeFault(150)).toBeUndefined();
+}, 180_000);
+
+test('a merge that is forgotten as soon as the shop has done it is found out', async () => {
+  const { persist } = PendingAccountMerge.prototype;
+  const forget = vi.spyOn(PendingAccountMerge.prototype, 'persist');
+  forget.mockImplementation(function (this: PendingAccountMerge) {
+    if (!this.sourceMerged) return persist.call(this);
+    const { session } = Reflect.get(this, '_owner') as MergeOwner;
+    return session.store(() => session.merges.storage.clear());
+  });
+  expect(await findMergeFault(150)).toMatchObject({ kind: 'lost' });
+  forget.mockRestore();
 }, 180_000);
 
 test('a merge that leaves drafts behind is found out', async () => {

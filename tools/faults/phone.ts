@@ -89,6 +89,8 @@ export class Phone {
       world.plan(chance.below(40_000), async () => void (await gate.ask(request)));
     }
     const answer = await this._call(life, this._delay(), (calls) => calls.send(request));
+    // The moment that matters most: the shop has done it, and the phone has not written it down yet.
+    if (request.method !== 'GET' && this._goesWrong(0.08)) this.doom();
     await this._wait(life, this._delay());
     if (this._goesWrong(0.1)) throw new ConnectionError('The answer was lost', { url });
     return readResponse(answer);
