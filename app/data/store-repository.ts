@@ -2,6 +2,7 @@ import type { ValueNotifier } from '../base/change-notifier.ts';
 import { type Clock, systemClock } from '../base/clock.ts';
 import { Generation } from '../base/generation.ts';
 import type { JsonObject } from '../base/json.ts';
+import { RightOfWay } from '../base/right-of-way.ts';
 import type { CatalogPage } from '../domain/catalog-page.ts';
 import { CatalogQuery } from '../domain/catalog-query.ts';
 import type { Category } from '../domain/category.ts';
@@ -24,8 +25,8 @@ import { ShopReader, type ViewerPresenceReceipt } from './readers/shop-reader.ts
 import { StoreReader } from './readers/store-reader.ts';
 import { CatalogReplica, type VerifiedCatalogStatus } from './replica/catalog-replica.ts';
 import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica/replica-outcome.ts';
+import type { ReplicaReaders } from './replica/replica-reading.ts';
 import { ReplicaRenewal, type ReplicaSync } from './replica/replica-renewal.ts';
-import type { ReplicaReaders } from './replica/replica-run.ts';
 import { shopOrigin } from './shop-address.ts';
 import { StoreApiRoutes } from './store-api-routes.ts';
 import { isTransientCatalogFailure } from './transient-catalog-failure.ts';
@@ -40,6 +41,8 @@ export class StoreRepository {
   readonly photoCaptureRequests: PhotoCaptureRequest;
   /** Ends with every change of the catalog: what was asked for before is answered, but not kept. */
   private readonly _catalogGeneration = new Generation();
+  /** What is read for the shopper goes before what is read for the offline catalog. */
+  private readonly _rightOfWay = new RightOfWay();
   private readonly _bootstrap: BootstrapReader;
   private readonly _listings: ListingReader;
   private readonly _copies: ListingCopies;
@@ -80,19 +83,23 @@ export class StoreRepository {
     this._links = new LinkResolver(reader, apiRoutes, preferences);
     this._shop = new ShopReader(reader, http, apiRoutes);
     const readers: ReplicaReaders = {
-      readPage: (page, expectedRevision) =>
-        this.products(CatalogQuery.all, page, {
+      readPage: async (page, expectedRevision) => {
+        await this._rightOfWay.free();
+        return this._listings.products(CatalogQuery.all, page, {
           background: true,
           cacheResult: false,
           taxonomySnapshot: true,
           expectedRevision,
-        }),
-      readModels: (product, expectedRevision, continueRead) =>
-        this.productModels(product, true, { continueRead, expectedRevision }),
+        });
+      },
+      readModels: async (product, expectedRevision, continueRead) => {
+        await this._rightOfWay.free();
+        return this._products.productModels(product, true, { continueRead, expectedRevision });
+      },
       isTransient: isTransientCatalogFailure,
     };
     this._replica = new CatalogReplica(storage, readers, true, clock);
-    this._renewal = new ReplicaRenewal(this._replica, reader, catalogGeneration);
+    this._renewal = new ReplicaRenewal(this._replica, reader);
   }
 
   /** Gives the headers by which the shop knows a signed-in shopper. */
@@ -113,7 +120,7 @@ export class StoreRepository {
   }
 
   products(query: CatalogQuery, page: number, options?: ListingOptions): Promise<CatalogPage> {
-    return this._listings.products(query, page, options);
+    return this._rightOfWay.during(this._listings.products(query, page, options));
   }
 
   cachedProducts(query: CatalogQuery): readonly Product[] {
@@ -125,15 +132,20 @@ export class StoreRepository {
   }
 
   product(id: number): Promise<Product> {
-    return this._products.product(id);
+    return this._rightOfWay.during(this._products.product(id));
+  }
+
+  /** Those of the products that the offline catalog has, without asking the shop. */
+  storedProducts(ids: readonly number[]): Promise<readonly Product[]> {
+    return this._replica.products(ids);
   }
 
   productModels(product: Product, useRoute: boolean, options?: ModelOptions): Promise<JsonObject> {
-    return this._products.productModels(product, useRoute, options);
+    return this._rightOfWay.during(this._products.productModels(product, useRoute, options));
   }
 
   resolveLink(link: StoreLink): Promise<JsonObject> {
-    return this._links.resolveLink(link);
+    return this._rightOfWay.during(this._links.resolveLink(link));
   }
 
   categories(): Promise<readonly Category[]> {
@@ -141,7 +153,7 @@ export class StoreRepository {
   }
 
   productPinout(productId: number): Promise<JsonObject> {
-    return this._shop.productPinout(productId);
+    return this._rightOfWay.during(this._shop.productPinout(productId));
   }
 
   productPhotoActivities(productId: number): Promise<PhotoActivities | undefined> {

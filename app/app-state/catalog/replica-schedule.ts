@@ -91,7 +91,7 @@ export class ReplicaSchedule {
   private async _renew(): Promise<void> {
     this._since = undefined;
     if (!this._hub.foreground) return;
-    if (!(await this._hub.repository.syncCatalogReplica().catch(() => false))) this._retry();
+    if (!(await this._hub.repository.syncCatalogReplica({ sparing: true }).catch(() => false))) this._retry();
   }
 
   private _retry(): void {

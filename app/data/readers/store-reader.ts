@@ -55,7 +55,9 @@ export class StoreReader {
       ...(remembered && { 'If-None-Match': remembered.etag }),
       ...extraHeaders,
     };
-    const { response, conditional } = StoreApiRoutes.matches(path)
+    // The offline catalog has time, and must neither wait in the shopper's way nor be read twice for a late answer.
+    const isQuick = StoreApiRoutes.matches(path) && !parameters.has('taxonomy_snapshot');
+    const { response, conditional } = isQuick
       ? await this._readListing(address, parameters, headers)
       : await this._ask(address, headers);
 
@@ -65,7 +67,8 @@ export class StoreReader {
     const body = jsonBody(response.body);
     if (body === null) throw new TypeError('Answer holds nothing');
     const etag = response.headers.get('etag');
-    if (etag !== undefined && !run.stale) this._remember(address, etag, body);
+    // What belongs to one state of the catalog is not asked for again.
+    if (etag !== undefined && !run.stale && !parameters.has('revision')) this._remember(address, etag, body);
     return body;
   }
 

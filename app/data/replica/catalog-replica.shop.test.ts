@@ -39,7 +39,7 @@ beforeEach(() => {
   onPage = undefined;
 });
 
-const fault = (planned: Fault) => () => sample.shop.faults.plan(listing, planned);
+const fault = (planned: Fault) => () => sample.shop.faults.plan(listing, planned, Infinity);
 
 test.each<[string, () => void, string, string?]>([
   ['a cut answer', fault({ kind: 'cut-body', bytes: 900 }), 'transientFailure'],
@@ -48,12 +48,9 @@ test.each<[string, () => void, string, string?]>([
   [
     'a shop that says nothing',
     () => {
-      onPage = () => {
-        onPage = undefined;
-        // Long enough for the request to be on its way.
-        setTimeout(() => void clock.advance(20_000), 50);
-      };
-      sample.shop.faults.plan(listing, { kind: 'delay', ms: 60_000 });
+      // Long enough for the request to be on its way.
+      onPage = () => void setTimeout(() => void clock.advance(20_000), 50);
+      sample.shop.faults.plan(listing, { kind: 'delay', ms: 600_000 }, Infinity);
     },
     'transientFailure',
   ],

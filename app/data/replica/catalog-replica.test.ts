@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, describe, expect, test } from 'vitest';
 import { settle } from '../../base/fake-clock.testing.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
 import { CatalogQueryCancelled } from '../catalog-read-errors.ts';
@@ -126,6 +126,76 @@ test('a new revision seen elsewhere makes the stored catalog stale once', async 
   await exhaust();
   expect(await observe('r1')).toEqual([false, false]);
   expect(replica.blocked).toBe(true);
+});
+
+test('a revision that only a failed run has seen is known to be missing here', async () => {
+  const { replica, shop, clock } = setUp(30);
+  await replica.synchronize();
+  shop.revision = 'r2'; // a change of which nobody has told
+  shop.spoilPage = (page, number) => (number === 2 ? { ...page, total: 31 } : page);
+  expect(await replica.synchronize(undefined, true)).toBe(false);
+  expect(await replica.verifiedStatus()).toMatchObject({ fresh: true });
+  expect(await replica.observeFreshRevision('r2')).toBe(true);
+  expect(await replica.verifiedStatus()).toMatchObject({ fresh: false });
+  clock.setWallClock(clock.now() + 60 * second);
+  shop.spoilPage = (page) => page;
+  expect(await replica.synchronize()).toBe(true);
+  expect(replica.outcome).toBe('committed');
+});
+
+describe('a run for which nobody asks', () => {
+  const minute = 60 * second;
+
+  test.each([
+    [100, 30],
+    [2880, 40],
+  ])('leaves a changed catalog of %i products alone for %i minutes', async (count, minutes) => {
+    const { replica, shop, clock } = setUp(count);
+    await replica.synchronize();
+    const readsAt = async (minutes: number) => {
+      clock.setWallClock(savedAt + minutes * minute + second);
+      replica.invalidate();
+      shop.reads.length = 0;
+      await replica.synchronize(undefined, false, true);
+      return shop.reads.length;
+    };
+    const savedAt = clock.now();
+    expect([await readsAt(1), await readsAt(minutes - 1)]).toEqual([0, 0]);
+    expect(replica.retryAfter).toBeLessThan(minute);
+    expect(await readsAt(minutes + 1)).toBe(Math.ceil(count / 24) + 1);
+    // Whoever asks is not kept waiting.
+    replica.invalidate();
+    expect(await replica.synchronize(undefined, true)).toBe(true);
+  });
+
+  test('needs one page to see that nothing has changed, or that something has', async () => {
+    const { replica, shop, clock } = setUp(100);
+    await replica.synchronize();
+    for (const [revision, isFresh] of [
+      ['r1', true],
+      ['r2', false],
+    ] as const) {
+      shop.revision = revision;
+      shop.reads.length = 0;
+      clock.setWallClock(clock.now() + second);
+      replica.doubt();
+      expect(await replica.synchronize(undefined, false, true)).toBe(isFresh);
+      expect(shop.reads).toEqual([1]);
+    }
+    expect(replica.retryAfter).toBeGreaterThan(29 * minute);
+  });
+
+  test('does not begin again at once in a shop that changes faster than it is read', async () => {
+    const { replica, shop } = setUp(1200);
+    shop.spoilPage = (page, number) => {
+      if (number === 40) replica.invalidate();
+      return page;
+    };
+    expect(await replica.synchronize(undefined, false, true)).toBe(false);
+    expect([replica.outcome, replica.blocked]).toEqual(['superseded', false]);
+    expect(replica.retryAfter).toBeGreaterThan(5 * minute);
+    expect(replica.manualRetryAfter).toBeUndefined();
+  });
 });
 
 test('a run waits while the application is in the background', async () => {

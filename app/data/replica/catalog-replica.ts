@@ -1,16 +1,18 @@
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
-import { isInteger, type JsonObject, parseObject } from '../../base/json.ts';
+import { isInteger, type JsonObject, objectList, parseJson, parseObject } from '../../base/json.ts';
 import { SingleFlight } from '../../base/single-flight.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
 import { isCatalogRevision } from '../../domain/catalog-revision.ts';
 import { PortableCatalog } from '../../domain/portable-catalog.ts';
 import { PortableProduct } from '../../domain/portable-product.ts';
+import { Product } from '../../domain/product.ts';
 import { type CatalogStorage, snapshotPointerKey } from '../catalog-storage.ts';
 import { DirtyMark } from './dirty-mark.ts';
 import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica-outcome.ts';
+import type { ReplicaReaders, ReplicaReading } from './replica-reading.ts';
 import { ReplicaRepairs } from './replica-repairs.ts';
-import { freshnessMs, type ReplicaReaders, ReplicaRun } from './replica-run.ts';
+import { freshnessMs, ReplicaRun, type RunOptions } from './replica-run.ts';
 import { RunEnd } from './run-end.ts';
 import { questionOf } from './snapshot-index.ts';
 import { SnapshotReader } from './snapshot-reader.ts';
@@ -28,6 +30,10 @@ export interface VerifiedCatalogStatus {
 }
 
 const latestTime = 8_640_000_000_000_000;
+/** A catalog that does not fit is looked at so rarely. */
+const tooLargeMs = 1_800_000;
+/** What each page that was read in vain adds to the wait for the next reading that nobody asks for. */
+const wasteMs = 10_000;
 
 /**
  * The whole public catalog on this phone, renewed as one piece. It knows when a renewal is due, allowed
@@ -48,6 +54,8 @@ export class CatalogReplica {
   private _observedInvalid = false;
   /** Rises with every known change of the catalog; work begun before it is stale. */
   private _invalidationCount = 0;
+  /** What nobody asks for waits until then, in milliseconds since 1970. */
+  private _restsUntil = 0;
   private _disposed = false;
 
   constructor(storage: CatalogStorage, readers: ReplicaReaders, eligible = true, clock: Clock = systemClock) {
@@ -103,7 +111,10 @@ export class CatalogReplica {
 
   /** Milliseconds until the next try by itself. */
   get retryAfter(): number | undefined {
-    return this._repairs.retryAfter;
+    const rest = this._restsUntil - this._clock.now();
+    const { blocked, retryAfter } = this._repairs;
+    // A rest longer than any that is given means that the phone's clock was set back: it is over.
+    return blocked || rest <= 0 || rest > freshnessMs ? retryAfter : Math.max(rest, retryAfter ?? 0);
   }
 
   /** Milliseconds until the shopper may begin a repair. */
@@ -116,9 +127,12 @@ export class CatalogReplica {
     return !this._disposed && this._eligible && !this.synchronizing && this._repairs.begin();
   }
 
-  /** Renews what is stored, or joins the run under way; true when the catalog on the phone is up to date. */
-  synchronize(authorized?: Authorization, force = false): Promise<boolean> {
-    return this._flight.run(() => this._synchronize(authorized, force));
+  /**
+   * Renews what is stored, or joins the run under way; true when the catalog on the phone is up to date. A `sparing`
+   * run, for which nobody asks, leaves a snapshot that was read a short while ago as it is.
+   */
+  synchronize(authorized?: Authorization, force = false, sparing = false): Promise<boolean> {
+    return this._flight.run(() => this._synchronize(authorized, { force, sparing }));
   }
 
   /** Takes in the revision of a fresh answer seen elsewhere; true when a synchronisation is worth scheduling. */
@@ -135,8 +149,12 @@ export class CatalogReplica {
       return true;
     }
     if (pointer.complete === true && pointer.revision === revision) return this._repairs.forgive(revision);
-    if (revision === this._observedRevision) this._repairs.forgive(revision);
-    else {
+    if (revision === this._observedRevision) {
+      this._repairs.forgive(revision);
+      // A run has seen this revision first, and has failed: without a mark the old snapshot would pass for current.
+      const isMarked = (pointer.dirty_token ?? '') !== (await this._dirtyMark.read().catch(() => undefined));
+      if (!isMarked && !this.synchronizing && isCurrent()) this._invalidate({ keepObservation: true });
+    } else {
       this._observedRevision = revision;
       this._repairs.reset();
       this._invalidate({ keepObservation: true });
@@ -167,6 +185,13 @@ export class CatalogReplica {
     } catch {
       return undefined; // the caller has other copies, or says that the shop can't be reached
     }
+  }
+
+  /** Those of the products that are stored. */
+  async products(ids: readonly number[]): Promise<readonly Product[]> {
+    if (this._disposed) return [];
+    const text = await this._snapshot.ask(({ index }) => index.products(ids)).catch(() => undefined);
+    return objectList(parseJson(text ?? '')).map(Product.fromJson);
   }
 
   /** The stored models of a product, marked as a copy. */
@@ -220,8 +245,9 @@ export class CatalogReplica {
     this._wake();
   }
 
-  private async _synchronize(authorized: Authorization | undefined, force: boolean): Promise<boolean> {
-    if (!this._disposed && (this.blocked || (this.retryAfter ?? 0) > 0)) return false;
+  private async _synchronize(authorized: Authorization | undefined, options: RunOptions): Promise<boolean> {
+    const wait = options.sparing ? this.retryAfter : this._repairs.retryAfter;
+    if (!this._disposed && (this.blocked || (wait ?? 0) > 0)) return false;
     const isUnchanged = this._watch();
     let isOver = false;
     const isCurrent = () => !isOver && isUnchanged();
@@ -239,22 +265,38 @@ export class CatalogReplica {
       },
     });
     try {
-      const outcome = await run.run(force);
-      if (outcome !== 'fresh') {
+      const result = await run.run(options);
+      if (typeof result === 'object') {
+        this._restsUntil = result.staysUntil;
+        return false;
+      }
+      if (result !== 'fresh') {
         this._repairs.reset();
         this._observedInvalid = false;
       }
-      this._repairs.outcome = outcome === 'committed' ? outcome : 'fresh';
+      this._restsUntil = 0;
+      this._repairs.outcome = result === 'committed' ? result : 'fresh';
       return true;
     } catch (error) {
-      const { outcome, validation } = error instanceof RunEnd ? error : new RunEnd('storageFailure');
-      if (outcome === 'superseded') this._repairs.outcome = outcome;
-      else this._repairs.fail(outcome, validation);
+      this._failed(error instanceof RunEnd ? error : new RunEnd('storageFailure'), run.reading);
       return false;
     } finally {
       isOver = true;
       this._wake(); // pages that were asked for ahead are not waited for any more
     }
+  }
+
+  private _failed({ outcome, validation }: RunEnd, { pagesRead, hasMoved }: ReplicaReading): void {
+    if (outcome === 'superseded') this._repairs.outcome = outcome;
+    else {
+      // Whoever comes further each time is not failing.
+      if (outcome === 'transientFailure' && !hasMoved && pagesRead > 1) this._repairs.reset();
+      this._repairs.fail(outcome, validation);
+    }
+    // What was read in vain is not read again at once, however often the shop's catalog changes.
+    const isKept = outcome === 'transientFailure' && !hasMoved;
+    const rest = outcome === 'capacityExceeded' ? tooLargeMs : pagesRead * wasteMs;
+    if (!isKept) this._restsUntil = this._clock.now() + rest;
   }
 
   private async _isReady(isCurrent: () => boolean, authorized: Authorization | undefined): Promise<boolean> {

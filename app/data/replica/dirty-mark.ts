@@ -42,12 +42,16 @@ export class DirtyMark {
     });
   }
 
+  /** Whether nothing but doubts lies between the mark `certain` and the present one, `doubted`. */
+  async isDoubt(doubted: string, certain: string): Promise<boolean> {
+    const doubt = await this._readDoubt();
+    return doubt.mark === doubted && doubt.certain === certain && (await this.read()) === doubted;
+  }
+
   /** Goes back from the mark `doubted` to `certain`; false when more than doubts lies between them. */
   dispelDoubt(doubted: string, certain: string): Promise<boolean> {
     return this._writes.run(async () => {
-      const doubt = await this._readDoubt();
-      if (doubt.mark !== doubted || doubt.certain !== certain || (await this.read()) !== doubted)
-        return false;
+      if (!(await this.isDoubt(doubted, certain))) return false;
       this._token = certain;
       await this._write(certain);
       return true;

@@ -24,7 +24,9 @@ export class LocalCatalog implements SnapshotIndex {
   private _isWhole = false;
   private _table = new CatalogTable(0);
   private readonly _pages = new StoredPages();
-  /** Products with models, by their ids. */
+  /** Where each product is stored, by its id. */
+  private readonly _places = new Map<number, number>();
+  /** The same for products with models. */
   private readonly _families = new Map<number, number>();
   private _withPhoto: DocumentSet | undefined;
 
@@ -40,6 +42,7 @@ export class LocalCatalog implements SnapshotIndex {
       if (!products) return false;
       this._pages.add(page);
       for (const checked of products) {
+        this._places.set(checked.product.id, this._table.facts.length);
         if (checked.models) this._families.set(checked.product.id, this._table.facts.length);
         this._table.add(checked);
       }
@@ -81,6 +84,11 @@ export class LocalCatalog implements SnapshotIndex {
       pagination: { page, per_page: productsPerPage, total: rows.count, has_more: end < rows.count },
     };
     return `{"items":[${items.join(',')}],${JSON.stringify(rest).slice(1)}`;
+  }
+
+  products(ids: readonly number[]): string {
+    const places = ids.map((id) => this._places.get(id)).filter((place) => place !== undefined);
+    return `[${places.map((place) => this._pages.product(place)).join()}]`;
   }
 
   models(productId: number): string | undefined {

@@ -77,7 +77,23 @@ test('a repair reads everything afresh', async () => {
   expect(shop.requests).toEqual([]);
   expect(await repository.syncCatalogReplica({ repair: true })).toBe(true);
   expect(shop.requests[0]?.headers).not.toHaveProperty('If-None-Match');
-  expect(shop.requests[1]?.headers).not.toHaveProperty('If-None-Match');
+  // To see at the end that nothing has moved, the first page need not be sent again.
+  expect(shop.requests[1]?.headers).toHaveProperty('If-None-Match', '"1"');
+});
+
+test('while the shopper waits for an answer, no page is read for the copy', async () => {
+  let answer: (() => void) | undefined;
+  const page = { body: { items: [], revision: 'r1', pagination: { page: 1, total: 0, has_more: false } } };
+  shop.on('/app-api/products/7', () => new Promise((resolve) => (answer = () => resolve({ status: 404 }))));
+  shop.on(route, page);
+  const product = repository.product(7).catch(() => undefined);
+  const run = repository.syncCatalogReplica();
+  await expect.poll(() => answer).toBeDefined();
+  await phone.platform.preferences.setString('a while', 'passes');
+  expect(shop.takePaths()).toEqual(['/app-api/products/7']);
+  answer?.();
+  await product;
+  expect(await run).toBe(true);
 });
 
 test('nothing begins after the end', async () => {

@@ -1,5 +1,4 @@
 import { ValueNotifier } from '../../base/change-notifier.ts';
-import type { Generation } from '../../base/generation.ts';
 import type { Uri } from '../../base/uri.ts';
 import type { StoreReader } from '../readers/store-reader.ts';
 import type { Authorization, CatalogReplica } from './catalog-replica.ts';
@@ -9,6 +8,8 @@ export interface ReplicaSync {
   readonly authorized?: Authorization;
   /** The shopper asked for it: lifts a block and reads everything afresh. */
   readonly repair?: boolean;
+  /** Nobody asked for it: what was read a short while ago is good enough, even if the shop has changed since. */
+  readonly sparing?: boolean;
 }
 
 /** Everything that changes the state of the offline catalog goes through here, so that its watchers hear of it. */
@@ -17,14 +18,10 @@ export class ReplicaRenewal {
   readonly changes = new ValueNotifier(0);
   private readonly _replica: CatalogReplica;
   private readonly _reader: StoreReader;
-  private readonly _catalogGeneration: Generation;
-  /** The shop has told of a change: the next run reads everything. */
-  private _isBehind = false;
 
-  constructor(replica: CatalogReplica, reader: StoreReader, catalogGeneration: Generation) {
+  constructor(replica: CatalogReplica, reader: StoreReader) {
     this._replica = replica;
     this._reader = reader;
-    this._catalogGeneration = catalogGeneration;
   }
 
   /** Whether runs may go on by themselves: the application is in front. */
@@ -35,19 +32,16 @@ export class ReplicaRenewal {
   }
 
   /** Renews the offline catalog, or joins the run under way; true when it is up to date. */
-  async sync({ authorized, repair = false }: ReplicaSync = {}): Promise<boolean> {
-    const generation = this._catalogGeneration.join();
+  async sync({ authorized, repair = false, sparing = false }: ReplicaSync = {}): Promise<boolean> {
     const joins = this._replica.synchronizing;
     if (repair) {
       if (!this._replica.beginManualRepair()) return false;
       this._reader.forget(belongsToReplica);
     }
-    const run = this._replica.synchronize(authorized, repair || this._isBehind);
+    const run = this._replica.synchronize(authorized, repair, sparing);
     if (!joins) this._notify();
     try {
-      const isCurrent = await run;
-      if (isCurrent && !generation.stale) this._isBehind = false;
-      return isCurrent;
+      return await run;
     } finally {
       if (!joins) this._notify();
     }
@@ -61,7 +55,6 @@ export class ReplicaRenewal {
   }
 
   invalidate(): void {
-    this._isBehind = true;
     this._replica.invalidate();
     this._notify();
   }

@@ -3,8 +3,8 @@ import type { CatalogPage } from '../../domain/catalog-page.ts';
 import { CatalogQuery, productsPerPage } from '../../domain/catalog-query.ts';
 import type { Product } from '../../domain/product.ts';
 import { readCatalogPage } from '../readers/catalog-page-reader.ts';
-import { StoreException } from '../store-exception.ts';
-import type { ReplicaReaders } from './replica-run.ts';
+import { isTransientCatalogFailure } from '../transient-catalog-failure.ts';
+import type { ReplicaReaders } from './replica-reading.ts';
 
 /** For tests: a shop with any catalog, whose answers can be spoiled on their way. */
 export class SampleCatalog implements ReplicaReaders {
@@ -68,7 +68,7 @@ export class SampleCatalog implements ReplicaReaders {
   }
 
   isTransient(error: unknown): boolean {
-    return error instanceof StoreException && error.statusCode >= 500;
+    return isTransientCatalogFailure(error);
   }
 }
 

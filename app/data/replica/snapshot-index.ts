@@ -38,6 +38,8 @@ export interface SnapshotIndex {
   finish(): Answer<boolean>;
   /** The JSON text of a page answer; nothing for a question that can't be answered exactly. */
   page(question: PageQuestion): Answer<string | undefined>;
+  /** The JSON text of a list of those products that are there. */
+  products(ids: readonly number[]): Answer<string>;
   /** The JSON text of the models answer as it was stored. */
   models(productId: number): Answer<string | undefined>;
   /** Every product, each followed by its models. */

@@ -52,6 +52,10 @@ export class WorkerIndex implements SnapshotIndex {
     return this._call('page', question);
   }
 
+  products(ids: readonly number[]): Promise<string> {
+    return this._call('products', ids);
+  }
+
   models(productId: number): Promise<string | undefined> {
     return this._call('models', productId);
   }

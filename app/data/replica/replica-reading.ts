@@ -1,0 +1,207 @@
+import { FormatError } from '../../base/errors.ts';
+import type { JsonObject } from '../../base/json.ts';
+import { utf8Length } from '../../base/utf8.ts';
+import type { CatalogPage } from '../../domain/catalog-page.ts';
+import { productsPerPage } from '../../domain/catalog-query.ts';
+import { isCatalogRevision } from '../../domain/catalog-revision.ts';
+import type { Product } from '../../domain/product.ts';
+import { spareMoment } from '../../toolkit/spare-moment.ts';
+import { CatalogQueryCancelled } from '../catalog-read-errors.ts';
+import { type CatalogStorage, maxSnapshotBytes } from '../catalog-storage.ts';
+import { StoreException } from '../store-exception.ts';
+import { RunEnd } from './run-end.ts';
+import { categoryFingerprint, type ReplicaPage, SnapshotBuilder } from './snapshot-builder.ts';
+import { type Chapter, UnfinishedSnapshot } from './unfinished-snapshot.ts';
+
+/** A distant shop is mostly waited for: with three requests on their way the catalog comes in a third of the time. */
+const pagesAtOnce = 3;
+/** A read that dies on the way is asked for again; only when that fails too is it the line that is bad. */
+const attempts = 3;
+/** So many pages from all over a large catalog tell how long the others are. */
+const probes = 6;
+
+/** How the replica reads the shop. */
+export interface ReplicaReaders {
+  /** One page of the whole public catalog, with its category tree on the first; at this revision when one is given. */
+  readPage(page: number, revision: string | undefined): Promise<CatalogPage>;
+  /** Every model of a product at this revision; `continueRead` says whether they are still wanted. */
+  readModels(product: Product, revision: string, continueRead: () => Promise<boolean>): Promise<JsonObject>;
+  /** Whether the same read may succeed a little later. */
+  isTransient(error: unknown): boolean;
+}
+
+export interface ReadingParts {
+  readonly storage: CatalogStorage;
+  readonly readers: ReplicaReaders;
+  /** False as soon as the catalog was invalidated or the replica is gone. */
+  readonly isCurrent: () => boolean;
+  /** Waits until the run may read on; false when it must end. */
+  readonly isReady: () => Promise<boolean>;
+  /** The application has left the front, which may end the reads under way but not the run. */
+  readonly isInterrupted: () => boolean;
+  readonly onRevision: (revision: string) => void;
+}
+
+/** Reads the catalog at one revision. What breaks off is kept, and the next reading goes on there. */
+export class ReplicaReading {
+  private readonly _parts: ReadingParts;
+  private _pagesRead = 0;
+  private _hasMoved = false;
+
+  constructor(parts: ReadingParts) {
+    this._parts = parts;
+  }
+
+  /** How many pages the shop has sent. */
+  get pagesRead(): number {
+    return this._pagesRead;
+  }
+
+  /** The shop's catalog has changed meanwhile, so that they are worth nothing. */
+  get hasMoved(): boolean {
+    return this._hasMoved;
+  }
+
+  /** Tells of the state in which the catalog is. */
+  readFirst(): Promise<ReplicaPage> {
+    return this._readPage(1);
+  }
+
+  async readAll(first: ReplicaPage): Promise<SnapshotBuilder> {
+    const part = await UnfinishedSnapshot.open(this._parts.storage, first);
+    try {
+      if (part.isTooLarge) throw new RunEnd('capacityExceeded');
+      return await this._readAll(first, part);
+    } catch (error) {
+      if (error instanceof RunEnd && error.outcome === 'capacityExceeded') await part.refuse();
+      throw error;
+    }
+  }
+
+  /** The catalog must not have moved while it was read. */
+  async readFirstAgain(first: ReplicaPage, snapshot: SnapshotBuilder): Promise<void> {
+    await this.awaitReadiness();
+    // Asked for as the first time, so that the shop need only say that nothing has changed.
+    const again = await this._read(() => this._parts.readers.readPage(1, undefined));
+    await this.awaitReadiness();
+    const isSame =
+      !again.cached &&
+      again.revision === first.revision &&
+      again.total === first.total &&
+      again.hasMore === first.hasMore &&
+      again.products.length === first.products.length &&
+      again.products.every((product, at) => product.id === first.products[at]?.id);
+    if (!isSame) this._giveUpMoved();
+    const fingerprint = categoryFingerprint(first, first.revision);
+    if (fingerprint === undefined || fingerprint !== categoryFingerprint(again, first.revision)) {
+      snapshot.distrustTaxonomy();
+    }
+  }
+
+  async awaitReadiness(): Promise<void> {
+    if (!(await this._parts.isReady())) throw new RunEnd('superseded');
+  }
+
+  mustBeCurrent(): void {
+    if (!this._parts.isCurrent()) throw new RunEnd('superseded');
+  }
+
+  private async _readAll(first: ReplicaPage, part: UnfinishedSnapshot): Promise<SnapshotBuilder> {
+    const snapshot = new SnapshotBuilder(first);
+    const pageCount = Math.max(1, Math.ceil(first.total / productsPerPage));
+    const coming = new Map<number, Promise<Chapter>>();
+    const ask = (number: number) => {
+      let chapter = coming.get(number);
+      if (!chapter) {
+        chapter = this._readChapter(number, first, part);
+        chapter.catch(() => undefined); // heard of in its turn, unless the run ends before
+        coming.set(number, chapter);
+      }
+      return chapter;
+    };
+    const mayNotFit = sizeOf({ page: first, models: new Map() }) * pageCount > maxSnapshotBytes;
+    if (mayNotFit && part.count === 0) {
+      let size = 0;
+      for (let probe = 1; probe <= probes; probe++)
+        size += sizeOf(await ask(Math.round((pageCount * probe) / (probes + 1))));
+      if ((size / probes) * pageCount > maxSnapshotBytes) throw new RunEnd('capacityExceeded');
+    }
+    try {
+      for (let number = 1; number <= pageCount; number++) {
+        if (this._parts.isInterrupted()) await part.keep(snapshot.pages); // the phone may end the application now
+        for (let ahead = 0; ahead < pagesAtOnce && number + ahead <= pageCount; ahead++) ask(number + ahead);
+        const { page, models } = await ask(number);
+        coming.delete(number);
+        await snapshot.add(page, async ({ id }) => models.get(id) ?? {});
+        await spareMoment();
+      }
+    } catch (error) {
+      const isBroken = error instanceof RunEnd && error.validation !== undefined;
+      if (!isBroken && !this._hasMoved) await part.keep(snapshot.pages);
+      throw error;
+    }
+    return snapshot;
+  }
+
+  private async _readChapter(number: number, first: ReplicaPage, part: UnfinishedSnapshot): Promise<Chapter> {
+    const kept = number <= part.count ? await part.read(number) : undefined;
+    if (kept) return kept;
+    const page = number === 1 ? first : await this._readPage(number, first);
+    const models = new Map<number, JsonObject>();
+    const { readers, isReady } = this._parts;
+    for (const product of page.products) {
+      if (product.type !== 'variable') continue;
+      await this.awaitReadiness();
+      models.set(product.id, await this._read(() => readers.readModels(product, first.revision, isReady)));
+    }
+    return { page, models };
+  }
+
+  private async _readPage(number: number, first?: ReplicaPage): Promise<ReplicaPage> {
+    await this.awaitReadiness();
+    const page = await this._read(() => this._parts.readers.readPage(number, first?.revision));
+    this._pagesRead++;
+    const { revision, total } = page;
+    if (page.cached) throw new RunEnd('transientFailure');
+    if (!isCatalogRevision(revision) || total === undefined || total < 0) {
+      throw new RunEnd('invalidResponse', 'metadata');
+    }
+    if (first && (revision !== first.revision || total !== first.total)) this._giveUpMoved();
+    this._parts.onRevision(revision);
+    return { ...page, revision, total };
+  }
+
+  private _giveUpMoved(): never {
+    this._hasMoved = true;
+    throw new RunEnd('transientFailure');
+  }
+
+  /** One read of the shop. What it throws says something about the shop, not about this phone. */
+  private async _read<T>(read: () => Promise<T>, attempt = 1): Promise<T> {
+    let answer: T;
+    try {
+      answer = await read();
+    } catch (error) {
+      const isTransient = this._parts.readers.isTransient(error);
+      const wasCancelled = error instanceof CatalogQueryCancelled;
+      if (wasCancelled && !this._parts.isInterrupted()) throw new RunEnd('superseded');
+      // The shop's own word counts at once.
+      const hasDied = isTransient && !(error instanceof StoreException) && attempt < attempts;
+      if (wasCancelled || hasDied) {
+        await this.awaitReadiness();
+        return this._read(read, attempt + Number(hasDied));
+      }
+      if (error instanceof FormatError || error instanceof TypeError || error instanceof SyntaxError) {
+        throw new RunEnd('invalidResponse', 'payload');
+      }
+      throw new RunEnd(isTransient ? 'transientFailure' : 'invalidResponse');
+    }
+    this.mustBeCurrent();
+    return answer;
+  }
+}
+
+/** About what a page takes when it is stored. */
+function sizeOf({ page, models }: Chapter): number {
+  return utf8Length(JSON.stringify([page.products.map(({ json }) => json), ...models.values()]));
+}
