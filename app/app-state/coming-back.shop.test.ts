@@ -89,7 +89,7 @@ async function signIn(): Promise<void> {
   await rest();
   asked = [];
   expect(await state.auth.verifyOtp(sample.shop.textMessages.last.get(shopper)?.code ?? '')).toBe(true);
-  await until(() => state.savedProducts.length === favorites.length && state.cartLines.size === lines.length);
+  await until(() => state.savedProducts.length > 0 && state.cartLines.size === lines.length);
   await rest();
 }
 
@@ -144,4 +144,18 @@ test('a price that changed while nobody listened is soon right wherever it is se
   expect(asked.filter((path) => /^\/products\/\d+$/.test(path)).length).toBeLessThanOrEqual(4);
   tab.set({ offstage: false, still: false });
   await until(() => priceOf(hidden) === 7000);
+});
+
+test('of a great many favourites the first are there at once, the others as the list nears its end', async () => {
+  await signIn();
+  const first = state.savedProducts.length;
+  expect(first).toBeLessThan(20);
+  await state.loadMoreFavorites();
+  expect(state.savedProducts.length).toBeGreaterThan(first);
+  // The offline catalog knows them all, also without the shop.
+  await until(() => !repository.catalogReplicaSyncing);
+  await repository.syncCatalogReplica();
+  phone.host.network.online = false;
+  await state.loadMoreFavorites();
+  expect(state.savedProducts.map(({ id }) => id)).toEqual(favorites);
 });

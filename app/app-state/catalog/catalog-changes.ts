@@ -4,6 +4,7 @@ import type { CloudCart } from '../../data/cloud-cart.ts';
 import { ProductDetails } from '../../data/product-details.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import { CatalogChange } from '../../domain/catalog-change.ts';
+import type { Bootstrap } from '../application/bootstrap.ts';
 import type { PhotoPreparations } from '../product-pages/photo-preparations.ts';
 import type { ProductLoader } from '../product-pages/product-loader.ts';
 import type { WatchedPage } from '../product-pages/watched-page.ts';
@@ -28,6 +29,7 @@ interface Surroundings {
   readonly photos: Pick<PhotoPreparations, 'refresh' | 'tracks'>;
   readonly cart: Pick<CloudCart, 'catalogInvalidated' | 'invalidate' | 'lines'>;
   readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
+  readonly bootstrap: Pick<Bootstrap, 'featured'>;
   readonly notify: () => void;
 }
 
@@ -107,9 +109,12 @@ export class CatalogChanges {
   }
 
   private _doubt(affected: ReadonlySet<number> | undefined): void {
-    const { memory, stale } = this._hub;
+    const { memory, stale, bootstrap } = this._hub;
     if (!affected) stale.since = undefined;
     for (const id of affected ?? memory.known.keys()) if (memory.get(id)) stale.doubted.add(id);
+    // The phone's own home screen shows these, too.
+    for (const { id } of bootstrap.featured)
+      if (affected?.has(id) && stale.doubted.delete(id)) stale.products.add(id);
   }
 
   /**

@@ -147,7 +147,6 @@ export class CatalogRevalidation {
     const next = [first, this._waiting.at(-1), ...others, ...this._waiting];
     const ids = new Set(next.filter((id) => id !== undefined));
     stale.products.clear();
-    this._putOffUnseen(ids);
     const readsListing = stale.listing || this._listingRun !== undefined;
     const readsPage = stale.page;
     stale.page = false;
@@ -160,19 +159,17 @@ export class CatalogRevalidation {
       for (const { id } of listing.state.products) ids.delete(id);
       await this.readListing();
     }
-    this._waiting = await this._readProducts([...ids], moment);
+    this._waiting = this._stillWanted(await this._readProducts([...ids], moment));
     if (this._waiting.length === 0) void saved.persist();
     notify();
   }
 
   /** What has left the sight meanwhile can wait. What was gone can't come into sight before it is read. */
-  private _putOffUnseen(ids: Set<number>): void {
+  private _stillWanted(ids: readonly number[]): readonly number[] {
     const { idsInSight, memory, stale } = this._hub;
-    for (const id of ids) {
-      if (idsInSight.has(id) || memory.removed.has(id)) continue;
-      ids.delete(id);
-      stale.doubted.add(id);
-    }
+    const isWanted = (id: number) => idsInSight.has(id) || memory.removed.has(id);
+    for (const id of ids) if (!isWanted(id)) stale.doubted.add(id);
+    return ids.filter(isWanted);
   }
 
   /** The newest answers are still at hand: asked for before others push them out, the shop only says "unchanged". */

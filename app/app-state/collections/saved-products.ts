@@ -1,8 +1,10 @@
 import { type JsonObject, objectList, parseJson } from '../../base/json.ts';
 import { nextTask } from '../../base/next-task.ts';
 import type { SerialChain } from '../../base/serial-chain.ts';
+import { SingleFlight } from '../../base/single-flight.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { FavoritesSync } from '../../data/collections/favorites-sync.ts';
+import type { StoreRepository } from '../../data/store-repository.ts';
 import { Product } from '../../domain/product.ts';
 import type { Preferences } from '../../platform/platform.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
@@ -10,15 +12,19 @@ import type { ProductLoader } from '../product-pages/product-loader.ts';
 import { removeFormerCart } from './former-collections.ts';
 
 interface Surroundings {
+  readonly repository: Pick<StoreRepository, 'storedProducts'>;
   /** The hub's own settings are written one after another. */
   readonly writes: SerialChain;
   readonly favorites: Pick<FavoritesSync, 'favoriteIds'>;
   readonly cart: Pick<CloudCart, 'initialized' | 'stored'>;
   readonly loader: Pick<ProductLoader, 'load'>;
+  readonly notify: () => void;
 }
 
 const key = 'savedProducts';
 const loadedAtOnce = 4;
+/** So many are there before the shopper moves the list of her favourites; about as many come each time it nears its end. */
+const firstOnes = 12;
 
 /** Copies of the favourites, so that they can be shown without the network. */
 export class SavedProducts {
@@ -27,6 +33,9 @@ export class SavedProducts {
   private readonly _memory: ProductMemory;
   private readonly _copies = new Map<number, Product>();
   private _hasNews = false;
+  private readonly _loads = new SingleFlight<void>();
+  /** Nothing came of the last try to know more favourites; the account's next word begins anew. */
+  private _isExhausted = false;
 
   constructor(hub: Surroundings, preferences: Preferences, memory: ProductMemory) {
     this._hub = hub;
@@ -57,8 +66,14 @@ export class SavedProducts {
   /** The account has confirmed its favourites: these are kept, and nothing else. */
   async keepOnly(favoriteIds: ReadonlySet<number>): Promise<void> {
     for (const id of this._copies.keys()) if (!favoriteIds.has(id)) this.remove(id);
-    await this._loadMissing(favoriteIds);
+    this._isExhausted = false;
+    await this._load(this._missing([...favoriteIds].slice(0, firstOnes)));
     await this.persist();
+  }
+
+  /** The shopper nears the end of those that are known: what the offline catalog has of the others, or a few more. */
+  loadMore(): Promise<void> {
+    return this._loads.run(() => this._loadMore());
   }
 
   /** Stores the copies when something in them is new. Ends when everything that was asked for until now is stored. */
@@ -76,10 +91,24 @@ export class SavedProducts {
     });
   }
 
+  private async _loadMore(): Promise<void> {
+    const { favorites, repository, notify } = this._hub;
+    const missing = this._missing([...favorites.favoriteIds]);
+    if (missing.length === 0 || this._isExhausted) return;
+    this._memory.recall(await repository.storedProducts(missing));
+    notify();
+    await this._load(this._missing(missing).slice(0, firstOnes));
+    this._isExhausted = this._missing(missing).length === missing.length;
+    await this.persist();
+  }
+
+  private _missing(ids: readonly number[]): readonly number[] {
+    return ids.filter((id) => !this._memory.get(id) && !this._memory.removed.has(id));
+  }
+
   /** A favourite that can't be loaded is missing until the next time. */
-  private async _loadMissing(favoriteIds: ReadonlySet<number>): Promise<void> {
+  private async _load(missing: readonly number[]): Promise<void> {
     const { loader } = this._hub;
-    const missing = [...favoriteIds].filter((id) => !this._memory.get(id));
     for (let from = 0; from < missing.length; from += loadedAtOnce) {
       await Promise.allSettled(missing.slice(from, from + loadedAtOnce).map((id) => loader.load(id)));
     }

@@ -1,3 +1,4 @@
+import { useCallback } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { StoreCollectionEmpty, StoreCollectionHeader } from '../../../design/collection.tsx';
 import { requireSignedIn } from '../../../features/sign-in/view/require-signed-in.ts';
@@ -15,7 +16,9 @@ import { LegacyFavorites } from './legacy-favorites.tsx';
 /** The products that the shopper has saved. */
 export function FavoritesTab() {
   const store = useStore();
-  const products = useHub((hub) => hub.savedProducts);
+  const hub = useAppState();
+  const products = useHub(({ savedProducts }) => savedProducts);
+  const loadMore = useCallback(() => void hub.loadMoreFavorites(), [hub]);
   return (
     <div className={styles.tab}>
       <StoreCollectionHeader title="علاقه‌های من" actions={products.length > 0 && <HeaderMenu />} />
@@ -23,7 +26,7 @@ export function FavoritesTab() {
       {products.length === 0 ? (
         <NoFavorites />
       ) : (
-        <LazyScroller position={store.favoritesList} className={styles.list ?? ''}>
+        <LazyScroller position={store.favoritesList} className={styles.list ?? ''} onNearEnd={loadMore}>
           <p className={styles.purpose}>محصولات دلخواه برای خرید و مقایسه</p>
           <SelectedFavorites />
           <ProductSection
