@@ -606,6 +606,11 @@ export class StagedAppState extends ChangeNotifier {
     return this._act((hub) => hub.favorites.sync());
   }
 
+  /** Shows more of the favourites: of a great many, only the first are known at once. */
+  loadMoreFavorites(): Promise<void> {
+    return this._act((hub) => hub.saved.loadMore());
+  }
+
   favoriteSaveState(productId: number): CollectionSaveState {
     return this._whole?.favorites.saveState(productId) ?? 'idle';
   }
