@@ -1,34 +1,49 @@
+import { afterFrame } from '../../toolkit/frames.ts';
+
 /** What `toast-host.module.css` leaves free below a message that stands aside. */
 const usualRoom = 88;
 const gap = 12;
 
 /**
- * Keeps a message that stands at the foot of the screen above the buttons there, on whatever page it finds
- * itself: pages open in steps, so it looks again until the returned function is called.
+ * Keeps a message that stands aside off what is touched: above the buttons at the foot of the screen, and beside a
+ * menu that is open. What surrounds it comes in steps, so it looks again until the returned function is called.
  */
 export function keepClear(card: HTMLElement): () => void {
   const place = () => {
-    const room = Math.max(0, footHeight() + gap - usualRoom);
-    card.style.marginBlockEnd = room === 0 ? '' : `${room}px`;
+    const room = roomBelow(card);
+    // Where a menu leaves no place, the message waits behind it; but nobody overlooks an error.
+    card.style.visibility = room === undefined && card.dataset.kind !== 'error' ? 'hidden' : '';
+    const more = Math.max(0, (room ?? 0) - usualRoom);
+    card.style.marginBlockEnd = more === 0 ? '' : `${more}px`;
   };
   place();
+  afterFrame(place);
   const timer = setInterval(place, 150);
   return () => {
     clearInterval(timer);
     card.style.marginBlockEnd = '';
+    card.style.visibility = '';
   };
 }
 
-/**
- * The foot of a page begins where the part that scrolls ends, not at the end of a card that floats over it.
- * Only a dialog as large as the screen has one too.
- */
+/** How far above the foot of the screen the card lies, if there is a place for it. */
+function roomBelow(card: HTMLElement): number | undefined {
+  const surface = document.querySelector<HTMLElement>(':not([inert]) > [data-part=surface]');
+  if (!surface || isWholeScreen(surface)) return footHeight() + gap;
+  // Where it comes to rest: it may still grow or slide.
+  const { offsetTop: top, offsetHeight: height } = surface;
+  if (innerHeight - usualRoom - card.offsetHeight >= top + height + gap) return usualRoom;
+  return top >= card.offsetHeight + 2 * gap ? innerHeight - top + gap : undefined;
+}
+
+function isWholeScreen({ offsetWidth, offsetHeight }: HTMLElement): boolean {
+  return offsetWidth >= innerWidth && offsetHeight >= innerHeight;
+}
+
+/** The foot of a page begins where the part that scrolls ends, not at the end of a card that floats over it. */
 function footHeight(): number {
-  const parts = document.elementsFromPoint(innerWidth / 2, innerHeight * 0.4);
-  const dialog = parts[0]?.closest('[role$=dialog]');
-  if (dialog && dialog.clientHeight < innerHeight) return 0;
   let height = 0;
-  for (const part of parts) {
+  for (const part of document.elementsFromPoint(innerWidth / 2, innerHeight * 0.4)) {
     const { top, bottom } = part.getBoundingClientRect();
     const { position, overflowY } = getComputedStyle(part);
     const isScroller = /auto|scroll/.test(overflowY) && position !== 'fixed';

@@ -4,6 +4,7 @@ import { userEvent } from 'vitest/browser';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
 import { PortPreferences } from '../../platform/port-stores.ts';
 import { dialogRoute } from '../../toolkit/overlays/dialog.tsx';
+import { showMenu } from '../../toolkit/overlays/menu.tsx';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { ZvNativeFeedback } from '../native-feedback.ts';
@@ -123,6 +124,32 @@ test.each([
     next.element().getBoundingClientRect().top - message.element().getBoundingClientRect().bottom;
   await expect.poll(between).toBeGreaterThan(0);
   expect(between()).toBeLessThan(50);
+});
+
+test.each([
+  ['a menu that reaches to the foot of the screen', { y: 500, entries: 5 }, 'visible'],
+  ['a menu that leaves the foot free', { y: 100, entries: 5 }, 'visible'],
+  ['a menu as high as the screen', { y: 100, entries: 20 }, 'hidden'],
+])('an older message does not lie over %s', async (_, { y, entries }, visibility) => {
+  const { screen, stack, show, stepAside } = await open();
+  show('به سبد افزوده شد.');
+  const message = screen.getByText('به سبد افزوده شد.');
+  await expect.element(message).toBeVisible();
+  const items = Array.from({ length: entries }, (_, value) => ({ value, label: `گزینهٔ ${value}` }));
+  void showMenu(stack, { anchor: { x: 100, y }, items });
+  stepAside();
+  const menu = screen.getByRole('menu');
+  await expect.element(menu).toBeVisible();
+  await expect.poll(() => getComputedStyle(message.element()).visibility).toBe(visibility);
+  if (visibility === 'visible') {
+    const isApart = () => {
+      const [card, list] = [message.element(), menu.element()].map((part) => part.getBoundingClientRect());
+      return card && list && (card.bottom < list.top || card.top > list.bottom);
+    };
+    await expect.poll(isApart).toBe(true);
+  }
+  stack.maybePop();
+  await expect.element(message).toBeVisible();
 });
 
 test('a message waits for the mouse and the focus, and gives the focus back', async () => {
