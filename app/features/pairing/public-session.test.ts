@@ -1,6 +1,8 @@
 import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
 import { request } from 'node:http';
 import { connect } from 'node:net';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { WebSocket } from 'ws';
 import { answerCommand } from '../../../host/commands.ts';
@@ -8,6 +10,7 @@ import { PeerApplication } from '../../../host/peer-application.ts';
 import { atEnd, start } from '../../../host/test-scene.testing.ts';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../base/json.ts';
+import { productIdUrl } from '../links/page-paths.ts';
 import { readPeerFrame } from './peer-frame.ts';
 import { type OnOffer, PublicSession } from './public-session.ts';
 
@@ -51,10 +54,13 @@ async function stranger(port: number | undefined) {
   return { socket, challenge: JSON.parse(String(data)) as JsonObject, closed };
 }
 
-test('the proof is what the makers of other applications read about', () => {
-  expect(PublicSession.proof(key, 'peer', 'A'.repeat(32), 'B'.repeat(32))).toBe(
-    'e774ccb31d53f8662858b43aa080c36e12e5db3c19f786b830117db98d689ebd',
+test('the proofs are what the makers of other applications read about', () => {
+  const document = readFileSync(join(import.meta.dirname, '../../../docs/pairing.md'), 'utf8');
+  const proofs = ['peer', 'application'].map((role) =>
+    PublicSession.proof(key, role, 'A'.repeat(32), 'B'.repeat(32)),
   );
+  expect(document.match(/"proof":"[0-9a-f]{64}"/g)).toEqual(proofs.map((proof) => `"proof":"${proof}"`));
+  expect(document).toContain(productIdUrl('1234').toString());
   expect(
     ['1', '999999999999999', '0', '0123', '1234567890123456', '1\n', '۱'].map(PublicSession.validId),
   ).toEqual([true, true, false, false, false, false, false]);
@@ -89,6 +95,23 @@ test.each(['host', 'client'])('as a %s it pairs and passes products both ways', 
     'closed',
   ]);
   expect(await other.ask({ op: 'ping' })).toBe('closed');
+});
+
+test('strangers who come to the other application first do not keep ours away', async () => {
+  const { session, peer } = scene();
+  const other = peer();
+  const port = await other.listen();
+  const silent = new WebSocket(`ws://127.0.0.1:${port}/zelvora/product`);
+  await once(silent, 'open');
+  const liar = new WebSocket(`ws://127.0.0.1:${port}/zelvora/product`);
+  await once(liar, 'open');
+  liar.send(JSON.stringify({ event: 'challenge', nonce: 'n'.repeat(32) }));
+  await once(liar, 'message');
+  liar.send(JSON.stringify({ event: 'ready', proof: '0'.repeat(64), settings: true }));
+  await once(liar, 'close');
+  await session.start(key, port, false);
+  await other.ready;
+  expect(await other.ask({ op: 'ping' })).toBe('pong');
 });
 
 test('the developer can be the other application', async () => {
