@@ -104,9 +104,11 @@ export class ToastPresenter extends ChangeNotifier {
 
   private _changed(isCurrent: boolean): void {
     const notice = this._notices.current;
-    if (notice?.kind === 'success' && notice.action?.isThere?.()) {
-      this.dismiss(notice.id);
-      return;
+    if (notice?.action?.isThere?.()) {
+      // What has succeeded is to be seen there; anything else is still worth reading.
+      if (notice.kind === 'success') return this.dismiss(notice.id);
+      this._notices.change(notice, { ...notice, action: undefined });
+      return this._changed(true);
     }
     if (isCurrent) this._showCurrent();
     this.notifyListeners();

@@ -188,7 +188,7 @@ test('a message whose button leads to where the shopper is has nothing left to s
   expect(toasts.card).toBeUndefined();
   show('همه افزوده نشد', { kind: 'warning', action });
   await clock.advance(0);
-  expect(toasts.card?.text).toBe('همه افزوده نشد');
+  expect(toasts.card).toMatchObject({ text: 'همه افزوده نشد', action: undefined });
 });
 
 test('the button works only while its page is on top', async () => {
