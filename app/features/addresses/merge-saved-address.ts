@@ -1,6 +1,6 @@
 import { sameJson } from '../../base/same-json.ts';
 import type { AddressLocation } from './address-location.ts';
-import type { SavedAddress } from './saved-address.ts';
+import { type SavedAddress, savedAddressKeys } from './saved-address.ts';
 
 /** What an editor holds of an address. */
 export interface EditedAddress {
@@ -13,8 +13,10 @@ export interface MergedAddress extends EditedAddress {
   readonly conflicts: readonly string[];
 }
 
-/** A province means nothing without its country. */
-const groups = [['label'], ['country', 'state'], ['city'], ['address_1'], ['address_2'], ['postcode']];
+/** Each text stands for itself, but a province means nothing without its country. */
+const groups = savedAddressKeys
+  .filter((key) => key !== 'state')
+  .map((key) => (key === 'country' ? [key, 'state'] : [key]));
 
 /**
  * Brings an edited address in line with what has become of it elsewhere since the editor was opened: what the

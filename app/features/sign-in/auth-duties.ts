@@ -68,7 +68,6 @@ export class AuthDuties implements MergeOwner {
   readonly data: AccountData;
   readonly steps: SignInSteps;
   readonly otp = new OtpRequest();
-  readonly audit: OtpAudit;
   readonly registration: RegistrationFlow;
   readonly googlePrompt: GooglePrompt;
   readonly reauthentication: GoogleReauthentication;
@@ -89,40 +88,110 @@ export class AuthDuties implements MergeOwner {
     this._owner = owner;
     const googleAccounts = new GoogleAccounts(channels);
     const inContext = () => kind === 'main' && baseUrl === shopOrigin.toString();
-    // The order matters: each duty takes from `this` what it needs of those made before it.
-    this.session = new AuthSession({
+    const { otp, sides } = this;
+    const session = new AuthSession({
       ...options,
       merges: new AccountMerges(options.mergeStorage),
       listener: {
         ending: () => this._sessionEnds(),
-        ended: () => this.access.bind(),
+        ended: () => access.bind(),
         changed: () => owner.notify(),
-        recordMarks: (): JsonObject => this.access.recordMarks(),
+        recordMarks: (): JsonObject => access.recordMarks(),
       },
     });
-    this.access = new NativeAccountAccess({
-      session: this.session,
+    const access = new NativeAccountAccess({
+      session,
       inContext,
       undisturbed: () => this._isUndisturbed(),
     });
-    this.requests = new AccountRequests({ ...options, ...this });
-    this.data = new AccountData(this.session, this.requests);
-    this.steps = new SignInSteps(this.session);
-    this.audit = new OtpAudit(options.otpWitness);
-    this.registration = new RegistrationFlow(this.session, () => this.google.registrationExpired());
-    this.googlePrompt = new GooglePrompt(channels, this.session);
-    this.reauthentication = new GoogleReauthentication({ ...this, ...owner });
-    this.google = new GooglePhoneContinuation({ ...this, storage: options.continuationStorage });
-    this.unadopted = candidate ? new CandidateLogins(this.requests) : new UnadoptedLogins(this.requests);
-    this.acceptance = candidate ? new CandidateAcceptance(this, candidate) : new SignInAcceptance(this);
-    const phone = { ...this, ...owner };
+    const requests = new AccountRequests({ ...options, session, access });
+    const data = new AccountData(session, requests);
+    const steps = new SignInSteps(session);
+    const audit = new OtpAudit(options.otpWitness);
+    const registration = new RegistrationFlow(session, () => google.registrationExpired());
+    const googlePrompt = new GooglePrompt(channels, session);
+    const { googleServerClientId, send, accept, onAndroidSmsUnavailable } = owner;
+    const reauthentication = new GoogleReauthentication({
+      session,
+      steps,
+      requests,
+      data,
+      googlePrompt,
+      googleServerClientId,
+    });
+    const google = new GooglePhoneContinuation({
+      session,
+      steps,
+      otp,
+      registration,
+      reauthentication,
+      storage: options.continuationStorage,
+    });
+    const unadopted = candidate ? new CandidateLogins(requests) : new UnadoptedLogins(requests);
+    const taken = { session, access, steps, otp, registration, google, unadopted };
+    const acceptance = candidate ? new CandidateAcceptance(taken, candidate) : new SignInAcceptance(taken);
+    const phone: PhoneSignInOptions = {
+      session,
+      steps,
+      otp,
+      registration,
+      google,
+      audit,
+      unadopted,
+      send,
+      accept,
+      onAndroidSmsUnavailable,
+    };
+    const signOut = new SignOut({ session, requests, google, sides, googleAccounts });
+
+    this.session = session;
+    this.access = access;
+    this.requests = requests;
+    this.data = data;
+    this.steps = steps;
+    this.registration = registration;
+    this.googlePrompt = googlePrompt;
+    this.reauthentication = reauthentication;
+    this.google = google;
+    this.unadopted = unadopted;
+    this.acceptance = acceptance;
     this.phone = candidate ? new CandidatePhoneSignIn(phone, candidate) : new PhoneSignIn(phone);
-    this.phoneDraft = new LoginPhoneDraft(this.session, this.google);
-    this.accountRegistration = new AccountRegistration({ ...this, ...owner });
-    this.signOut = new SignOut({ ...this, googleAccounts });
-    this.googleSignIn = new GoogleSignIn({ ...this, ...owner, googleAccounts });
-    const federated = new FederatedLogin(client, this.unadopted);
-    this.messaging = new NativeMessaging({ ...this, federated, inContext });
+    this.phoneDraft = new LoginPhoneDraft(session, google);
+    this.accountRegistration = new AccountRegistration({
+      session,
+      steps,
+      registration,
+      google,
+      unadopted,
+      send,
+      accept,
+    });
+    this.signOut = signOut;
+    this.googleSignIn = new GoogleSignIn({
+      session,
+      steps,
+      requests,
+      google,
+      googlePrompt,
+      signOut,
+      unadopted,
+      googleAccounts,
+      googleServerClientId,
+      accept,
+    });
+    this.messaging = new NativeMessaging({
+      session,
+      steps,
+      otp,
+      sides,
+      requests,
+      registration,
+      google,
+      unadopted,
+      acceptance,
+      federated: new FederatedLogin(client, unadopted),
+      inContext,
+    });
   }
 
   /** A merge has put the session of the remaining account in the place of the former one. */

@@ -72,7 +72,8 @@ export class PwaNavigation implements StackObserver {
   /** What was said to be missing can be seen now. */
   dismissUnavailableDialog(fragment?: string): void {
     const { pendingDialog: pending, history } = this;
-    if (pending?.route.fragment !== fragment || pending.route.location !== history.location) return;
+    if (!pending || pending.route.fragment !== fragment || pending.route.location !== history.location)
+      return;
     this.pendingDialog = undefined;
     pending.done.resolve();
     history.browser.back();
