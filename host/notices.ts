@@ -135,6 +135,7 @@ function notice(content: string, head = ''): string {
         min-height: 100vh; margin: 0; padding: 28px; background: var(--page); color: var(--text);
         font: 16px/1.8 YekanBakh, sans-serif; text-align: center;
       }
+      main { display: contents }
       h1 { margin: 0; font-size: 20px }
       section {
         box-sizing: border-box; width: min(420px, 100%); padding: 12px 16px; border-radius: 16px;
@@ -154,7 +155,7 @@ function notice(content: string, head = ''): string {
     </style>
   </head>
   <body>
-    ${content}
+    <main>${content}</main>
   </body>
 </html>
 `;

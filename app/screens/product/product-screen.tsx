@@ -70,7 +70,7 @@ function Screen(props: ProductScreenProps) {
         />
         <Pages screen={screen} layout={layout} />
         {(hasSeveral || !isRemoved) && (
-          <footer className={styles.foot} data-tablet={layout.tablet || undefined}>
+          <div className={styles.foot} data-tablet={layout.tablet || undefined}>
             <div
               className={styles.column}
               style={{ maxInlineSize: column, marginInline: `max(${side}px, 50% - ${column / 2}px)` }}
@@ -93,7 +93,7 @@ function Screen(props: ProductScreenProps) {
                 </div>
               )}
             </div>
-          </footer>
+          </div>
         )}
       </div>
     </ProductKeyboardScope>

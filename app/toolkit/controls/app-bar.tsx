@@ -16,12 +16,12 @@ export interface AppBarProps {
 
 /** The head of a page. Put it first in the page or in its scroller; it rises when content scrolls under it. */
 export function AppBar({ title, leading, actions, bottom }: AppBarProps) {
-  const bar = useRef<HTMLElement>(null);
+  const bar = useRef<HTMLDivElement>(null);
   useEffect(() => riseOnScroll(bar.current), []);
   const { canPop } = useRoute();
   const Title = title ? 'h1' : 'div';
   return (
-    <header ref={bar} className={styles.bar}>
+    <div ref={bar} className={styles.bar}>
       <div className={styles.row}>
         {leading ?? (canPop && <BackButton />)}
         <Title className={styles.title}>
@@ -36,7 +36,7 @@ export function AppBar({ title, leading, actions, bottom }: AppBarProps) {
         {actions}
       </div>
       {bottom}
-    </header>
+    </div>
   );
 }
 

@@ -30,6 +30,8 @@ export interface LazyScrollerProps {
   /** Told at every movement that leaves less than `nearEnd` points below the view, or will when the list is flung. */
   readonly onNearEnd?: () => void;
   readonly nearEnd?: number;
+  /** 0 where nothing inside takes the focus, so that keys can scroll. */
+  readonly tabIndex?: 0 | -1;
   readonly className?: string;
 }
 
@@ -40,6 +42,7 @@ export function LazyScroller({
   children,
   onNearEnd,
   nearEnd = 700,
+  tabIndex = -1,
   className,
 }: LazyScrollerProps) {
   const [own] = useState(() => position ?? new ListPosition());
@@ -69,7 +72,7 @@ export function LazyScroller({
         ref={scroller}
         role="group"
         className={className ? `${styles.scroller} ${className}` : styles.scroller}
-        tabIndex={-1}
+        tabIndex={tabIndex}
       >
         {header !== undefined && (
           <div ref={pinned} className={styles.header}>

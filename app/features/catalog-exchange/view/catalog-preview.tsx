@@ -50,7 +50,7 @@ export function ZvCatalogPreview({
       {rows.length === 0 ? (
         <p className={styles.empty}>کالایی پیدا نشد</p>
       ) : (
-        <LazyScroller position={position} className={styles.rows ?? ''}>
+        <LazyScroller position={position} tabIndex={0} className={styles.rows ?? ''}>
           <LazyList items={rows} keyOf={idOf} tile={drawRow} estimate={72} label="فهرست دریافتی" />
         </LazyScroller>
       )}

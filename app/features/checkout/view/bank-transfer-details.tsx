@@ -49,7 +49,11 @@ function AccountField({ field: { label, value, isCode }, name }: { field: BankAc
       <dd data-key={name} dir={isCode ? 'ltr' : undefined}>
         {value}
       </dd>
-      {isCode && <IconButton icon="content_copy" label={`کپی ${label}`} onClick={copy} />}
+      {isCode && (
+        <dd className={styles.copy}>
+          <IconButton icon="content_copy" label={`کپی ${label}`} onClick={copy} />
+        </dd>
+      )}
     </div>
   );
 }

@@ -135,16 +135,18 @@ function Session({ state }: Part) {
   const { status, sessionPort, pendingOffer, offeredProduct } = useListenable(state);
   return (
     <>
-      <h2 className={styles.status} role="status">
-        {status === 'waiting' ? (
-          <>
-            در انتظار اتصال روی درگاه <bdi dir="ltr">{sessionPort}</bdi>
-          </>
-        ) : status === 'connected' ? (
-          'اتصال تأیید شد'
-        ) : (
-          'در حال برقراری اتصال…'
-        )}
+      <h2 className={styles.status}>
+        <span role="status">
+          {status === 'waiting' ? (
+            <>
+              در انتظار اتصال روی درگاه <bdi dir="ltr">{sessionPort}</bdi>
+            </>
+          ) : status === 'connected' ? (
+            'اتصال تأیید شد'
+          ) : (
+            'در حال برقراری اتصال…'
+          )}
+        </span>
       </h2>
       <Button variant="outlined" icon="link_off" wide onClick={() => state.stop()}>
         قطع اتصال

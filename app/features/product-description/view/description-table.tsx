@@ -10,7 +10,9 @@ export function DescriptionTable({ table: { caption, columns, rows } }: { table:
   return (
     <div className={styles.block}>
       {caption !== '' && <div className={styles.caption}>{caption}</div>}
-      <section
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms */}
+      <div
+        role="group"
         aria-label={caption || 'جدول'}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: it is scrolled with the keyboard too
         tabIndex={0}
@@ -29,7 +31,7 @@ export function DescriptionTable({ table: { caption, columns, rows } }: { table:
             ))}
           </tbody>
         </table>
-      </section>
+      </div>
     </div>
   );
 }

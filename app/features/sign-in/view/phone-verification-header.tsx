@@ -11,7 +11,7 @@ export function PhoneVerificationHeader({ state }: { state: PhoneVerificationSta
   const { title, subtitle } = wordsOf(state);
   const email = textForm(objectMap(auth.profile.identity).email_masked);
   return (
-    <header className={styles.header}>
+    <div className={styles.header}>
       <div className={styles.sign}>
         <Icon name={isProved ? 'verified' : 'mobile_lock_portrait'} size={30} />
       </div>
@@ -27,7 +27,7 @@ export function PhoneVerificationHeader({ state }: { state: PhoneVerificationSta
         <ProofPill label="شماره" done={isProved} />
         <ProofPill label="اتصال" done={phoneVerified} />
       </ul>
-    </header>
+    </div>
   );
 }
 

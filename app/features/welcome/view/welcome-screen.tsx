@@ -61,7 +61,8 @@ export function WelcomeScreen() {
           رد کردن
         </Button>
       </div>
-      <div ref={view} className={styles.pages} aria-live="polite">
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: keys turn its pages, in which nothing takes the focus */}
+      <div ref={view} className={styles.pages} tabIndex={0} aria-live="polite">
         {pages.map(({ title, text }, index) => (
           <section key={title} className={styles.page} inert={index !== page}>
             <div className={styles.content}>
