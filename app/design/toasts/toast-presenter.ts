@@ -104,13 +104,16 @@ export class ToastPresenter extends ChangeNotifier {
 
   private _changed(isCurrent: boolean): void {
     const notice = this._notices.current;
-    if (notice?.action?.isThere?.()) {
+    const isThere = notice?.action?.isThere?.() ?? false;
+    if (notice && isThere) {
       // What has succeeded is to be seen there; anything else is still worth reading.
-      if (notice.kind === 'success') return this.dismiss(notice.id);
+      if (notice.kind === 'success') {
+        this.dismiss(notice.id);
+        return;
+      }
       this._notices.change(notice, { ...notice, action: undefined });
-      return this._changed(true);
     }
-    if (isCurrent) this._showCurrent();
+    if (isCurrent || isThere) this._showCurrent();
     this.notifyListeners();
   }
 

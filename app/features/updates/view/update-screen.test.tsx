@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { page } from 'vitest/browser';
 import { release, showUpdateScreen } from './update-screen-scene.testing.tsx';
 
 test('a connection that costs money is asked for; waiting starts nothing', async () => {
@@ -40,6 +41,22 @@ test('a required update can be installed or the application closed, nothing else
   const [below] = stack.routes;
   if (below) stack.remove(below);
   await expect.poll(() => stack.maybePop()).toBe(false);
+});
+
+test.each([
+  ['the permission that is missing', 'permission_required', /^اجازهٔ نصب را در تنظیمات Android فعال کنید/],
+  ['that it failed', undefined, 'به‌روزرسانی کامل نشد. وضعیت اتصال و فایل را دوباره بررسی کنید.'],
+])('whoever wants to install reads %s without looking for it', async (_, answer, text) => {
+  await page.viewport(360, 640);
+  onTestFinished(() => page.viewport(360, 780));
+  const { screen, phone } = await showUpdateScreen({ phase: 'ready', verified_ready: true, ready_at: 1 });
+  phone.answer = (method) => {
+    if (method !== 'installPrepared') return undefined;
+    if (answer === undefined) throw new Error('Failed');
+    return { status: answer };
+  };
+  await screen.getByRole('button', { name: 'نصب به‌روزرسانی' }).click();
+  await expect.element(screen.getByText(text)).toBeInViewport({ ratio: 1 });
 });
 
 test.each([

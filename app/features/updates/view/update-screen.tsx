@@ -62,18 +62,8 @@ export function UpdateScreen(props: UpdateScreenProps) {
           <div className={styles.column}>
             <UpdateHero state={state} />
             {candidate?.releaseNotes && <ZvUpdateReleaseNotes notes={candidate.releaseNotes} />}
-            {errorText !== undefined && (
-              <p className={styles.notice} role="alert" data-error>
-                <Icon name="error" />
-                {errorText}
-              </p>
-            )}
-            {info !== undefined && (
-              <p className={styles.notice} role="status">
-                <Icon name="touch_app" />
-                {info}
-              </p>
-            )}
+            {errorText !== undefined && <Notice isError text={errorText} />}
+            {info !== undefined && <Notice text={info} />}
             <Details state={state} />
             <Notifications state={state} />
             {required && (
@@ -86,6 +76,26 @@ export function UpdateScreen(props: UpdateScreenProps) {
       </div>
       <BottomBar state={state} />
     </div>
+  );
+}
+
+/** What has come of a touch on the button at the foot: it is seen also where the page is longer than the screen. */
+function Notice({ text, isError = false }: { text: string; isError?: boolean }) {
+  const notice = useRef<HTMLParagraphElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text is news
+  useEffect(() => {
+    notice.current?.scrollIntoView({ block: 'nearest' });
+  }, [text]);
+  return (
+    <p
+      ref={notice}
+      className={styles.notice}
+      role={isError ? 'alert' : 'status'}
+      data-error={isError || undefined}
+    >
+      <Icon name={isError ? 'error' : 'touch_app'} />
+      {text}
+    </p>
   );
 }
 
@@ -239,7 +249,7 @@ function BottomBar({ state }: { state: UpdateScreenState }) {
   const { transferring, ready, candidate, isBusy, status } = state;
   const { label, icon, run } = primaryAction(state);
   return (
-    <footer className={styles.foot}>
+    <div className={styles.foot}>
       {!transferring || ready ? (
         <Button
           variant="primary"
@@ -277,6 +287,6 @@ function BottomBar({ state }: { state: UpdateScreenState }) {
           بستن برنامه
         </Button>
       )}
-    </footer>
+    </div>
   );
 }
