@@ -14,6 +14,7 @@ import { CurrentCart } from './cart/current-cart.ts';
 import type { ProductIndex } from './cart/product-index.ts';
 import { SecureCartVault } from './cart/secure-cart-vault.ts';
 import type { CartLine } from './cart-line.ts';
+import { ProductCopies } from './collections/product-copies.ts';
 import type { Account } from './session/account.ts';
 import { AuthFailure } from './session/auth-failure.ts';
 
@@ -54,10 +55,12 @@ export class CloudCart {
   private _queuedEdits: CartEdit[] = [];
 
   constructor(options: CloudCartOptions) {
-    const { auth, productIndex, notify, formerLines = [], clock = systemClock, pause = nextTask } = options;
+    const { auth, secureStore, productIndex, notify, formerLines = [] } = options;
+    const { clock = systemClock, pause = nextTask } = options;
     this._auth = auth;
     this._syncAllowed = options.syncAllowed;
-    this._records = new CartRecords(new SecureCartVault(options.secureStore), pause);
+    const copies = new ProductCopies(secureStore, 'zelvora.cart-products');
+    this._records = new CartRecords(new SecureCartVault(secureStore), copies, pause);
     this._cart = new CurrentCart(this._records, { formerLines, productIndex, notify });
     this._exchange = new CartExchange(auth, this._records, this._snapshots, productIndex);
     this._sync = new CartSync({
@@ -118,9 +121,11 @@ export class CloudCart {
     return this._cart.conflicts;
   }
 
-  /** By product, for the conflicts that come from a lack of pieces: how many there are. */
-  get piecesLeft(): ReadonlyMap<number, number> {
-    return this._cart.piecesLeft;
+  /** The shop is being asked for the first time what the account has in its cart. */
+  get awaited(): boolean {
+    const { owner, record, message } = this._cart;
+    const isUnheard = owner !== guest && record.token === undefined && message === undefined;
+    return this._initialized && isUnheard && this._syncAllowed();
   }
 
   /** The signed-in account itself has something in its cart. */

@@ -47,7 +47,7 @@ export class Ledger {
     this.fault ??= { kind, text };
   }
 
-  /** A number for the next edit; it goes into the product's data, by which the edit is found again. */
+  /** A number for the next edit; it becomes the product's name, by which the edit is found again. */
   nextEdit(): number {
     return ++this._numbers;
   }
@@ -159,8 +159,8 @@ export class Ledger {
 }
 
 function editId(entry: unknown): number {
-  const { edit } = objectMap(objectMap(entry).product);
-  if (typeof edit !== 'number') throw new Error('An edit without a number');
+  const edit = intValue(objectMap(objectMap(entry).product).name);
+  if (edit < 1) throw new Error('An edit without a number');
   return edit;
 }
 

@@ -49,7 +49,7 @@ export class Shopper {
     });
     this._products.onUpdate((updated) => this.cart.projectCatalogProducts(updated.values()));
     this.restored = this.auth.restore();
-    void this.cart.initialize();
+    void this.cart.initialize().then(() => this._lookAtLines());
   }
 
   get quantities(): Quantities {
@@ -100,11 +100,18 @@ export class Shopper {
     this.cart.resolveConflict(keepLocal).catch(() => undefined);
   }
 
+  /** Whatever cut off the run before, and without asking the shop: a line tells what it is. */
+  private _lookAtLines(): void {
+    for (const [id, { product }] of this.cart.lines) {
+      if (!product.json.prices) this._ledger.report('lost', `the cart does not know what ${id} is`);
+    }
+  }
+
   /** The product as the shopper sees it, with a number for the edit that is about to come. */
   private _mark(id: number): Product {
     const prices = { price: '1000', currency_code: 'IRT' };
-    const edit = this._ledger.nextEdit();
-    const product = new Product({ id, type: 'simple', is_in_stock: true, prices, edit });
+    const name = String(this._ledger.nextEdit());
+    const product = new Product({ id, type: 'simple', is_in_stock: true, prices, name });
     this._products.remember([product]);
     return product;
   }
@@ -113,7 +120,7 @@ export class Shopper {
     const { quantities } = this;
     for (const { id: product, json } of edited) {
       this._ledger.edited({
-        id: Number(json.edit),
+        id: Number(json.name),
         phone: this._phone.name,
         product,
         before: before.get(product) ?? 0,

@@ -8,6 +8,7 @@ import {
 } from '../../base/json.ts';
 import { type OrderedJson, plainJson } from '../../base/ordered-json.ts';
 import type { Product } from '../../domain/product.ts';
+import { tileJson } from '../../domain/tile-json.ts';
 
 /** One edit of a line: from which quantity to which; 0 removes the line. */
 export interface CartEdit {
@@ -75,17 +76,17 @@ export class CartRecord {
     return record;
   }
 
-  /** The stored form; maps keep the order of their members. */
-  toJson(): object {
+  /** The stored form; maps keep the order of their members. `shorten` leaves out of a row what is kept elsewhere. */
+  toJson(shorten: (row: JsonObject) => JsonObject): object {
     const { flight } = this;
     return {
-      items: this.items,
-      pending: this.pending,
+      items: this.items.map(shorten),
+      pending: asTiles(this.pending),
       flight: flight && {
         operation_id: flight.operationId,
         base_revision: flight.baseRevision,
         items: flight.items,
-        local: flight.local,
+        local: asTiles(flight.local),
       },
       token: this._token,
       revision: this.revision ?? undefined,
@@ -179,6 +180,11 @@ export class CartRecord {
 /** The product of a row of the shop. */
 export function rowId(row: JsonObject): number {
   return intValue(row.id ?? objectMap(row.product).id);
+}
+
+/** An edit is whole by itself: it must survive whatever else is lost. */
+function asTiles(edits: PendingEdits): PendingEdits {
+  return new Map([...edits].map(([id, edit]) => [id, { ...edit, product: tileJson(edit.product) }]));
 }
 
 function readEdits(value: OrderedJson | undefined): PendingEdits {

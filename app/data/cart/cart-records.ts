@@ -1,6 +1,9 @@
+import { intValue, isJsonObject, type JsonObject } from '../../base/json.ts';
 import { type OrderedJson, readOrderedJson, writeOrderedJson } from '../../base/ordered-json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
-import { CartRecord } from './cart-record.ts';
+import { tileJson } from '../../domain/tile-json.ts';
+import type { ProductCopies } from '../collections/product-copies.ts';
+import { CartRecord, rowId } from './cart-record.ts';
 import type { SecureCartVault } from './secure-cart-vault.ts';
 
 /** Whose cart it is: the text of an account's id, or this. */
@@ -9,19 +12,29 @@ export const guest = 'guest';
 /** While the records are behind, no other words about the cart would be true. */
 export const notStoredMessage = 'ذخیره تغییرات سبد انجام نشد. دوباره تلاش کنید.';
 
-/** The carts of everybody who has used this device, and the one text in which they are stored. */
+/** A text with more products than these is written anew as soon as they lie beside it. */
+const mostInText = 20;
+
+/**
+ * The carts of everybody who has used this device, and the one text in which they are stored. It holds every edit as a
+ * whole, but of the shop's rows only how many pieces they are: their products lie beside it, as soon as they do.
+ */
 export class CartRecords {
   private readonly _vault: SecureCartVault;
+  private readonly _copies: ProductCopies;
   private readonly _pause: () => Promise<void>;
   private readonly _writes = new SerialChain();
   private _nextWrite: Promise<void> | undefined;
   private _byOwner = new Map<string, CartRecord>();
   private _stored = false;
   private _isBehind = false;
+  /** What the phone holds, if that is known. */
+  private _text: string | undefined;
 
   /** `pause` comes before each write. */
-  constructor(vault: SecureCartVault, pause: () => Promise<void>) {
+  constructor(vault: SecureCartVault, copies: ProductCopies, pause: () => Promise<void>) {
     this._vault = vault;
+    this._copies = copies;
     this._pause = pause;
   }
 
@@ -48,6 +61,7 @@ export class CartRecords {
     const accounts = value instanceof Map ? (value.get('accounts') as OrderedJson | undefined) : undefined;
     const records = accounts instanceof Map ? [...accounts] : [];
     this._byOwner = new Map(records.map(([owner, record]) => [owner, CartRecord.read(record)]));
+    await this._fetchProducts();
     return this._byOwner.size > 0;
   }
 
@@ -83,14 +97,57 @@ export class CartRecords {
   private async _write(): Promise<void> {
     await this._pause();
     this._nextWrite = undefined;
-    const accounts = new Map([...this._byOwner].map(([owner, record]) => [owner, record.toJson()]));
+    const products = new Map(this.all.flatMap(({ items }) => items.flatMap(productOf)));
+    const fresh = [...products].filter(([id, product]) => !this._copies.has(id, product));
+    const accounts = new Map(
+      [...this._byOwner].map(([owner, record]) => [owner, record.toJson((row) => this._shorten(row))]),
+    );
+    const text = writeOrderedJson({ accounts });
     try {
-      await this._vault.write(writeOrderedJson({ accounts }));
+      if (text !== this._text) {
+        this._text = undefined;
+        await this._vault.write(text);
+        this._text = text;
+      }
       this._stored = true;
       this._isBehind = false;
     } catch (error) {
       this._isBehind = true;
       throw error;
     }
+    // Only now may copies go that the text before still needed.
+    const hasAll = this._copies.keep(products);
+    if (fresh.length > mostInText) void hasAll.then((isTrue) => (isTrue ? this._saveShorter() : undefined));
   }
+
+  /** Nothing is lost without it: the long text says the same. */
+  private async _saveShorter(): Promise<void> {
+    await this.save().catch(() => undefined);
+  }
+
+  /** A row without its product, when that is on the phone already. */
+  private _shorten(row: JsonObject): JsonObject {
+    const { product, ...rest } = row;
+    if (!isJsonObject(product)) return row;
+    const isKept = productOf(row).some(([id]) => this._copies.has(id, product));
+    return isKept ? rest : { ...row, product: tileJson(product) };
+  }
+
+  private async _fetchProducts(): Promise<void> {
+    const isShort = (row: JsonObject) => row.product === undefined;
+    const ids = this.all.flatMap(({ items }) => items.filter(isShort).map(rowId));
+    const copies = await this._copies.read(ids);
+    for (const record of this.all) {
+      record.items = record.items.map((row) => {
+        const product = isShort(row) ? copies.get(rowId(row)) : undefined;
+        return product ? { ...row, product } : row;
+      });
+    }
+  }
+}
+
+/** The product of a row by its number; nothing when the row can't be told from it, or says nothing of it. */
+function productOf({ id, product }: JsonObject): [number, JsonObject][] {
+  const number = intValue(id);
+  return isJsonObject(product) && number > 0 && intValue(product.id) === number ? [[number, product]] : [];
 }

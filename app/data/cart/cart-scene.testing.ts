@@ -37,6 +37,8 @@ export class CartScene {
   readonly texts = new Map<string, string>();
   /** Decides what happens to a request; by default it simply reaches the shop. */
   onRequest: (name: string, ask: () => Promise<HttpResponse>) => Promise<HttpResponse> = (_, ask) => ask();
+  /** Hears of every text that has been written. */
+  onWrite: (key: string, text: string) => void = () => undefined;
   /** Fails the next writes or reads of the secure store. */
   failingWrites = 0;
   failingReads = 0;
@@ -166,6 +168,7 @@ export class CartScene {
       write: async (key, value) => {
         if (this.failingWrites > 0 && this.failingWrites--) throw new Error('The store is full');
         this.texts.set(key, value);
+        this.onWrite(key, value);
       },
       delete: async (key) => void this.texts.delete(key),
       readAll: async () => new Map(this.texts),

@@ -1,0 +1,72 @@
+import { beforeEach, expect, test } from 'vitest';
+import { listingRow } from '../../../sample-shop/catalog/product-json.ts';
+import { ConnectionError } from '../../base/errors.ts';
+import { CartScene } from './cart-scene.testing.ts';
+
+const cartKey = 'zelvora.cloud-cart';
+const offline = () => Promise.reject(new ConnectionError('Offline'));
+
+let phone: CartScene;
+beforeEach(() => {
+  phone = new CartScene();
+});
+
+/** Every line as the shopper reads it. */
+function shown({ lines }: CartScene): unknown[] {
+  return [...lines.values()].map(({ product, quantity }) => [
+    product.name,
+    product.formattedPrice,
+    product.cardImage?.thumbnailUrl,
+    quantity,
+  ]);
+}
+
+/** A phone that was killed when its store held these texts, and starts again without a network. */
+async function startFrom(texts: ReadonlyMap<string, string>): Promise<CartScene> {
+  const next = new CartScene({ account: phone.account });
+  next.onRequest = offline;
+  for (const [key, text] of texts) next.texts.set(key, text);
+  await next.auth.restore();
+  await next.cart.initialize();
+  return next;
+}
+
+test('a cart that holds its products itself is whole at every moment of their move', async () => {
+  const { catalog } = phone.shop;
+  const items = catalog.list.slice(0, 30).map((product) => ({
+    id: product.id,
+    quantity: 2,
+    product: { ...listingRow(catalog, product), description: 'As a page has read it' },
+  }));
+  phone.texts.set(cartKey, JSON.stringify({ accounts: { guest: { items, pending: {}, token: 'guest' } } }));
+  phone.onRequest = offline;
+  const states: Map<string, string>[] = [];
+  phone.onWrite = () => states.push(new Map(phone.texts));
+  await phone.cart.initialize();
+  expect(shown(phone)).toHaveLength(30);
+  await expect.poll(() => phone.texts.get(cartKey)?.length).toBeLessThan(2000);
+  expect(states.length).toBeGreaterThan(30);
+  for (const state of states) expect(shown(await startFrom(state))).toEqual(shown(phone));
+});
+
+test('what is written for a tap does not grow with the cart, and no product stays that has left it', async () => {
+  const written = async (lines: number) => {
+    phone = await new CartScene().open();
+    const ids = phone.onSale.slice(0, lines);
+    for (const id of ids) phone.set(id, 1);
+    await expect.poll(() => phone.clock.advance(450).then(() => phone.cart.pending)).toBe(false);
+    let bytes = 0;
+    phone.onWrite = (_, text) => (bytes += text.length);
+    phone.set(ids[0] ?? 0, 2);
+    await phone.clock.advance(450);
+    expect(phone.atShop[ids[0] ?? 0]).toBe(2);
+    return bytes;
+  };
+  const few = await written(2);
+  expect(await written(60)).toBeLessThan(few * 3);
+  const [, ...others] = phone.lines.keys();
+  phone.cart.removeWithUndo(new Set(others), () => true);
+  await expect.poll(() => phone.clock.advance(450).then(() => phone.texts.size)).toBeLessThan(5);
+  phone.onRequest = offline;
+  expect(shown(await startFrom(phone.texts))).toEqual(shown(phone));
+});

@@ -1,0 +1,96 @@
+import { intValue, type JsonObject, objectList, parseJson } from '../../base/json.ts';
+import { PassLoop } from '../../base/pass-loop.ts';
+import { sameJson } from '../../base/same-json.ts';
+import { tileJson } from '../../domain/tile-json.ts';
+import type { SecureStore } from '../../platform/platform.ts';
+
+type Products = ReadonlyMap<number, JsonObject>;
+
+/** Of a list of a thousand products eight lie in each. */
+const drawers = 128;
+
+/**
+ * What tiles show of the products in one of the shopper's lists, kept for a time without the network. The products
+ * lie in many small texts, by their ids: a change costs one of them, however long the list is.
+ */
+export class ProductCopies {
+  private readonly _store: SecureStore;
+  private readonly _name: string;
+  private _wanted: Products = new Map();
+  /** What is on the phone and will stay there, as far as it was read or written in this run. */
+  private readonly _kept = new Map<number, JsonObject>();
+  /** Drawers that hold something else than they should. */
+  private readonly _untidy = new Set<number>();
+  private readonly _passes = new PassLoop(() => this._tidy());
+
+  constructor(store: SecureStore, name: string) {
+    this._store = store;
+    this._name = name;
+  }
+
+  /** Reads the copies of these products, and of others that lie beside them. */
+  async read(ids: Iterable<number>): Promise<Products> {
+    const texts = [...new Set([...ids].map(drawerOf))].map((drawer) => this._store.read(this._key(drawer)));
+    for (const text of await Promise.all(texts)) {
+      for (const product of objectList(parseJson(text ?? ''))) {
+        const id = intValue(product.id);
+        if (!this._kept.has(id)) this._kept.set(id, product);
+      }
+    }
+    return new Map(this._kept);
+  }
+
+  /** The phone has a copy that shows the same. */
+  has(id: number, product: JsonObject): boolean {
+    const kept = this._kept.get(id);
+    if (!kept || kept === product) return kept !== undefined;
+    const isSame = sameJson(tileJson(kept), tileJson(product));
+    if (isSame) this._kept.set(id, product); // so that the next look is a short one
+    return isSame;
+  }
+
+  /** From now on the phone keeps these products and no others. Ends with whether it has all of them. */
+  async keep(products: Products): Promise<boolean> {
+    this._wanted = products;
+    const changed = [
+      ...[...this._kept.keys()].filter((id) => !products.has(id)),
+      ...[...products].filter(([id, product]) => !this.has(id, product)).map(([id]) => id),
+    ];
+    for (const id of changed) {
+      this._kept.delete(id); // before its drawer is written: from here on nobody may rely on it
+      this._untidy.add(drawerOf(id));
+    }
+    if (this._untidy.size > 0) await this._passes.request();
+    return this._untidy.size === 0;
+  }
+
+  private async _tidy(): Promise<void> {
+    // One after another, so that a long list holds nobody up.
+    for (const drawer of [...this._untidy]) {
+      this._untidy.delete(drawer);
+      const contents = [...this._wanted].filter(([id]) => drawerOf(id) === drawer);
+      try {
+        await this._write(drawer, contents);
+        for (const [id, product] of contents) {
+          if (this._wanted.get(id) === product) this._kept.set(id, product);
+        }
+      } catch {
+        this._untidy.add(drawer); // until the list changes again
+      }
+    }
+  }
+
+  private _write(drawer: number, contents: readonly (readonly [number, JsonObject])[]): Promise<void> {
+    if (contents.length === 0) return this._store.delete(this._key(drawer));
+    const tiles = contents.map(([, product]) => tileJson(product));
+    return this._store.write(this._key(drawer), JSON.stringify(tiles));
+  }
+
+  private _key(drawer: number): string {
+    return `${this._name}:${drawer}`;
+  }
+}
+
+function drawerOf(id: number): number {
+  return id % drawers;
+}
