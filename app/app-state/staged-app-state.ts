@@ -544,11 +544,6 @@ export class StagedAppState extends ChangeNotifier {
     return this._hub.cart.conflicts;
   }
 
-  /** By product, for the conflicts that come from a lack of pieces: how many there are. */
-  get cartPiecesLeft(): ReadonlyMap<number, number> {
-    return this._hub.cart.piecesLeft;
-  }
-
   /** Ends the conflicts for this device's quantities, as far as there are pieces, or for those of the account. */
   resolveCartConflict(keepLocal: boolean): Promise<void> {
     return this._act((hub) => hub.cart.resolveConflict(keepLocal));
@@ -591,6 +586,11 @@ export class StagedAppState extends ChangeNotifier {
 
   get favoriteIds(): ReadonlySet<number> {
     return this._whole?.favorites.favoriteIds ?? noIds;
+  }
+
+  /** The account's favourites are on their way: that none is there yet says nothing. */
+  get favoritesArriving(): boolean {
+    return this._whole?.saved.arriving ?? true;
   }
 
   /** False when the shopper can't have favourites now. */

@@ -400,7 +400,7 @@ describe('when two devices disagree', () => {
     phone.shop.catalog.change(first, { stock });
     await phone.clock.advance(450);
     expect(phone.cart.message).toBe('موجودی بعضی کالاها کافی نیست.');
-    expect(phone.cart.piecesLeft).toEqual(new Map([[first, stock]]));
+    expect(phone.cart.conflicts).toMatchObject([{ id: first, stock_quantity: stock }]);
     await phone.cart.resolveConflict(true);
     await phone.clock.advance(0);
     expect([phone.atShop, phone.quantities, phone.cart.checkoutReady]).toEqual([taken, taken, true]);
@@ -475,6 +475,20 @@ describe('removing with a way back', () => {
 });
 
 describe('the lines', () => {
+  test('of an account are awaited until the shop has told of them, or could not', async () => {
+    await phone.cart.initialize();
+    const answer = Promise.withResolvers<never>();
+    phone.onRequest = () => answer.promise;
+    await phone.signIn();
+    expect(phone.cart.awaited).toBe(true);
+    answer.reject(new ConnectionError('Offline'));
+    await phone.clock.advance(0);
+    expect(phone.cart.awaited).toBe(false);
+    phone.onRequest = (_, ask) => ask();
+    await phone.cart.sync();
+    expect([phone.cart.awaited, phone.cart.message]).toEqual([false, undefined]);
+  });
+
   test('show what has left the shop, and the newest copy of everything else', async () => {
     await phone.open();
     phone.set(first, 1);
@@ -489,10 +503,11 @@ describe('the lines', () => {
     };
     phone.shop.catalog.remove(second);
     await phone.cart.sync();
-    const unavailable = { name: 'کالای خارج از دسترس', inStock: false, purchasable: false };
     expect(phone.lines.get(first)?.product.name).toBe('Newest');
-    expect(phone.lines.get(second)?.product).toMatchObject(unavailable);
     expect(phone.lines.has(third)).toBe(false);
+    phone.onRequest = (_, ask) => ask();
+    await phone.cart.sync();
+    expect(phone.lines.get(second)?.product).toMatchObject({ inStock: false, purchasable: false });
   });
 
   test('bring new prices, and never wipe out the photos and texts that a page has read', async () => {

@@ -15,7 +15,7 @@ interface Surroundings {
   readonly repository: Pick<StoreRepository, 'storedProducts'>;
   /** The hub's own settings are written one after another. */
   readonly writes: SerialChain;
-  readonly favorites: Pick<FavoritesSync, 'favoriteIds'>;
+  readonly favorites: Pick<FavoritesSync, 'awaited' | 'favoriteIds'>;
   readonly cart: Pick<CloudCart, 'initialized' | 'stored'>;
   readonly loader: Pick<ProductLoader, 'load'>;
   readonly notify: () => void;
@@ -34,6 +34,8 @@ export class SavedProducts {
   private readonly _copies = new Map<number, Product>();
   private _hasNews = false;
   private readonly _loads = new SingleFlight<void>();
+  /** The account's favourites are known, their products are being read. */
+  private _isReading = false;
   /** Nothing came of the last try to know more favourites; the account's next word begins anew. */
   private _isExhausted = false;
 
@@ -59,6 +61,11 @@ export class SavedProducts {
       .filter((product) => product.isPublicCatalogItem);
   }
 
+  /** The account's favourites are on their way: that none is there yet says nothing. */
+  get arriving(): boolean {
+    return this._hub.favorites.awaited || this._isReading;
+  }
+
   remove(id: number): void {
     if (this._copies.delete(id)) this._hasNews = true;
   }
@@ -67,7 +74,13 @@ export class SavedProducts {
   async keepOnly(favoriteIds: ReadonlySet<number>): Promise<void> {
     for (const id of this._copies.keys()) if (!favoriteIds.has(id)) this.remove(id);
     this._isExhausted = false;
-    await this._load(this._missing([...favoriteIds].slice(0, firstOnes)));
+    const missing = this._missing([...favoriteIds].slice(0, firstOnes));
+    if (missing.length > 0) {
+      this._isReading = true;
+      await this._load(missing);
+      this._isReading = false;
+      this._hub.notify();
+    }
     await this.persist();
   }
 

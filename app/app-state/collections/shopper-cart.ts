@@ -35,10 +35,10 @@ export class ShopperCart {
     return this._restored;
   }
 
-  /** The cart that this phone has kept is on its way: that no line is there yet says nothing. */
+  /** The cart that this phone or the account has kept is on its way: that no line is there yet says nothing. */
   get restoring(): boolean {
-    const { initialized, message } = this._hub.cart;
-    return this._restored !== undefined && !initialized && message === undefined;
+    const { initialized, message, awaited } = this._hub.cart;
+    return awaited || (this._restored !== undefined && !initialized && message === undefined);
   }
 
   /** Ends when this device and the shop have spoken, or could not; at the start, the kept cart comes first. */

@@ -84,6 +84,26 @@ beforeEach(async () => {
   scene.takeWrites();
 });
 
+test('an account that is asked for the first time has not none, but none yet, and is asked until it answers', async () => {
+  const fresh = new FavoritesScene();
+  const awaited: boolean[] = [];
+  const note = () => awaited.push(fresh.favorites.awaited);
+  fresh.shop.on(path, () => {
+    note();
+    return { status: 503 };
+  });
+  await fresh.signIn();
+  await settle();
+  note();
+  fresh.shop.on(path, (request) => fresh.answer(request));
+  await fresh.clock.advance(3000);
+  expect([awaited, fresh.shown]).toEqual([[true, false], [1, 2]]);
+  // The next run knows them from the start.
+  const next = fresh.start();
+  next.accountChanged();
+  expect([next.awaited, fresh.shown]).toEqual([false, [1, 2]]);
+});
+
 test('changes go together, once, and only when the account does not have them yet', async () => {
   expect(scene.shown).toEqual([1, 2]);
   scene.set(5, true);

@@ -41,6 +41,8 @@ export class FavoritesSync {
   private _pendingChanges = new Map<number, boolean>();
   private _legacyConsent = false;
   private _syncFailed = false;
+  /** This phone has never heard which favourites the account has. */
+  private _isUnheard = false;
   private _timer: Timer | undefined;
 
   constructor(options: {
@@ -78,6 +80,11 @@ export class FavoritesSync {
   /** The favourites as the shopper sees them, in their order. Another set takes the place of this one when they change. */
   get favoriteIds(): ReadonlySet<number> {
     return this._favoriteIds;
+  }
+
+  /** The account is being asked for the first time which favourites it has. */
+  get awaited(): boolean {
+    return this._isUnheard && this._enabled();
   }
 
   /** Brings device and account together; never fails. */
@@ -138,9 +145,9 @@ export class FavoritesSync {
     this._syncFailed = false;
     this._timer?.cancel();
     this._owner = owner;
-    const record = readFavoritesRecord(
-      owner === undefined ? undefined : this._preferences.getString(recordKey(owner)),
-    );
+    const text = owner === undefined ? undefined : this._preferences.getString(recordKey(owner));
+    this._isUnheard = owner !== undefined && text === undefined;
+    const record = readFavoritesRecord(text);
     this._pendingChanges = new Map(record.changes);
     this._legacyConsent = record.legacyConsent;
     this._show(record.items);
@@ -187,7 +194,7 @@ export class FavoritesSync {
       if (account.stale || this._pendingChanges.size > 0) void this._passes.request();
     } catch {
       if (account.stale) void this._passes.request();
-      else if (this._pendingChanges.size > 0) this._retryLater();
+      else if (this._isUnheard || this._pendingChanges.size > 0) this._retryLater();
     }
   }
 
@@ -218,6 +225,7 @@ export class FavoritesSync {
       if (this._pendingChanges.get(id) === isOn) this._pendingChanges.delete(id);
     }
     this._show(FavoritesSync.apply(items, this._pendingChanges));
+    this._isUnheard = false;
     this._backOff.reset();
     void this._persist();
     this._notify();
@@ -226,6 +234,7 @@ export class FavoritesSync {
 
   private _retryLater(): void {
     this._syncFailed = true;
+    this._isUnheard = false;
     this._notify();
     if (this.foreground && !this._timer?.active) this._syncAfter(this._backOff.next());
   }

@@ -1,6 +1,7 @@
 import { useHub } from '../../../app-state/hub-scope.tsx';
 import { intValue, type JsonObject, textForm } from '../../../base/json.ts';
 import { persianDecimal } from '../../../base/persian-decimal.ts';
+import { piecesLeft } from '../../../data/cart/pieces-left.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { showDialog } from '../../../toolkit/overlays/dialog.tsx';
@@ -50,8 +51,8 @@ function CartStatus({ screen, onClose }: { screen: CartScreenState; onClose: () 
 }
 
 function Conflicts({ screen, conflicts }: { screen: CartScreenState; conflicts: readonly JsonObject[] }) {
-  const names = useHub((hub) => conflicts.map(({ id }) => hub.knownProducts.get(intValue(id))?.name));
-  const left = useHub((hub) => conflicts.map(({ id }) => hub.cartPiecesLeft.get(intValue(id))));
+  const products = useHub((hub) => conflicts.map(({ id }) => hub.knownProducts.get(intValue(id))));
+  const left = conflicts.map((conflict, at) => piecesLeft(conflict, products[at]));
   const isResolving = useListenable(screen, ({ resolving }) => resolving);
   return (
     <>
@@ -59,7 +60,7 @@ function Conflicts({ screen, conflicts }: { screen: CartScreenState; conflicts: 
       <ul className={styles.conflicts}>
         {conflicts.map(({ id, requested_quantity: requested, current_quantity: current }, at) => (
           <li key={textForm(id)}>
-            <span className={styles.name}>{names[at] || 'کالای سبد خرید'}</span>
+            <span className={styles.name}>{products[at]?.name || 'کالای سبد خرید'}</span>
             <PiecesLeft count={left[at]} />
             <span className={styles.quantities}>
               این دستگاه: {textForm(requested)} · حساب: {textForm(current)}

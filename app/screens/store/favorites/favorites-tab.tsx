@@ -1,6 +1,7 @@
 import { useCallback } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { StoreCollectionEmpty, StoreCollectionHeader } from '../../../design/collection.tsx';
+import { ZvSpinner } from '../../../design/loading.tsx';
 import { requireSignedIn } from '../../../features/sign-in/view/require-signed-in.ts';
 import { useRestoring } from '../../../features/sign-in/view/use-restoring.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
@@ -67,11 +68,18 @@ function NoFavorites() {
   const hub = useAppState();
   const store = useStore();
   const restoring = useRestoring();
-  const { mayBuy, hasAccount } = useHub(({ auth }) => ({
+  const { mayBuy, hasAccount, isArriving } = useHub(({ auth, favoritesArriving }) => ({
     mayBuy: auth.privateContextAllowed,
     hasAccount: auth.hasAccount,
+    isArriving: favoritesArriving,
   }));
-  if (restoring) return null;
+  if (restoring || isArriving) {
+    return (
+      <div className={styles.wait}>
+        <ZvSpinner size={36} label="در حال دریافت علاقه‌ها" />
+      </div>
+    );
+  }
   if (mayBuy && !hasAccount) {
     return (
       <StoreCollectionEmpty
