@@ -100,6 +100,21 @@ test('a notification that is tapped while the application is closed leads to its
   expect(tapped).toMatch(/^wp-panel:/);
 });
 
+test('the phone goes on telling of orders after the application was opened without a network', async () => {
+  await signIn(sara);
+  await state.setPushConsent(true);
+  await becomes('ready');
+  await close();
+  await open(async () => {
+    phone.host.network.online = false;
+  });
+  await becomes('unavailable');
+  await close();
+  phone = createTestPlatform({ names: shopNames(sample.port), folder });
+  sample.shop.orders.change(newestOrder(), { status: 'completed' });
+  expect(phone.host.notifications.shown).toHaveLength(1);
+});
+
 test('the registration of a session that has ended is ended at the shop, before anybody else is registered', async () => {
   await signIn(sara);
   await state.setPushConsent(true);
