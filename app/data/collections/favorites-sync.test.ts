@@ -97,7 +97,10 @@ test('an account that is asked for the first time has not none, but none yet, an
   note();
   fresh.shop.on(path, (request) => fresh.answer(request));
   await fresh.clock.advance(3000);
-  expect([awaited, fresh.shown]).toEqual([[true, false], [1, 2]]);
+  expect([awaited, fresh.shown]).toEqual([
+    [true, false],
+    [1, 2],
+  ]);
   // The next run knows them from the start.
   const next = fresh.start();
   next.accountChanged();

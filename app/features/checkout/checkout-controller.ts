@@ -13,6 +13,7 @@ import {
 } from '../../base/json.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
+import { neverArrived } from '../../data/session/never-arrived.ts';
 import {
   type CheckoutChoices,
   choicesRecord,
@@ -76,6 +77,8 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   /** The answer with the order; the phone itself does not keep it. */
   receipt: JsonObject | undefined;
   rejection: OrderOperation | undefined;
+  /** The shop has never heard of the order: the way on is to send it again. */
+  neverArrived = false;
   /** Rises when what was asked before no longer fits. */
   generation = 0;
 
@@ -83,6 +86,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   private readonly _followsOrder: boolean;
   /** The last order, when its receipt was seen: it is kept until another one takes its place. */
   private _seenOrder: OrderOperation | undefined;
+  private _isReceiptShown = false;
   /** The choices for which the shop has told the sums of the snapshot. */
   private _priced: string | undefined;
   private _quotes = new Generation();
@@ -304,7 +308,15 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     } finally {
       this.busy = false;
       this.notifyListeners();
+      this._noteReceipt();
     }
+  }
+
+  /** Only what the page has shown was seen: a phone that dies before that shows the receipt next time. */
+  private _noteReceipt(): void {
+    if (!this.receipt || !this.operation || this._isReceiptShown || this.disposed) return;
+    this._isReceiptShown = true;
+    this._save().catch(() => undefined); // then it is shown once more
   }
 
   private async _failed(error: unknown, uncertain: boolean): Promise<void> {
@@ -345,12 +357,12 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   }
 
   private _save(withOperation = true): Promise<void> {
-    const { operation, rejection, receipt, _seenOrder: seen } = this;
+    const { operation, rejection, _seenOrder: seen } = this;
     const order = withOperation ? operation : undefined;
     const journal: JsonObject = {
       ...choicesRecord(this),
       ...((order ?? seen) && { operation: { ...(order ?? seen) } }),
-      ...((order ? receipt : seen) && { receipt_seen: true }),
+      ...((order ? this._isReceiptShown : seen) && { receipt_seen: true }),
       ...(withOperation && rejection && { rejection: { ...rejection } }),
     };
     return this.vault.write(JSON.stringify(journal));
@@ -360,13 +372,20 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
 
   /** Nothing leaves the phone before the phone would remember it. */
   private async _send(operation: OrderOperation): Promise<void> {
-    await this._save();
-    const reply = await this.request('POST', '/checkout', { body: { ...operation } });
-    if (!this.disposed) await this._accept(reply);
+    try {
+      await this._save();
+      const reply = await this.request('POST', '/checkout', { body: { ...operation } });
+      if (!this.disposed) await this._accept(reply);
+    } finally {
+      this.neverArrived = false; // from now on it may have
+    }
   }
 
   private async _readOutcome(operation: OrderOperation): Promise<void> {
-    const reply = await this._askOutcome(operation);
+    const reply = await this._askOutcome(operation).catch((error: unknown) => {
+      this.neverArrived ||= neverArrived(error);
+      throw error;
+    });
     if (!this.disposed) await this._accept(reply);
   }
 
@@ -384,6 +403,8 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     else if (isFilled(reply.order)) {
       this.receipt = reply;
       this.rejection = undefined;
+      // It is shown before the phone notes that it was seen.
+      this.notifyListeners();
       // Whoever is just leaving the receipt for good has the last word.
       if (!this._finishing) await this._save();
     } else this.message = 'ثبت سفارش در حال بررسی است. نتیجه را دوباره بررسی کنید.';
