@@ -30,6 +30,7 @@ export function TicketCard({
       <Badge mark={count}>
         <Icon name={status === 'closed' ? 'task_alt' : 'forum'} className={styles.icon} />
       </Badge>
+      {count !== undefined && <span className={styles.unseen}>پاسخ تازه؛ </span>}
       <span className={styles.texts}>
         <ZvProductName text={plainText(ticket.subject)} maxLines={2} className={styles.subject} />
         {lastWords !== '' && <span className={styles.last}>{zvMixedTextSpan(lastWords)}</span>}

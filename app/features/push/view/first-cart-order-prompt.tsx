@@ -1,13 +1,16 @@
-import { useEffect, useLayoutEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { usePlace } from '../../../toolkit/pages/place.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { watchSize } from '../../../toolkit/watch-size.ts';
 import type { CartPromptNavigation } from './cart-prompt-navigation.ts';
 import styles from './first-cart-order-prompt.module.css';
 import { FirstCartOrderPromptState } from './first-cart-order-prompt-state.ts';
 import { useOpenKeyboard } from './open-keyboard.tsx';
+
+const gap = 12;
 
 /** Offers order notices to who has filled a first cart: a card over the store, shown once. */
 export function FirstCartOrderPrompt({
@@ -34,9 +37,11 @@ export function FirstCartOrderPrompt({
     needsPermission: card.needsPermission,
     text: card.text,
   }));
+  const card = useRef<HTMLElement>(null);
+  useLayoutEffect(() => (isOpen && card.current ? makeRoom(card.current) : undefined), [isOpen]);
   if (!isOpen) return null;
   return (
-    <section className={styles.card} aria-labelledby="first-cart-prompt">
+    <section ref={card} className={styles.card} aria-labelledby="first-cart-prompt">
       <div className={styles.head}>
         <span className={styles.icon}>
           <Icon name="notifications" />
@@ -66,4 +71,14 @@ export function FirstCartOrderPrompt({
       </div>
     </section>
   );
+}
+
+/** The pages below begin under the card: all that stands on them stays in reach. */
+function makeRoom(card: HTMLElement): () => void {
+  const { style } = document.documentElement;
+  const stop = watchSize(card, () => style.setProperty('--covered', `${card.offsetHeight + gap}px`));
+  return () => {
+    stop();
+    style.removeProperty('--covered');
+  };
 }
