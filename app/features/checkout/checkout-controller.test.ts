@@ -63,8 +63,9 @@ describe('at the sample shop', () => {
     await next.initialize();
     const id = String(next.operation?.operation_id);
     expect(phone.takeNames()).toEqual([`GET /checkout/operations/${id}`]);
+    expect(next.neverArrived).toBe(!next.receipt);
     if (!next.receipt) await next.retrySubmission();
-    expect(next.receipt).toMatchObject({ operation_id: id });
+    expect(next).toMatchObject({ receipt: { operation_id: id }, neverArrived: false });
     expect(phone.orders).toHaveLength(1);
   });
 

@@ -1,6 +1,7 @@
 import { objectList, objectMap } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
 import { zvSentence } from '../../../design/text/sentence.tsx';
+import { ZvUnansweredWays } from '../../../design/unanswered-ways.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
@@ -20,7 +21,7 @@ interface OutcomeProps {
 
 /** An order was sent, and there is none yet: its outcome is open, or the shop has refused it. */
 export function PendingOrder({ state }: OutcomeProps) {
-  const { busy, message, rejection } = state.checkout;
+  const { busy, message, rejection, neverArrived } = state.checkout;
   const issues = objectList(rejection?.issues).map((issue) => plainText(issue.message).trim());
   return (
     <div className={styles.outcome}>
@@ -35,18 +36,17 @@ export function PendingOrder({ state }: OutcomeProps) {
           // biome-ignore lint/suspicious/noArrayIndexKey: two products may be refused in the same words
           issue !== '' && <CheckoutNotice key={place} error text={issue} />,
       )}
-      <Button icon="refresh" disabled={busy} onClick={() => void state.recover()}>
-        بررسی نتیجه
-      </Button>
-      {state.checkout.canRevise ? (
-        <Button variant="tonal" onClick={() => void state.revise()}>
-          اصلاح سبد و بررسی دوباره
-        </Button>
-      ) : (
-        <Button variant="text" decisive disabled={busy} onClick={() => void state.retrySubmission()}>
-          تلاش دوباره همین درخواست
-        </Button>
-      )}
+      <ZvUnansweredWays
+        busy={busy}
+        askIcon="refresh"
+        onAsk={() => void state.recover()}
+        next={
+          rejection
+            ? { label: 'اصلاح سبد و بررسی دوباره', onPress: () => void state.revise() }
+            : { label: 'تلاش دوباره همین درخواست', onPress: () => void state.retrySubmission() }
+        }
+        isTold={rejection !== undefined || neverArrived}
+      />
       {busy && <LinearProgress label="در حال بررسی سفارش" />}
     </div>
   );
@@ -98,10 +98,10 @@ function shownStatus(status: unknown, label: unknown, awaitsTransfer: boolean): 
 
 function Head({ icon, title, text }: { icon: IconName; title: string; text: string }) {
   return (
-    <header className={styles.head}>
+    <div className={styles.head}>
       <Icon name={icon} size={56} />
       <h2>{title}</h2>
       <p>{zvSentence(text)}</p>
-    </header>
+    </div>
   );
 }
