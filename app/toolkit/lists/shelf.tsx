@@ -80,6 +80,9 @@ export function Shelf({
       aria-label={label}
       className={classNames(styles.shelf, className)}
       onKeyDown={scrollByKey}
+      onFocus={({ target }) => {
+        if (target.matches(':focus-visible')) target.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+      }}
     >
       {items.slice(0, built)}
     </div>

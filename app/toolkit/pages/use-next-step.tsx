@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { readFrom } from './read-from.ts';
 
 /**
  * For a page that leads through steps. `place` holds what belongs to the present `step`: the next one has its `name`
@@ -13,19 +14,6 @@ export function useNextStep(
   useLayoutEffect(() => {
     const isNext = last.current !== undefined && last.current !== step;
     last.current = step;
-    if (isNext && place.current) begin(place.current, name);
+    if (isNext && place.current) readFrom(place.current, name);
   }, [place, step, name]);
-}
-
-function begin(place: HTMLElement, name: string): void {
-  place.tabIndex = -1;
-  place.style.outline = 'none'; // nobody can do anything with the step itself
-  place.setAttribute('role', 'group');
-  // Only with the focus: the same place may hold another step later.
-  place.ariaLabel = name;
-  const forget = () => {
-    place.ariaLabel = null;
-  };
-  place.addEventListener('blur', forget, { once: true });
-  place.focus({ preventScroll: true });
 }

@@ -12,6 +12,7 @@ import { afterFrame } from '../../../toolkit/frames.ts';
 import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
+import { readFrom } from '../../../toolkit/pages/read-from.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { messageDate } from '../message-date.ts';
 import type { MessageThreadController } from '../message-thread-controller.ts';
@@ -40,7 +41,10 @@ export function Conversation({ thread, actions }: ConversationProps) {
     // The shopper wants to see the new message, whatever was being read.
     position.jumpTo(position.maxOffset);
     // The field, with the focus in it, has made room for the message on its way.
-    afterFrame(() => lastMessage(position)?.focus({ preventScroll: true }));
+    afterFrame(() => {
+      const message = [...(position.element?.querySelectorAll('article') ?? [])].at(-1);
+      if (message) readFrom(message, message.textContent);
+    });
   };
   return (
     <>
@@ -57,10 +61,6 @@ export function Conversation({ thread, actions }: ConversationProps) {
       {isLoaded && !closed && !locked && <Composer thread={thread} onSend={() => void send()} />}
     </>
   );
-}
-
-function lastMessage({ element }: ListPosition): HTMLElement | undefined {
-  return [...(element?.querySelectorAll('article') ?? [])].at(-1);
 }
 
 function Head({ thread: { ticket, schema, threadId } }: { thread: MessageThreadController }) {

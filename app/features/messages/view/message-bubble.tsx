@@ -9,7 +9,7 @@ import styles from './message-bubble.module.css';
 export const MessageBubble = memo(function MessageBubble({ message }: { message: JsonObject }) {
   const isMine = message.sender_role === 'customer';
   return (
-    <article tabIndex={-1} className={classNames(styles.bubble, isMine && styles.mine)}>
+    <article className={classNames(styles.bubble, isMine && styles.mine)}>
       <span className={styles.sender}>{isMine ? 'شما' : 'پشتیبانی زلورا'}</span>
       <p className={styles.body}>{zvMixedTextSpan(textForm(message.body))}</p>
       <time className={styles.time}>{messageDate(message.created_at, true)}</time>

@@ -1,0 +1,13 @@
+/** Whoever reads or uses keys goes on at the beginning of `place`, which a screen reader says by its `name`. */
+export function readFrom(place: HTMLElement, name: string): void {
+  place.tabIndex = -1;
+  place.style.outline = 'none'; // there is nothing to press
+  if (place.matches('div:not([role])')) place.setAttribute('role', 'group');
+  // Only with the focus: the same place may hold something else later.
+  place.ariaLabel = name;
+  const forget = () => {
+    place.ariaLabel = null;
+  };
+  place.addEventListener('blur', forget, { once: true });
+  place.focus({ preventScroll: true });
+}
