@@ -265,10 +265,14 @@ export class Hub {
     return this._contentDemand;
   }
 
+  get isCartInSight(): boolean {
+    return this.tabs.current === StoreTab.cart;
+  }
+
   /** The products whose price or stock the shopper can see. The shop tells those of its own carts with the cart. */
   get idsInSight(): ReadonlySet<number> {
     const { inSight } = this.stored;
-    const sumsUp = this.tabs.current === StoreTab.cart && !this.bootstrap.capability('cloud_cart');
+    const sumsUp = this.isCartInSight && !this.bootstrap.capability('cloud_cart');
     return sumsUp ? new Set([...inSight.ids, ...this.cart.lines.keys()]) : inSight.ids;
   }
 }

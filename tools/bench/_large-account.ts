@@ -89,7 +89,7 @@ function collect({ shop }: SampleShop, { favorites, cartLines, orders = 0 }: Bel
     database.run(
       'INSERT OR REPLACE INTO favorites (account, items, revision) VALUES (?, ?, 1)',
       account,
-      JSON.stringify(ids.slice(-favorites)),
+      JSON.stringify(ids.slice(ids.length - favorites)),
     );
     const lines = ids.slice(0, cartLines).map((id) => ({ id, quantity: 1, baseQuantity: 0 }));
     for (let from = 0; from < lines.length; from += mostChangesAtOnce)

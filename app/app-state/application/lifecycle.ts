@@ -88,7 +88,7 @@ export class Lifecycle {
     else void bootstrapLoad.run({ collections: false });
     void report.send();
     collections.invalidate({ cart: false });
-    void safety.check();
+    void safety.check({ cart: true });
     replica.schedule();
     if (auth.hasAccount) auth.refreshProfile().catch(() => undefined); // then the last known profile stays
   }

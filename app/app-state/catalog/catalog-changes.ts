@@ -27,9 +27,10 @@ interface Surroundings {
   readonly loader: Pick<ProductLoader, 'remove'>;
   readonly watchedPage: Pick<WatchedPage, 'shownId' | 'isAffectedBy' | 'familyId'>;
   readonly photos: Pick<PhotoPreparations, 'refresh' | 'tracks'>;
-  readonly cart: Pick<CloudCart, 'catalogInvalidated' | 'invalidate' | 'lines'>;
+  readonly cart: Pick<CloudCart, 'catalogInvalidated' | 'invalidate' | 'lines' | 'syncing'>;
   readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
   readonly bootstrap: Pick<Bootstrap, 'featured'>;
+  readonly isCartInSight: boolean;
   readonly notify: () => void;
 }
 
@@ -77,12 +78,16 @@ export class CatalogChanges {
     const affected = change.productIds && memory.withRelatives(change.productIds);
     if (!affected || affected.size > 0) this._dropDetails(change, affected);
     this._doubt(affected);
-    // One answer brings all its lines; what is sold elsewhere must not make that old.
-    if (!affected || [...affected].some((id) => cart.lines.has(id))) {
-      cart.catalogInvalidated();
-      cart.invalidate();
-    }
+    if (!affected || [...affected].some((id) => cart.lines.has(id))) this._renewCart(affected === undefined);
     this._hub.revalidation.queue({ listing: this._concernsListing(change) });
+  }
+
+  /** One answer brings all lines, which is too much for a single one. It is read anyway when the cart is opened. */
+  private _renewCart(asWhole: boolean): void {
+    const { cart, isCartInSight } = this._hub;
+    cart.catalogInvalidated();
+    // An answer that is on its way may be old by now.
+    if (cart.syncing || (asWhole && isCartInSight)) cart.invalidate();
   }
 
   private _dropDetails(change: CatalogChange, affected: ReadonlySet<number> | undefined): void {
@@ -109,12 +114,15 @@ export class CatalogChanges {
   }
 
   private _doubt(affected: ReadonlySet<number> | undefined): void {
-    const { memory, stale, bootstrap } = this._hub;
+    const { memory, stale, bootstrap, cart, isCartInSight } = this._hub;
     if (!affected) stale.since = undefined;
     for (const id of affected ?? memory.known.keys()) if (memory.get(id)) stale.doubted.add(id);
-    // The phone's own home screen shows these, too.
-    for (const { id } of bootstrap.featured)
-      if (affected?.has(id) && stale.doubted.delete(id)) stale.products.add(id);
+    // The phone's own home screen shows the shop's offers, and the cart sums up all its lines.
+    const shownElsewhere = new Set(bootstrap.featured.map(({ id }) => id));
+    for (const id of affected ?? []) {
+      const isShown = shownElsewhere.has(id) || (isCartInSight && cart.lines.has(id));
+      if (isShown && stale.doubted.delete(id)) stale.products.add(id);
+    }
   }
 
   /**

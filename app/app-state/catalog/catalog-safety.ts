@@ -23,6 +23,7 @@ interface Surroundings {
   readonly snapshot: Pick<ListingSnapshot, 'give'>;
   readonly changes: Pick<CatalogChanges, 'suspectAll'>;
   readonly cart: Pick<CloudCart, 'invalidate'>;
+  readonly isCartInSight: boolean;
 }
 
 /**
@@ -32,18 +33,20 @@ interface Surroundings {
 export class CatalogSafety {
   private readonly _hub: Surroundings;
   private readonly _checks = new PassLoop(() => this._check());
+  private _wantsCart = false;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
   }
 
-  /** Has the cart read in any case, of which the catalog's revision tells nothing. Never fails. */
-  check(): Promise<void> {
+  /** With `cart` that is read as well, once it is known whether its products are old. Never fails. */
+  check({ cart = false } = {}): Promise<void> {
+    this._wantsCart ||= cart;
     return this._checks.request();
   }
 
   private async _check(): Promise<void> {
-    const { marks, stale, changes, listing, snapshot } = this._hub;
+    const { marks, stale, changes, listing, snapshot, cart, isCartInSight } = this._hub;
     const { account } = marks;
     const { pageSource } = listing;
     const page = await this._readPage(pageSource);
@@ -51,20 +54,27 @@ export class CatalogSafety {
     const { since } = stale;
     if (revision !== undefined && revision === since?.revision && marks.account === since.account) {
       this._readWhatFailed(revision);
+      if (this._takeWish()) cart.invalidate();
       return;
     }
     changes.suspectAll();
+    if (this._takeWish() && !isCartInSight) cart.invalidate();
     if (!page || marks.account !== account) return;
     stale.since = { revision, account };
     snapshot.give(page, pageSource);
   }
 
   private _readWhatFailed(revision: string): void {
-    const { stale, details, watchedPage, listing, revalidation, cart } = this._hub;
-    cart.invalidate();
+    const { stale, details, watchedPage, listing, revalidation } = this._hub;
     stale.page ||= details.hasReadErrors && watchedPage.view !== undefined;
     const isBehind = listing.isShort && listing.state.revision !== revision;
     revalidation.queue({ listing: isBehind || listing.state.offline });
+  }
+
+  private _takeWish(): boolean {
+    const wantsCart = this._wantsCart;
+    this._wantsCart = false;
+    return wantsCart;
   }
 
   /** Nothing while the shop is out of reach. */

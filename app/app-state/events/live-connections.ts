@@ -140,7 +140,7 @@ export class LiveConnections {
       this._catalog.stop();
       if (this._mayHaveMissedNews) {
         this._parts.reconnects.value++;
-        void safety.check();
+        void safety.check({ cart: true });
         replica.schedule();
         presence.reconcile();
         news.refreshInbox();
