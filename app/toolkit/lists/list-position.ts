@@ -140,7 +140,9 @@ export class ListPosition extends ScrollPosition {
     this._isKeepingPlace = false;
     if (this._pending !== undefined && this.offset >= this._pending - 0.5) this._pending = undefined;
     this._fill();
-    this._note();
+    // What is too little to move the view adds up over many rows.
+    const missing = (wanted ?? this.offset) - this.offset;
+    this._note(Math.abs(missing) < 1 ? missing : 0);
   }
 
   /**
@@ -291,8 +293,8 @@ export class ListPosition extends ScrollPosition {
     return this.offset + (this.fromEnd ? this._height : 0);
   }
 
-  /** Remembers what the view shows. */
-  private _note(): void {
+  /** Remembers what the view shows, or would show if it stood where it should. */
+  private _note(missing = 0): void {
     // Before the list is measured nobody knows what stands there.
     if (this._height === 0) return;
     this._atEnd = this.fromEnd && this.remaining < 1;
@@ -308,7 +310,11 @@ export class ListPosition extends ScrollPosition {
         // An item of which only the gap below it is in view does not count.
         const place = section.placeAt(line - top + section.gap);
         if (place)
-          this._place = { ...place, section, below: top + section.spanOf(place.index).from - this._held };
+          this._place = {
+            ...place,
+            section,
+            below: top + section.spanOf(place.index).from - this._held - missing,
+          };
       }
     }
     // Between other content the browser itself keeps the place.
