@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { GalleryPhotoTarget } from '../../../domain/gallery-photo-target.ts';
 import type { Product } from '../../../domain/product.ts';
@@ -85,6 +85,25 @@ test('photos can be chosen also on a phone held across', async () => {
   await expect.element(screen.getByRole('button', { name: 'ثبت تغییرها' })).toBeVisible();
   await screen.getByRole('button', { name: /^تصویر 2 · / }).click();
   await expect.element(screen.getByRole('button', { name: /^تصویر 2 · .*تصویر پیش‌فرض/ })).toBeVisible();
+});
+
+test('a photo that failed is asked for again, not chosen', async () => {
+  const { screen, press, platform } = await openMenu(103);
+  const { http } = platform;
+  const send = http.send.bind(http);
+  const asked: string[] = [];
+  vi.spyOn(http, 'send').mockImplementation(async (request) => {
+    if (!/\.webp$/.test(request.url)) return send(request);
+    asked.push(request.url);
+    throw new Error('Lost');
+  });
+  await press('ترتیب و انتخاب تصاویر');
+  const again = screen.getByRole('button', { name: 'تصویر دریافت نشد؛ تلاش دوباره' });
+  await expect.element(again.last()).toBeVisible();
+  const before = asked.length;
+  await again.last().click();
+  await expect.poll(() => asked.length).toBeGreaterThan(before);
+  await expect.element(screen.getByRole('button', { name: 'ثبت تغییرها' })).not.toBeInTheDocument();
 });
 
 test('nothing opens for a photo that the gallery no longer shows', async () => {

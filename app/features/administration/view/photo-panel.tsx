@@ -5,6 +5,7 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { objectArea, objectButton } from '../../../toolkit/gestures/object-press.ts';
 import { useSeen } from '../../../toolkit/use-seen.tsx';
 import type { AdminPhoto } from '../photo-candidate.ts';
 import type { PhotoDraft } from '../photo-draft.ts';
@@ -90,31 +91,36 @@ function PhotoRow({ state, draft, photo, at, count, drag }: PhotoRowProps) {
   const isDefault = draft.choices[role].default === id;
   const isDefaultNow = (fresh ?? draft.base).roles[role].default === id;
   const canChoose = draft.canChoose(role, id);
+  const mayChoose = editing && canChoose;
+  const choose = () => state.change(() => draft.choose(role, id));
   const move = (to: number) => state.change(() => draft.move(role, at, to));
   return (
     <Card className={classNames(styles.row, isDefault && styles.default)}>
-      <button
-        type="button"
-        className={styles.photo}
-        aria-pressed={isDefault}
-        disabled={!editing || !canChoose}
-        onClick={() => state.change(() => draft.choose(role, id))}
-      >
+      {/* A photo that failed has a button of its own. */}
+      <div className={styles.photo} {...objectArea(() => mayChoose && choose())}>
         <Thumbnail url={photo.url} />
-        <span className={styles.texts}>
-          <span className={styles.title}>{`تصویر ${at + 1} · ${backgroundNames[background]}`}</span>
-          {source === 'vault' && <span>پیش‌نمایش</span>}
-          {isDefaultNow && !isDefault && <span>پیش‌فرض فعلی سایت</span>}
-          <span>
-            {isDefault
-              ? 'تصویر پیش‌فرض'
-              : canChoose
-                ? 'انتخاب به‌عنوان پیش‌فرض'
-                : 'برای هر دو کاربرد قابل انتخاب نیست'}
+        <button
+          type="button"
+          {...objectButton}
+          className={styles.choice}
+          aria-pressed={isDefault}
+          disabled={!mayChoose}
+        >
+          <span className={styles.texts}>
+            <span className={styles.title}>{`تصویر ${at + 1} · ${backgroundNames[background]}`}</span>
+            {source === 'vault' && <span>پیش‌نمایش</span>}
+            {isDefaultNow && !isDefault && <span>پیش‌فرض فعلی سایت</span>}
+            <span>
+              {isDefault
+                ? 'تصویر پیش‌فرض'
+                : canChoose
+                  ? 'انتخاب به‌عنوان پیش‌فرض'
+                  : 'برای هر دو کاربرد قابل انتخاب نیست'}
+            </span>
           </span>
-        </span>
-        <Icon name={isDefault ? 'star-fill' : 'star'} className={styles.star} />
-      </button>
+          <Icon name={isDefault ? 'star-fill' : 'star'} className={styles.star} />
+        </button>
+      </div>
       {count > 1 && (
         <div className={styles.place}>
           {editing && (
@@ -151,7 +157,7 @@ function Thumbnail({ url }: { url: string }) {
   const isSeen = useSeen(box);
   return (
     <span ref={box} className={styles.thumbnail}>
-      {isSeen && <ZvImage url={url} width={64} height={64} fit="contain" protect />}
+      {isSeen && <ZvImage url={url} width={64} height={64} fit="contain" protect compactFeedback />}
     </span>
   );
 }

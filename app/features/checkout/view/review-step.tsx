@@ -70,7 +70,9 @@ function Item({ state, item }: StepProps & { item: CheckoutItem }) {
   const { image, name, sku, quantity, total } = item;
   return (
     <Card className={styles.item}>
-      {image !== undefined && <ZvImage url={image} width={64} height={64} fit="contain" radius={12} />}
+      {image !== undefined && (
+        <ZvImage url={image} width={64} height={64} fit="contain" radius={12} compactFeedback />
+      )}
       <div className={styles.words}>
         <ZvProductName text={name} className={styles.name} />
         {sku !== '' && <ZvSku code={sku} />}

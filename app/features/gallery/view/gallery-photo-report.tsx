@@ -45,7 +45,7 @@ export function GalleryPhotoReport({
     >
       <div className={styles.content}>
         <div className={styles.photo}>
-          <ZvImage url={previewUrl} width={80} height={80} />
+          <ZvImage url={previewUrl} width={80} height={80} radius={12} compactFeedback />
         </div>
         {status !== 'accepted' && status !== 'queued' && (
           <TextArea
