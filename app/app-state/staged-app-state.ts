@@ -4,6 +4,7 @@ import { deferred } from '../base/deferred.ts';
 import { StateError } from '../base/errors.ts';
 import type { JsonObject, JsonValue } from '../base/json.ts';
 import { sameItems } from '../base/same-items.ts';
+import type { Restoration } from '../data/cart/cart-removals.ts';
 import type { CartLine } from '../data/cart-line.ts';
 import type { CollectionSaveState } from '../data/collections/collection-save-state.ts';
 import type { PhotoCaptureRequest } from '../data/photo-capture-request.ts';
@@ -534,8 +535,8 @@ export class StagedAppState extends ChangeNotifier {
     return this._hub.shopperCart.setQuantity(product, quantity);
   }
 
-  /** Gives the way back, which tells whether the lines have returned; nothing when the removal is refused. */
-  removeCartItems(ids: ReadonlySet<number>): (() => boolean) | undefined {
+  /** Gives the way back, which tells what has returned; nothing when the removal is refused. */
+  removeCartItems(ids: ReadonlySet<number>): (() => Restoration) | undefined {
     return this._hub.shopperCart.removeItems(ids);
   }
 

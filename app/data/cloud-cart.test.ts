@@ -432,9 +432,9 @@ describe('removing with a way back', () => {
     expect(phone.quantities).toEqual({ [third]: 2 });
     await phone.clock.advance(450);
     expect(phone.atShop).toEqual({ [third]: 2 });
-    expect(undo?.()).toBe(true);
+    expect(undo?.()).toMatchObject({ returned: [{ quantity: 2 }, { quantity: 2 }], missing: [] });
     expect([...phone.lines.keys()]).toEqual([first, second, third]);
-    expect(undo?.()).toBe(false);
+    expect(undo?.().returned).toEqual([]);
     await phone.clock.advance(450);
     expect([...phone.lines.keys()]).toEqual([first, second, third]);
     expect(phone.atShop).toEqual({ [first]: 2, [second]: 2, [third]: 2 });
@@ -445,25 +445,26 @@ describe('removing with a way back', () => {
     const ids = phone.onSale.slice(0, 6);
     for (const id of ids) phone.set(id, 1);
     const undos = ids.map((id) => remove(id));
-    expect(undos.map((undo) => undo?.())).toEqual([false, true, true, true, true, true]);
+    expect(undos.map((undo) => undo?.().returned.length)).toEqual([0, 1, 1, 1, 1, 1]);
   });
 
-  test.each<[string, () => unknown]>([
-    ['the line was added again', () => phone.set(first, 1)],
-    ['too few are left', () => phone.products.remember([phone.product(first, { stock_quantity: 1 })])],
-    [
-      'it is another product now',
-      () => phone.products.remember([phone.product(first, { type: 'variation' })]),
-    ],
-    [
-      'it can no longer be bought',
-      () => phone.products.remember([phone.product(first, { is_in_stock: false })]),
-    ],
-    ['somebody else uses the cart', () => phone.auth.logout()],
-  ])('nothing comes back when %s', async (_, change) => {
+  const change = (more: JsonObject) => phone.products.remember([phone.product(first, more)]);
+  test.each<[string, () => unknown, pieces: number, isMissing: boolean]>([
+    ['the line was added again', () => phone.set(first, 1), 1, false],
+    ['too few are left', () => change({ stock_quantity: 1 }), 1, true],
+    ['it is another product now', () => change({ type: 'variation' }), 0, true],
+    ['it can no longer be bought', () => change({ is_in_stock: false }), 0, true],
+  ])('one line keeps no other away: %s', (_, happens, pieces, isMissing) => {
     const undo = remove(first, second);
-    await change();
-    expect(undo?.()).toBe(false);
+    happens();
+    expect(undo?.().missing.map(({ product }) => product.id)).toEqual(isMissing ? [first] : []);
+    expect([phone.lines.get(first)?.quantity ?? 0, phone.lines.get(second)?.quantity]).toEqual([pieces, 2]);
+  });
+
+  test('nothing comes back into the cart of somebody else', async () => {
+    const undo = remove(first, second);
+    await phone.auth.logout();
+    expect(undo?.()).toEqual({ returned: [], missing: [] });
     expect(phone.lines.has(second)).toBe(false);
   });
 

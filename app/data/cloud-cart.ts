@@ -7,7 +7,7 @@ import type { SecureStore } from '../platform/platform.ts';
 import { CartExchange } from './cart/cart-exchange.ts';
 import type { CartEdit } from './cart/cart-record.ts';
 import { CartRecords, guest, notStoredMessage } from './cart/cart-records.ts';
-import { CartRemovals } from './cart/cart-removals.ts';
+import { CartRemovals, type Restoration } from './cart/cart-removals.ts';
 import { CartSnapshots } from './cart/cart-snapshots.ts';
 import { CartSync } from './cart/cart-sync.ts';
 import { CurrentCart } from './cart/current-cart.ts';
@@ -207,13 +207,13 @@ export class CloudCart {
   }
 
   /**
-   * Removes lines together. Gives the way back, which tells whether the lines have returned, or nothing
+   * Removes lines together. Gives the way back, which tells which lines have returned, or nothing
    * when they can't be removed now. `canRestore` is asked for each line when it is to return.
    */
   removeWithUndo(
     productIds: ReadonlySet<number>,
     canRestore: (productId: number) => boolean,
-  ): (() => boolean) | undefined {
+  ): (() => Restoration) | undefined {
     return this._removals.removeWithUndo(productIds, canRestore);
   }
 

@@ -28,7 +28,7 @@ export class Shopper {
   private readonly _ledger: Ledger;
   private readonly _products = new ProductMemory({ invalidateProducts: () => undefined });
   private _removed: readonly number[] = [];
-  private _undo: (() => boolean) | undefined;
+  private _undo: ReturnType<CloudCart['removeWithUndo']>;
 
   constructor(phone: Phone, gate: ShopGate, ledger: Ledger) {
     this._phone = phone;
@@ -89,7 +89,11 @@ export class Shopper {
     const before = this.quantities;
     // A line that is back already keeps the number of the edit that brought it.
     const restored = this._removed.filter((id) => !before.has(id)).map((id) => this._mark(id));
-    if (this._undo?.()) this._note(restored, before);
+    const returned = new Set(this._undo?.().returned.map(({ product }) => product.id));
+    this._note(
+      restored.filter(({ id }) => returned.has(id)),
+      before,
+    );
     this._undo = undefined;
   }
 

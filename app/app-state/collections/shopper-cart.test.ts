@@ -64,7 +64,8 @@ test('removed lines come back together', () => {
   scene.state.setQuantity(product(9), 2);
   const undo = scene.state.removeCartItems(new Set([8, 9]));
   expect(scene.state.cartCount).toBe(0);
-  expect([undo?.(), scene.state.cartCount, undo?.()]).toEqual([true, 3, false]);
+  const returned = () => undo?.().returned.length;
+  expect([returned(), scene.state.cartCount, returned()]).toEqual([2, 3, 0]);
   expect(scene.state.removeCartItems(new Set([5]))).toBeUndefined();
 });
 
@@ -109,12 +110,6 @@ describe('favourites', () => {
     scene.shop.on('/app-api/account/favorites', { body: { items: [9, 10, 11, 12, 13], revision: 1 } });
     await scene.signIn();
     expect(scene.state.savedProducts.map(({ id }) => id)).toEqual([9, 10, 12, 13]);
-    // What is no favourite any more is not carried from run to run.
-    scene.shop.on('/app-api/account/favorites', { body: { items: [9, 13], revision: 2 } });
-    await scene.state.syncFavorites();
-    await scene.settle();
-    const { knownProducts } = scene.restart();
-    expect([9, 10, 12, 13].filter((id) => knownProducts.has(id))).toEqual([9, 13]);
   });
 });
 

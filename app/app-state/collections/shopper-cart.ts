@@ -1,3 +1,4 @@
+import type { Restoration } from '../../data/cart/cart-removals.ts';
 import type { CartLine } from '../../data/cart-line.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
@@ -77,8 +78,8 @@ export class ShopperCart {
     return true;
   }
 
-  /** Gives the way back, which tells whether the lines have returned; nothing when the removal is refused. */
-  removeItems(ids: ReadonlySet<number>): (() => boolean) | undefined {
+  /** Gives the way back, which tells what has returned; nothing when the removal is refused. */
+  removeItems(ids: ReadonlySet<number>): (() => Restoration) | undefined {
     const { memory, cart, saved, feedback } = this._hub;
     const isFree = () => this.isOpen && cart.conflicts.length === 0;
     if (!isFree()) return undefined;
@@ -87,10 +88,12 @@ export class ShopperCart {
     void saved.persist();
     feedback('remove');
     return () => {
-      if (!undo()) return false;
-      void saved.persist();
-      feedback('add');
-      return true;
+      const restoration = undo();
+      if (restoration.returned.length > 0) {
+        void saved.persist();
+        feedback('add');
+      }
+      return restoration;
     };
   }
 

@@ -15,9 +15,18 @@ interface CartRemovalsOptions {
 /** Lines that were removed together; compared by identity. */
 type Removal = ReadonlyMap<number, CartLine>;
 
+/** What has become of removed lines that were to come back. */
+export interface Restoration {
+  readonly returned: readonly CartLine[];
+  /** Can't be bought any more, or not as many of it. */
+  readonly missing: readonly CartLine[];
+}
+
+const nothing: Restoration = { returned: [], missing: [] };
+
 const mostRemovals = 5;
 
-/** Takes lines out of the cart so that they can come back: all lines of a removal, or none. */
+/** Takes lines out of the cart so that they can come back, each as far as it can still be bought. */
 export class CartRemovals {
   private readonly _options: CartRemovalsOptions;
   /** Which removal took a line out; only the newest one of a line can bring it back. */
@@ -46,11 +55,11 @@ export class CartRemovals {
     for (const id of this._marks.keys()) if (conflicts.length > 0 || lines.has(id)) this._marks.delete(id);
   }
 
-  /** Gives the way back, which tells whether the lines have returned; nothing when the removal is refused. */
+  /** Gives the way back, which tells what has returned; nothing when the removal is refused. */
   removeWithUndo(
     productIds: ReadonlySet<number>,
     canRestore: (productId: number) => boolean,
-  ): (() => boolean) | undefined {
+  ): (() => Restoration) | undefined {
     const { cart, auth, change } = this._options;
     const removal = new Map<number, CartLine>();
     for (const id of productIds) {
@@ -72,11 +81,10 @@ export class CartRemovals {
     );
     for (const id of productIds) this._marks.set(id, removal);
     cart.notify();
-    return () =>
-      !run.stale &&
-      auth.sessionIdentity === sessionIdentity &&
-      this._isOpen &&
-      this._restore(removal, canRestore);
+    return () => {
+      const isOurs = !run.stale && auth.sessionIdentity === sessionIdentity;
+      return isOurs && this._isOpen ? this._restore(removal, canRestore) : nothing;
+    };
   }
 
   /** Nothing has to be settled before lines may come and go. */
@@ -85,22 +93,26 @@ export class CartRemovals {
     return !auth.mergeNeedsRecovery && cart.conflicts.length === 0;
   }
 
-  private _restore(removal: Removal, canRestore: (productId: number) => boolean): boolean {
+  private _restore(removal: Removal, canRestore: (productId: number) => boolean): Restoration {
     const { cart, change } = this._options;
     const { lines, productIndex } = cart;
-    const restored: CartLine[] = [];
+    const returned: CartLine[] = [];
+    const missing: CartLine[] = [];
     for (const [id, line] of removal) {
+      // The line has come back by itself, or has had another life since.
+      if (this._marks.get(id) !== removal || lines.has(id)) continue;
       const current = productIndex.get(id) ?? line.product;
-      const isFree = this._marks.get(id) === removal && !lines.has(id) && canRestore(id);
-      if (!isFree || !isSameArticle(current, line.product) || !isAvailable(current, line.quantity))
-        return false;
-      restored.push(new CartLine(withChoices(current, line.product), line.quantity));
+      const isThere = canRestore(id) && isSameArticle(current, line.product);
+      const quantity = isThere ? Math.min(line.quantity, piecesOf(current)) : 0;
+      if (quantity > 0) returned.push(new CartLine(withChoices(current, line.product), quantity));
+      if (quantity < line.quantity) missing.push(line);
     }
-    productIndex.remember(restored.map(({ product }) => product));
-    cart.restoreLines(restored, this._order);
-    change(restored.map(({ product, quantity }) => ({ product, quantity, baseQuantity: 0 })));
+    if (returned.length === 0) return { returned, missing };
+    productIndex.remember(returned.map(({ product }) => product));
+    cart.restoreLines(returned, this._order);
+    change(returned.map(({ product, quantity }) => ({ product, quantity, baseQuantity: 0 })));
     cart.notify();
-    return true;
+    return { returned, missing };
   }
 
   /** Only so many removals can be undone; the oldest gives way. */
@@ -129,9 +141,10 @@ function isSameArticle(current: Product, removed: Product): boolean {
   );
 }
 
-function isAvailable(product: Product, quantity: number): boolean {
-  const stock = intValue(product.json.stock_quantity, mostPieces);
-  return product.purchasable && quantity > 0 && quantity <= Math.min(stock, mostPieces);
+/** How many of it can be bought. */
+function piecesOf(product: Product): number {
+  if (!product.purchasable) return 0;
+  return Math.max(0, Math.min(intValue(product.json.stock_quantity, mostPieces), mostPieces));
 }
 
 /** The product as it is now, with what the shopper had chosen of it. */

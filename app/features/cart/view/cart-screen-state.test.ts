@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type SampleShop, startSampleShop } from '../../../../sample-shop/server.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { ValueNotifier } from '../../../base/change-notifier.ts';
@@ -73,6 +73,31 @@ test('the shopper settles what the shop has refused, and the cart reaches the sh
   await scene.until(() => !state.cartSyncPending);
   expect([scene.quantity(other), state.cartSyncMessage]).toEqual([2, undefined]);
   sample.shop.catalog.change(scarce.id, { stock: 50 });
+});
+
+test('one sold-out line keeps no other away: the others come back, and it can be found among them', async () => {
+  const ids = fill(3);
+  const [first, soldOut, third] = ids;
+  if (!first || !soldOut || !third) throw new Error();
+  const restock = (stock: number) => {
+    sample.shop.catalog.change(soldOut, { stock });
+    return scene.state.loadProduct(soldOut, { forceRefresh: true });
+  };
+  for (const id of ids) screen.select(id);
+  screen.removeSelected();
+  await scene.until(() => scene.told?.[2] === 'بازگردانی');
+  const { name } = await restock(0);
+  scene.press();
+  expect([...scene.state.cartLines.keys()]).toEqual([first, third]);
+  await scene.until(() => text()?.includes(`«${name}»`) === true);
+
+  await restock(50);
+  fill(3);
+  await restock(0);
+  const shownLine = vi.spyOn(screen.list, 'scrollToKey');
+  screen.showUnavailable();
+  expect(shownLine.mock.lastCall?.[0]).toBe(soldOut);
+  await restock(50);
 });
 
 test('a removed row leaves among the others, and an undo brings it back at once', async () => {

@@ -2,6 +2,8 @@ import type { AppState } from '../../../app-state/app-state.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { ChangeNotifier, ValueNotifier } from '../../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../../base/clock.ts';
+import { persianDigits } from '../../../base/digits.ts';
+import type { Restoration } from '../../../data/cart/cart-removals.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { Product } from '../../../domain/product.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
@@ -23,6 +25,16 @@ export interface CartScreenParts {
   readonly clock?: Clock;
 }
 
+/** Why the cart is not as it was before lines were removed. */
+function shortfallOf(restoration: Restoration | undefined): string {
+  if (!restoration || restoration.returned.length === 0)
+    return 'بازگردانی انجام نشد. وضعیت سبد یا موجودی کالا را بررسی کنید.';
+  const [first, ...others] = restoration.missing;
+  return first && others.length === 0
+    ? `موجودی «${first.product.name}» برای بازگردانی کامل کافی نیست. بقیه کالاها برگشتند.`
+    : `موجودی ${persianDigits(String(restoration.missing.length))} کالا برای بازگردانی کامل کافی نیست. بقیه کالاها برگشتند.`;
+}
+
 /** The state of the cart's page. What is in the cart, and every change to it, is the hub's. */
 export class CartScreenState extends ChangeNotifier {
   /** The one row that stands aside and shows what lies behind it. */
@@ -39,6 +51,7 @@ export class CartScreenState extends ChangeNotifier {
   private _checkingOut = false;
   private _resolving = false;
   private _hasOrder = false;
+  private _shownUnavailable: number | undefined;
 
   constructor(parts: CartScreenParts) {
     super();
@@ -159,9 +172,9 @@ export class CartScreenState extends ChangeNotifier {
         action: {
           label: 'بازگردانی',
           onPressed: () => {
-            if (this._owner === owner && isFree() && undo()) return;
-            const failure = 'بازگردانی انجام نشد. وضعیت سبد یا موجودی کالا را بررسی کنید.';
-            ZvToast.show(this._context, failure, { kind: 'warning' });
+            const restoration = this._owner === owner && isFree() ? undo() : undefined;
+            if (restoration && restoration.returned.length > 0 && restoration.missing.length === 0) return;
+            ZvToast.show(this._context, shortfallOf(restoration), { kind: 'warning' });
           },
         },
       },
@@ -169,6 +182,17 @@ export class CartScreenState extends ChangeNotifier {
   }
 
   // The way to the order
+
+  /** Leads to the first line that keeps the others from being ordered; each time to the next one. */
+  showUnavailable(): void {
+    const { cartLines } = this._hub;
+    const ids = [...cartLines].filter(([, { product }]) => !product.purchasable).map(([id]) => id);
+    const next = ids[(ids.indexOf(this._shownUnavailable ?? 0) + 1) % ids.length];
+    if (next === undefined) return;
+    this._shownUnavailable = next;
+    this._hub.feedback();
+    this.list.scrollToKey(next, { align: 'center', animate: 250 });
+  }
 
   /** Signs the shopper in if need be, brings cart and shop into agreement, and goes on to the checkout. */
   async checkout(): Promise<void> {

@@ -1,4 +1,5 @@
 import { useHub } from '../../../app-state/hub-scope.tsx';
+import { persianDigits } from '../../../base/digits.ts';
 import { Switcher } from '../../../design/switcher.tsx';
 import { ZvMoneyText } from '../../../design/text/money-text.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
@@ -11,16 +12,16 @@ import styles from './cart-summary.module.css';
 
 /** Below the list: what everything comes to, how cart and shop agree, and the way on. */
 export function CartSummary({ screen }: { screen: CartScreenState }) {
-  const { total, currency, isKnown, offersCheckout, isForSale } = useHub((hub) => ({
+  const { total, currency, isKnown, offersCheckout, unavailable } = useHub((hub) => ({
     total: hub.cartTotal,
     currency: hub.cartTotalCurrency,
     isKnown: hub.bootstrapKnown,
     offersCheckout: hub.capability('native_checkout'),
-    isForSale: [...hub.cartLines.values()].every(({ product }) => product.purchasable),
+    unavailable: [...hub.cartLines.values()].filter(({ product }) => !product.purchasable).length,
   }));
   const maySignIn = useHub(() => screen.maySignIn);
   const isBusy = useListenable(screen, ({ checkingOut }) => checkingOut);
-  const mayGoOn = isForSale && (offersCheckout || maySignIn || !isKnown);
+  const mayGoOn = unavailable === 0 && (offersCheckout || maySignIn || !isKnown);
   return (
     <div className={styles.summary}>
       <div className={styles.total}>
@@ -31,7 +32,7 @@ export function CartSummary({ screen }: { screen: CartScreenState }) {
           </span>
         </Switcher>
       </div>
-      <Standing screen={screen} />
+      <Standing screen={screen} unavailable={unavailable} />
       {isKnown && !offersCheckout && (
         <p className={styles.note}>
           {maySignIn
@@ -51,7 +52,7 @@ export function CartSummary({ screen }: { screen: CartScreenState }) {
 }
 
 /** One line that never changes its height, so that the sum above it stays where it is. */
-function Standing({ screen }: { screen: CartScreenState }) {
+function Standing({ screen, unavailable }: { screen: CartScreenState; unavailable: number }) {
   const { hasConflicts, message, isPending } = useHub((hub) => ({
     hasConflicts: hub.cartConflicts.length > 0,
     message: hub.cartSyncMessage,
@@ -60,7 +61,18 @@ function Standing({ screen }: { screen: CartScreenState }) {
   const height = Math.max(48, useScaledText(12) * 3 + 8);
   return (
     <div className={styles.standing} style={{ blockSize: height }}>
-      {hasConflicts || isPending || message !== undefined ? (
+      {unavailable > 0 && !hasConflicts ? (
+        <Button
+          variant="text"
+          icon={<Icon name="info" size={20} />}
+          className={styles.status}
+          onClick={() => screen.showUnavailable()}
+        >
+          <span className={styles.words}>
+            {persianDigits(String(unavailable))} کالای سبد دیگر قابل خرید نیست. برای دیدن آن لمس کنید.
+          </span>
+        </Button>
+      ) : hasConflicts || isPending || message !== undefined ? (
         <Button
           variant="text"
           icon={

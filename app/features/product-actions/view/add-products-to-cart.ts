@@ -1,6 +1,7 @@
 import type { AppState } from '../../../app-state/app-state.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { buildSettings } from '../../../base/build-settings.ts';
+import { persianDigits } from '../../../base/digits.ts';
 import { Uri } from '../../../base/uri.ts';
 import type { ZvToastAction, ZvToastKind } from '../../../design/toasts/notices.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
@@ -21,16 +22,18 @@ export async function addProductsToCart(
   if (!state.canAddToCart) return;
   const quantityOf = (id: number) => state.cartLines.get(id)?.quantity ?? 0;
   const targets = new Map<number, number>();
-  let isRefused = false;
+  const refused: Product[] = [];
   for (const product of products) {
     const target = quantityOf(product.id) + 1;
     if (state.setQuantity(product, target)) targets.set(product.id, target);
-    else isRefused = true;
+    else refused.push(product);
   }
   // The touch is answered where it was made; the message comes with the next frame.
   await new Promise<void>((resolve) => afterFrame(resolve));
+  const isList = targets.size + refused.length > 1;
   if (targets.size === 0) {
-    ZvToast.show(root, 'تعداد کالا تغییر نکرد. موجودی و وضعیت حساب را بررسی کنید.', {
+    const unchanged = 'تعداد کالا تغییر نکرد. موجودی و وضعیت حساب را بررسی کنید.';
+    ZvToast.show(root, isList ? whyNot(refused) : unchanged, {
       kind: 'warning',
       key: 'cart-add-unavailable',
     });
@@ -54,7 +57,12 @@ export async function addProductsToCart(
     state.cartSyncMessage === undefined &&
     state.cartConflicts.length === 0 &&
     [...targets].every(([id, target]) => quantityOf(id) >= target);
-  if (isConfirmed && !isRefused) {
+  if (isConfirmed && refused.length > 0) {
+    const added = `${persianDigits(String(targets.size))} کالا به سبد اضافه شد.`;
+    toast?.update(`${added} ${whyNot(refused)}`, 'warning', { action: viewCart(root, state) });
+    return;
+  }
+  if (isConfirmed) {
     const message = targets.size === 1 ? 'کالا به سبد خرید اضافه شد.' : 'کالاها به سبد خرید اضافه شدند.';
     const next = state.capability('native_checkout') ? goToCheckout(root, state) : viewCart(root, state);
     toast?.update(message, 'success', { action: next });
@@ -64,6 +72,17 @@ export async function addProductsToCart(
     state.cartSyncMessage ?? (isPending ? pendingMessage : 'تعداد تأییدشده را در سبد خرید بررسی کنید.');
   const kind: ZvToastKind = isPending && state.cartConflicts.length === 0 ? 'info' : 'warning';
   toast?.update(message, kind, { action: viewCart(root, state) });
+}
+
+/** What is left to do with products that could not be added. */
+function whyNot(refused: readonly Product[]): string {
+  const families = refused.filter(({ type }) => type === 'variable').length;
+  const others = refused.length - families;
+  const count = (products: number) => persianDigits(String(products));
+  return [
+    ...(families > 0 ? [`برای ${count(families)} کالا باید مدل انتخاب شود.`] : []),
+    ...(others > 0 ? [`موجودی ${count(others)} کالا کافی نیست.`] : []),
+  ].join(' ');
 }
 
 function viewCart(root: ProductContext, state: AppState): ZvToastAction {

@@ -59,7 +59,7 @@ test('a refused product is never passed over: not among others, not alone, not w
   const soldOut = await state.loadProduct(last.id, { forceRefresh: true });
   const stock = Number(product.json.stock_quantity);
   expect(state.setQuantity(product, stock - 1)).toBe(true);
-  const check = ['warning', 'تعداد تأییدشده را در سبد خرید بررسی کنید.', 'مشاهده سبد'];
+  const check = ['warning', '۱ کالا به سبد اضافه شد. موجودی ۱ کالا کافی نیست.', 'مشاهده سبد'];
   await addProductsToCart(context, state, [product, soldOut]);
   await until(isTold);
   expect([told(), quantity(product)]).toEqual([check, stock]);
