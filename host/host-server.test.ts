@@ -116,10 +116,11 @@ test('long preferences stay out of the page and are there all the same', async (
   expect(await (await askLikeABrowser(address, { headers })).text()).toBe(long);
   expect((await askLikeABrowser(`${own}${page.textPath}%zz`, { headers })).status).toBe(400);
 
-  const { preferences, port: phone } = openPage(own, page);
+  const { preferences } = openPage(own, page);
   await preferences.setString('c', 'new');
   await host.stores.preferencesService().remove('d');
-  await preferences.fetchTexts(phone.remote.preferences.read);
+  expect(await preferences.loadString('a/ب')).toBe(long);
+  await preferences.fetchTexts();
   expect([preferences.getString('a/ب'), preferences.getString('c')]).toEqual([long, 'new']);
   expect(preferences.keys()).toEqual(['a/ب', 'b', 'c']);
 });

@@ -44,6 +44,7 @@ import { ReplicaSchedule } from './catalog/replica-schedule.ts';
 import { StaleCatalog } from './catalog/stale-catalog.ts';
 import { Collections } from './collections/collections.ts';
 import type { Comparison } from './collections/comparison.ts';
+import { readFormerCart, readFormerFavorites } from './collections/former-collections.ts';
 import { SavedProducts } from './collections/saved-products.ts';
 import { ShopperCart } from './collections/shopper-cart.ts';
 import { ShopperFavorites } from './collections/shopper-favorites.ts';
@@ -173,7 +174,7 @@ export class Hub {
     this.memory = stored.memory;
     this.comparison = stored.comparison;
     this.choices = stored.choices;
-    this.saved = new SavedProducts(this, preferences, this.memory);
+    this.saved = new SavedProducts(this, platform, this.memory);
     this.listing = new CatalogListing(this, repository, this.memory, this.choices);
     this.readRetry = new CatalogReadRetry(
       {
@@ -208,9 +209,12 @@ export class Hub {
       notify,
       clock,
       enabled: () => this.bootstrap.capability('cloud_favorites'),
-      formerFavorites: stored.formerFavorites,
+      formerFavorites: readFormerFavorites(preferences),
       confirmed: (ids) => this.saved.keepOnly(ids),
     });
+    this.auth.addListener(() => this.saved.accountChanged()); // after the favourites themselves
+    const formerLines = readFormerCart(preferences);
+    this.memory.recall(formerLines.map(({ product }) => product));
     this.cart = new CloudCart({
       auth: this.auth,
       notify,
@@ -218,7 +222,7 @@ export class Hub {
       secureStore: platform.secureStore,
       syncAllowed: () => this.bootstrap.capability('cloud_cart'),
       productIndex: this.memory,
-      formerLines: stored.formerCart,
+      formerLines,
     });
     this.history = new RecentlyViewedSync({
       auth: this.auth,

@@ -2,7 +2,6 @@ import { ValueNotifier } from '../base/change-notifier.ts';
 import { type Clock, systemClock } from '../base/clock.ts';
 import { deferred } from '../base/deferred.ts';
 import { SerialChain } from '../base/serial-chain.ts';
-import type { CartLine } from '../data/cart-line.ts';
 import { PhotoCaptureRequest } from '../data/photo-capture-request.ts';
 import type { ProductDetails } from '../data/product-details.ts';
 import { shopOrigin } from '../data/shop-address.ts';
@@ -21,7 +20,6 @@ import { type ListingState, openedListing } from './catalog/listing-state.ts';
 import { ProductMemory } from './catalog/product-memory.ts';
 import { ProductsInSight } from './catalog/products-in-sight.ts';
 import { Comparison } from './collections/comparison.ts';
-import { readFormerCart, readFormerFavorites } from './collections/former-collections.ts';
 
 export interface StoredStateOptions {
   readonly platform: Pick<Platform, 'preferences' | 'channels' | 'device'>;
@@ -55,9 +53,6 @@ export class StoredState {
   readonly inSight = new ProductsInSight();
   readonly choices: BrowseChoices;
   readonly comparison: Comparison;
-  /** The cart and the favourites from before they belonged to accounts. */
-  readonly formerCart: readonly CartLine[];
-  readonly formerFavorites: ReadonlySet<number>;
   /** The product list until there is one. */
   readonly openingList: ListingState;
   /** Rises when the live connection is there after an outage. */
@@ -87,9 +82,6 @@ export class StoredState {
     const feedback = () => this.interaction.play();
     this.choices = new BrowseChoices({ preferences, feedback, notify }, photoExploration);
     this.comparison = new Comparison({ preferences, writes: this.writes, memory: this.memory, notify });
-    this.formerCart = readFormerCart(preferences);
-    this.formerFavorites = readFormerFavorites(preferences);
-    this.memory.recall(this.formerCart.map(({ product }) => product));
     this.openingList = { ...openedListing(this.choices.applyTo(CatalogQuery.all), []), loading: true };
   }
 

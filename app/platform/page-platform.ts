@@ -55,7 +55,7 @@ export function createPagePlatform({ background = false } = {}): Platform {
       });
   if (start.socket) void port.closed.then(reloadWithHost);
   setTimeout(() => {
-    void preferences.fetchTexts(port.remote.preferences.read).catch(() => undefined);
+    void preferences.fetchTexts().catch(() => undefined);
     // The address that opened this window holds the key to it, which is not for everybody who looks at it.
     if (start.socket && location.search)
       history.replaceState(history.state, '', location.pathname + location.hash);

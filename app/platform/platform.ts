@@ -249,6 +249,8 @@ export interface Preferences {
   getInt(key: string): number | undefined;
   getString(key: string): string | undefined;
   getStringList(key: string): readonly string[] | undefined;
+  /** For a text that may have grown long: reading it at once would hold up the page. */
+  loadString(key: string): Promise<string | undefined>;
   setBool(key: string, value: boolean): Promise<boolean>;
   setInt(key: string, value: number): Promise<boolean>;
   setString(key: string, value: string): Promise<boolean>;

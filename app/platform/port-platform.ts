@@ -14,7 +14,7 @@ import { PortDevice } from './port-device.ts';
 import { PortHttp } from './port-http.ts';
 import { PortLoopbackServers } from './port-loopback.ts';
 import { PortSockets } from './port-sockets.ts';
-import { PortFiles, PortPreferences, PortSecureStore, type TextReader } from './port-stores.ts';
+import { type LongTexts, PortFiles, PortPreferences, PortSecureStore } from './port-stores.ts';
 import { PortWebViews, type WebViewClass } from './port-web-views.ts';
 import type { Wire } from './wire.ts';
 
@@ -25,7 +25,7 @@ export interface PortPlatformOptions {
   readonly loadWebView?: () => Promise<WebViewClass>;
   readonly filesDoor?: FilesDoor;
   /** Needed where the start leaves long texts out. */
-  readonly readText?: TextReader;
+  readonly readText?: LongTexts['readNow'];
 }
 
 /** The platform of a page whose host answers at the other end of `wire`. */
@@ -40,11 +40,11 @@ export function createPortPlatform(
   const http = new PortHttp(host.http);
   const device =
     options.createDevice?.(host.device, start.device) ?? new PortDevice(host.device, start.device);
-  const preferences = new PortPreferences(
-    host.preferences,
-    start.preferences,
-    options.readText ?? (() => undefined),
-  );
+  const { readText = () => undefined } = options;
+  const preferences = new PortPreferences(host.preferences, start.preferences, {
+    readNow: readText,
+    read: host.preferences.read,
+  });
   const { loadWebView = async () => (await import('./phone-web-view.ts')).PhoneWebView } = options;
   const webViews = new PortWebViews(host.webViews, loadWebView);
   const sockets = new PortSockets(host.sockets);

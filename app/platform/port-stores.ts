@@ -3,42 +3,35 @@ import type { Files, FilesDoor, Preferences, SecureStore } from './platform.ts';
 
 type PreferenceWriter = Pick<HostCalls['preferences'], 'set' | 'remove'>;
 
-/** Reads one long text at once. */
-export type TextReader = (key: string) => string | undefined;
+/** The texts that were too long for the page's start. */
+export interface LongTexts {
+  /** Holds up the page. */
+  readonly readNow: (key: string) => string | undefined;
+  readonly read: HostCalls['preferences']['read'];
+}
+
+const noTexts: LongTexts = { readNow: () => undefined, read: async () => [] };
 
 /** How many long texts are fetched in one message. */
 const textsAtOnce = 8;
 
 export class PortPreferences implements Preferences {
   private readonly _host: PreferenceWriter;
-  private readonly _readText: TextReader;
+  private readonly _longTexts: LongTexts;
   /** Null stands for a long text that has not been read yet. */
   private readonly _values: Map<string, PreferenceValue | null>;
 
-  constructor(
-    host: PreferenceWriter,
-    stored: PageStart['preferences'],
-    readText: TextReader = () => undefined,
-  ) {
+  constructor(host: PreferenceWriter, stored: PageStart['preferences'], longTexts = noTexts) {
     this._host = host;
     this._values = new Map(stored);
-    this._readText = readText;
+    this._longTexts = longTexts;
   }
 
   /** Fetches the long texts that nobody has asked for yet, so that reading them later takes no time. */
-  async fetchTexts(read: HostCalls['preferences']['read']): Promise<void> {
+  async fetchTexts(): Promise<void> {
     const missing = () => [...this._values].filter(([, value]) => value === null).map(([key]) => key);
-    for (let keys = missing(); keys.length > 0; keys = missing()) {
-      const some = keys.slice(0, textsAtOnce);
-      const texts = await read(some);
-      for (const [index, key] of some.entries()) {
-        // Whoever wrote or read in the meantime knows better.
-        if (this._values.get(key) !== null) continue;
-        const text = texts[index];
-        if (typeof text === 'string') this._values.set(key, text);
-        else this._values.delete(key);
-      }
-    }
+    for (let keys = missing(); keys.length > 0; keys = missing())
+      await this._fetch(keys.slice(0, textsAtOnce));
   }
 
   keys(): readonly string[] {
@@ -62,10 +55,15 @@ export class PortPreferences implements Preferences {
   getString(key: string): string | undefined {
     let value = this._values.get(key);
     if (value === null) {
-      value = this._readText(key);
+      value = this._longTexts.readNow(key);
       if (value !== undefined) this._values.set(key, value);
     }
     return typeof value === 'string' ? value : undefined;
+  }
+
+  async loadString(key: string): Promise<string | undefined> {
+    if (this._values.get(key) === null) await this._fetch([key]);
+    return this.getString(key);
   }
 
   getStringList(key: string): readonly string[] | undefined {
@@ -92,6 +90,17 @@ export class PortPreferences implements Preferences {
   remove(key: string): Promise<boolean> {
     this._values.delete(key);
     return succeeded(this._host.remove(key));
+  }
+
+  private async _fetch(keys: readonly string[]): Promise<void> {
+    const texts = await this._longTexts.read(keys);
+    for (const [index, key] of keys.entries()) {
+      // Whoever wrote or read in the meantime knows better.
+      if (this._values.get(key) !== null) continue;
+      const text = texts[index];
+      if (typeof text === 'string') this._values.set(key, text);
+      else this._values.delete(key);
+    }
   }
 
   private _set(key: string, value: PreferenceValue): Promise<boolean> {

@@ -1,17 +1,20 @@
-import { type JsonObject, objectList, parseJson } from '../../base/json.ts';
+import { objectList, parseJson } from '../../base/json.ts';
 import { nextTask } from '../../base/next-task.ts';
 import type { SerialChain } from '../../base/serial-chain.ts';
 import { SingleFlight } from '../../base/single-flight.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { FavoritesSync } from '../../data/collections/favorites-sync.ts';
+import { ProductCopies } from '../../data/collections/product-copies.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import { Product } from '../../domain/product.ts';
-import type { Preferences } from '../../platform/platform.ts';
+import type { AuthController } from '../../features/sign-in/auth-controller.ts';
+import type { Platform } from '../../platform/platform.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
 import type { ProductLoader } from '../product-pages/product-loader.ts';
 import { removeFormerCart } from './former-collections.ts';
 
 interface Surroundings {
+  readonly auth: Pick<AuthController, 'accountId' | 'hasAccount'>;
   readonly repository: Pick<StoreRepository, 'storedProducts'>;
   /** The hub's own settings are written one after another. */
   readonly writes: SerialChain;
@@ -21,66 +24,61 @@ interface Surroundings {
   readonly notify: () => void;
 }
 
-const key = 'savedProducts';
+/** Where phones kept whole copies of all favourites in one text. */
+const formerKey = 'savedProducts';
 const loadedAtOnce = 4;
 /** So many are there before the shopper moves the list of her favourites; about as many come each time it nears its end. */
 const firstOnes = 12;
 
-/** Copies of the favourites, so that they can be shown without the network. */
+/** Copies of the account's favourites, so that they can be shown without the network. */
 export class SavedProducts {
   private readonly _hub: Surroundings;
-  private readonly _preferences: Preferences;
+  private readonly _platform: Pick<Platform, 'preferences' | 'secureStore'>;
   private readonly _memory: ProductMemory;
-  private readonly _copies = new Map<number, Product>();
-  private _hasNews = false;
+  private _owner: number | undefined;
+  /** Those of the owner, once they have been read. */
+  private _copies: Promise<ProductCopies | undefined> = Promise.resolve(undefined);
   private readonly _loads = new SingleFlight<void>();
-  /** The account's favourites are known, their products are being read. */
-  private _isReading = false;
+  /** The account's favourites are known, their products are being read, from the phone or from the shop. */
+  private _readings = 0;
   /** Nothing came of the last try to know more favourites; the account's next word begins anew. */
   private _isExhausted = false;
 
-  constructor(hub: Surroundings, preferences: Preferences, memory: ProductMemory) {
+  constructor(
+    hub: Surroundings,
+    platform: Pick<Platform, 'preferences' | 'secureStore'>,
+    memory: ProductMemory,
+  ) {
     this._hub = hub;
-    this._preferences = preferences;
+    this._platform = platform;
     this._memory = memory;
-    for (const json of objectList(parseJson(preferences.getString(key) ?? ''))) {
-      const product = new Product(json);
-      this._copies.set(product.id, product);
-    }
-    memory.recall(this._copies.values());
-    memory.onUpdate((updated) => {
-      for (const [id, product] of updated) if (this._copies.has(id)) this._copy(id, product);
-    });
   }
 
   /** The favourites that are known and can be shown, in the order in which they were saved. */
   get favorites(): readonly Product[] {
-    return [...this._hub.favorites.favoriteIds]
-      .map((id) => this._memory.get(id))
-      .filter((product) => product !== undefined)
-      .filter((product) => product.isPublicCatalogItem);
+    return this._known.filter((product) => product.isPublicCatalogItem);
   }
 
   /** The account's favourites are on their way: that none is there yet says nothing. */
   get arriving(): boolean {
-    return this._hub.favorites.awaited || this._isReading;
+    return this._hub.favorites.awaited || this._readings > 0;
   }
 
-  remove(id: number): void {
-    if (this._copies.delete(id)) this._hasNews = true;
+  /** Turns to the favourites of whoever is signed in now, and takes up what the phone has of them. */
+  accountChanged(): void {
+    const { auth } = this._hub;
+    const owner = auth.hasAccount ? auth.accountId : undefined;
+    if (owner === this._owner) return;
+    this._owner = owner;
+    this._copies = owner === undefined ? Promise.resolve(undefined) : this._during(this._recall(owner));
   }
 
   /** The account has confirmed its favourites: these are kept, and nothing else. */
   async keepOnly(favoriteIds: ReadonlySet<number>): Promise<void> {
-    for (const id of this._copies.keys()) if (!favoriteIds.has(id)) this.remove(id);
+    await this._copies;
     this._isExhausted = false;
     const missing = this._missing([...favoriteIds].slice(0, firstOnes));
-    if (missing.length > 0) {
-      this._isReading = true;
-      await this._load(missing);
-      this._isReading = false;
-      this._hub.notify();
-    }
+    if (missing.length > 0) await this._during(this._load(missing));
     await this.persist();
   }
 
@@ -89,19 +87,49 @@ export class SavedProducts {
     return this._loads.run(() => this._loadMore());
   }
 
-  /** Stores the copies when something in them is new. Ends when everything that was asked for until now is stored. */
+  /** Stores the copies in which something is new. Ends when everything that was asked for until now is stored. */
   persist(): Promise<void> {
-    for (const product of this.favorites) this._copy(product.id, product);
+    this.accountChanged();
     return this._hub.writes.run(async () => {
       const { cart } = this._hub;
+      const { preferences } = this._platform;
       // Its lines now have a safe place in the cart itself.
-      if (cart.initialized && cart.stored) await removeFormerCart(this._preferences);
-      if (!this._hasNews) return;
+      if (cart.initialized && cart.stored) await removeFormerCart(preferences);
+      const owner = this._owner;
+      const copies = await this._copies;
       await nextTask(); // the touch that led here is answered on the screen first
-      this._hasNews = false;
-      const copies: JsonObject[] = [...this._copies.values()].map(({ json }) => json);
-      if (!(await this._preferences.setString(key, JSON.stringify(copies)))) this._hasNews = true;
+      if (!copies || owner !== this._owner) return;
+      const { awaited } = this._hub.favorites;
+      const hasAll = await copies.keep(new Map(this._known.map(({ id, json }) => [id, json])));
+      if (hasAll && !awaited && preferences.has(formerKey)) await preferences.remove(formerKey);
     });
+  }
+
+  private get _known(): readonly Product[] {
+    const products = [...this._hub.favorites.favoriteIds].map((id) => this._memory.get(id));
+    return products.filter((product) => product !== undefined);
+  }
+
+  /** Gives nothing when the phone can't read them now: then this run leaves them as they are. */
+  private async _recall(owner: number): Promise<ProductCopies | undefined> {
+    const { preferences, secureStore } = this._platform;
+    const copies = new ProductCopies(secureStore, `zelvora.favorite-products:${owner}`);
+    try {
+      const kept = await copies.read(this._hub.favorites.favoriteIds);
+      const former = objectList(parseJson((await preferences.loadString(formerKey)) ?? ''));
+      this._memory.recall([...former, ...kept.values()].map(Product.fromJson));
+      return copies;
+    } catch {
+      return undefined;
+    }
+  }
+
+  private async _during<T>(reading: Promise<T>): Promise<T> {
+    this._readings++;
+    const result = await reading;
+    this._readings--;
+    this._hub.notify();
+    return result;
   }
 
   private async _loadMore(): Promise<void> {
@@ -125,11 +153,5 @@ export class SavedProducts {
     for (let from = 0; from < missing.length; from += loadedAtOnce) {
       await Promise.allSettled(missing.slice(from, from + loadedAtOnce).map((id) => loader.load(id)));
     }
-  }
-
-  private _copy(id: number, product: Product): void {
-    if (this._copies.get(id) === product) return;
-    this._copies.set(id, product);
-    this._hasNews = true;
   }
 }

@@ -10,7 +10,6 @@ import { mergeProductPresentationSnapshot } from '../../domain/merge-product-pre
 import { Product } from '../../domain/product.ts';
 import type { CatalogListing } from '../catalog/catalog-listing.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
-import type { SavedProducts } from '../collections/saved-products.ts';
 
 export interface LoadOptions {
   /** What a list has shown may stand in while the shop is out of reach; true when not given. */
@@ -23,7 +22,6 @@ interface Surroundings {
   readonly repository: Pick<StoreRepository, 'product' | 'productPinout'>;
   readonly details: ProductDetails;
   readonly memory: ProductMemory;
-  readonly saved: Pick<SavedProducts, 'remove'>;
   readonly listing: Pick<CatalogListing, 'removeProduct'>;
   readonly cart: Pick<CloudCart, 'lines' | 'projectCatalogProducts'>;
   readonly notify: () => void;
@@ -105,12 +103,11 @@ export class ProductLoader {
 
   /** Takes a product that the shop no longer has out of every list; in the cart it can't be bought any more. */
   remove(id: number): void {
-    const { details, memory, saved, listing, cart } = this._hub;
+    const { details, memory, listing, cart } = this._hub;
     details.remove(ProductDetails.productKey(id));
     details.remove(ProductDetails.modelsKey(id));
     details.remove(ProductDetails.pinoutKey(id));
     memory.remove(id);
-    saved.remove(id);
     listing.removeProduct(id);
     const line = cart.lines.get(id);
     if (!line) return;

@@ -28,8 +28,6 @@ export class CartRecords {
   private _byOwner = new Map<string, CartRecord>();
   private _stored = false;
   private _isBehind = false;
-  /** What the phone holds, if that is known. */
-  private _text: string | undefined;
 
   /** `pause` comes before each write. */
   constructor(vault: SecureCartVault, copies: ProductCopies, pause: () => Promise<void>) {
@@ -104,11 +102,7 @@ export class CartRecords {
     );
     const text = writeOrderedJson({ accounts });
     try {
-      if (text !== this._text) {
-        this._text = undefined;
-        await this._vault.write(text);
-        this._text = text;
-      }
+      await this._vault.write(text);
       this._stored = true;
       this._isBehind = false;
     } catch (error) {

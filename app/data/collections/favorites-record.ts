@@ -10,6 +10,8 @@ export interface FavoritesRecord {
   readonly legacyConsent: boolean;
 }
 
+export const noFavorites: FavoritesRecord = { items: new Set(), changes: new Map(), legacyConsent: false };
+
 export function writeFavoritesRecord({ items, changes, legacyConsent }: FavoritesRecord): string {
   return writeOrderedJson({ items: [...items], changes, legacy_consent: legacyConsent });
 }

@@ -1,16 +1,15 @@
 import { BackOff } from '../../base/back-off.ts';
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
-import { StateError } from '../../base/errors.ts';
 import { Generation, type Run } from '../../base/generation.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { PassLoop } from '../../base/pass-loop.ts';
 import { sameItems } from '../../base/same-items.ts';
-import { SerialChain } from '../../base/serial-chain.ts';
 import type { Preferences } from '../../platform/platform.ts';
 import type { Account } from '../session/account.ts';
 import { AuthFailure } from '../session/auth-failure.ts';
 import type { CollectionSaveState } from './collection-save-state.ts';
-import { readFavoritesRecord, readProductIds, writeFavoritesRecord } from './favorites-record.ts';
+import { noFavorites, readProductIds } from './favorites-record.ts';
+import { FavoritesRecords } from './favorites-records.ts';
 
 type Changes = ReadonlyMap<number, boolean>;
 
@@ -35,7 +34,7 @@ export class FavoritesSync {
   private readonly _accounts = new Generation();
   private readonly _backOff = new BackOff(3000, 48_000);
   private readonly _passes = new PassLoop(() => this._synchronize());
-  private readonly _writes = new SerialChain();
+  private readonly _records: FavoritesRecords;
   private _lastWrite: Promise<void> = Promise.resolve();
   private _owner: number | undefined;
   private _pendingChanges = new Map<number, boolean>();
@@ -62,6 +61,7 @@ export class FavoritesSync {
     this._confirmed = options.confirmed;
     this._notify = options.notify;
     this._preferences = options.preferences;
+    this._records = new FavoritesRecords(options.preferences);
     this._clock = options.clock ?? systemClock;
     this._legacyFavorites = new Set([...options.formerFavorites].filter((id) => id > 0));
     this._auth.addListener(() => this.accountChanged());
@@ -145,9 +145,8 @@ export class FavoritesSync {
     this._syncFailed = false;
     this._timer?.cancel();
     this._owner = owner;
-    const text = owner === undefined ? undefined : this._preferences.getString(recordKey(owner));
-    this._isUnheard = owner !== undefined && text === undefined;
-    const record = readFavoritesRecord(text);
+    this._isUnheard = owner !== undefined && !this._records.has(owner);
+    const record = owner === undefined ? noFavorites : this._records.read(owner);
     this._pendingChanges = new Map(record.changes);
     this._legacyConsent = record.legacyConsent;
     this._show(record.items);
@@ -255,23 +254,15 @@ export class FavoritesSync {
 
   /** Stores the favourites as they are now. Whoever depends on it waits for `_stored`. */
   private _persist(): Promise<void> {
-    const owner = this._owner;
-    const text = writeFavoritesRecord({
+    if (this._owner === undefined) return Promise.resolve();
+    this._lastWrite = this._records.save(this._owner, {
       items: this._favoriteIds,
-      changes: this._pendingChanges,
+      changes: new Map(this._pendingChanges),
       legacyConsent: this._legacyConsent,
-    });
-    this._lastWrite = this._writes.run(async () => {
-      if (owner === undefined || (await this._preferences.setString(recordKey(owner), text))) return;
-      throw new StateError('favorites_persistence_not_acknowledged');
     });
     this._lastWrite.catch(() => undefined); // whoever depends on it writes again
     return this._lastWrite;
   }
-}
-
-function recordKey(owner: number): string {
-  return `favorites.account:${owner}`;
 }
 
 function readItems(answer: JsonObject): Set<number> {

@@ -1,8 +1,10 @@
 import type { SecureStore } from '../../platform/platform.ts';
+import { ChangedTexts } from '../changed-texts.ts';
 
 /** Keeps the viewed products of each owner: a guest, or an account by its number. */
 export class SecureRecentlyViewedVault {
   private readonly _store: SecureStore;
+  private readonly _texts = new ChangedTexts((key, text) => this._store.write(key, text));
 
   constructor(store: SecureStore) {
     this._store = store;
@@ -13,7 +15,7 @@ export class SecureRecentlyViewedVault {
   }
 
   write(owner: string, text: string): Promise<void> {
-    return this._store.write(this._key(owner), text);
+    return this._texts.write(this._key(owner), text);
   }
 
   private _key(owner: string): string {

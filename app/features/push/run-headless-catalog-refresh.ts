@@ -14,6 +14,7 @@ const noPreferences: Preferences = {
   getInt: nothing,
   getString: nothing,
   getStringList: nothing,
+  loadString: async () => undefined,
   setBool: notStored,
   setInt: notStored,
   setString: notStored,
