@@ -96,6 +96,7 @@ checks.push(await run('links from outside', 'node', ['tools/links.ts']));
 for (const meeting of ['pass-cart', 'pass-product', 'pass-catalog', 'pair-applications'])
   checks.push(await run(`between phones: ${meeting}`, 'node', [`tools/phones/${meeting}.ts`]));
 checks.push(await run('start', 'node', ['tools/check-start.ts']));
+checks.push(await run('a busy shop', 'node', ['tools/check-traffic.ts']));
 rmSync(scratch, { recursive: true, force: true });
 
 const passed = tests.reduce((sum, run) => sum + run.passed, checks.filter(Boolean).length);

@@ -19,6 +19,6 @@ export async function compressed(answer: Answer, acceptEncoding: string): Promis
       // The same document, but no longer the same bytes.
       ...(etag && { etag: `W/${etag}` }),
     },
-    body: await compress(answer.body, { level: 1 }),
+    body: await compress(answer.body),
   };
 }

@@ -32,6 +32,7 @@ export class MeasuredLine implements AsyncDisposable {
   readonly traffic = new Map<string, Traffic>();
   private readonly _server: Server;
   private readonly _sockets = new Set<Socket>();
+  private readonly _talks = new Set<Talk>();
   private _asked = 0;
   /** When everything that was sent so far has arrived. */
   private _freeAt = 0;
@@ -58,6 +59,14 @@ export class MeasuredLine implements AsyncDisposable {
   /** In both directions. */
   get bytes(): number {
     return this._sum(({ sent, received }) => sent + received);
+  }
+
+  /** Ends when every request has its answer and nothing more has come for a moment. */
+  async rest(quietMs = 60): Promise<void> {
+    for (let before = -1; before !== this.bytes || [...this._talks].some((talk) => !talk.isAnswered); ) {
+      before = this.bytes;
+      await sleep(quietMs);
+    }
   }
 
   /** Counts from zero again, also what is still under way. */
@@ -90,6 +99,7 @@ export class MeasuredLine implements AsyncDisposable {
       socket.on('close', () => this._sockets.delete(socket));
     }
     const talk = new Talk();
+    this._talks.add(talk);
     phone.on('data', (chunk: Buffer) => {
       const asked = talk.read(chunk);
       const traffic = this._of(talk.name);
@@ -101,7 +111,10 @@ export class MeasuredLine implements AsyncDisposable {
       if (this.weather.latency === 0) shop.write(chunk);
       else setTimeout(() => shop.write(chunk), this.weather.latency);
     });
-    phone.on('close', () => shop.destroy());
+    phone.on('close', () => {
+      this._talks.delete(talk);
+      shop.destroy();
+    });
     pipeline(
       shop,
       (answers: AsyncIterable<Buffer>) => this._deliver(answers, talk),
