@@ -176,6 +176,20 @@ describe('at the sample shop', () => {
     expect(checkout.receipt).toMatchObject({ order: { status: 'processing' } });
   });
 
+  test('a question that gets lost on the way is asked once more, an order is not', async () => {
+    let isLost = false;
+    phone.onRequest = async (_, ask) => {
+      isLost = !isLost;
+      if (isLost) throw new ConnectionError('Lost');
+      return ask();
+    };
+    const checkout = await phone.openReview();
+    expect(checkout).toMatchObject({ canSubmit: true, message: undefined });
+    phone.takeNames();
+    await checkout.submit();
+    expect([phone.takeNames(), checkout.message]).toEqual([['POST /checkout'], unanswered]);
+  });
+
   test('an offer ends when its time is over', async () => {
     const checkout = await phone.openReview();
     const left = Number(checkout.quoteExpiresAt) - phone.clock.now();
@@ -232,7 +246,7 @@ function open(answers: Readonly<Record<string, JsonObject | Error>>, journal: Js
     request: async (method, path, { body = {} } = {}) => {
       asked.push(`${method} ${path}`);
       bodies.push(body as JsonObject);
-      const answer = shop[`${method} ${path}`] ?? new ConnectionError('Offline');
+      const answer = shop[`${method} ${path}`] ?? new Error('No answer');
       if (answer instanceof Error) throw answer;
       return answer;
     },

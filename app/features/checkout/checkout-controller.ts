@@ -1,6 +1,6 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
-import { FormatError } from '../../base/errors.ts';
+import { ConnectionError, FormatError } from '../../base/errors.ts';
 import { Generation } from '../../base/generation.ts';
 import { parseInstant } from '../../base/instant.ts';
 import {
@@ -263,7 +263,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
       this.generation++;
       this.snapshot = {};
       if (this.disposed) return;
-      const reply = await this.request('GET', '/checkout');
+      const reply = await this._ask('GET', '/checkout');
       if (!this.disposed) this._takeSnapshot(reply, true);
     });
     return isRevised;
@@ -341,6 +341,16 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     this.notifyListeners();
   }
 
+  /** A question that a weak line has lost is asked once more before the shopper hears of it. */
+  private async _ask(...question: Parameters<CheckoutControllerOptions['request']>): Promise<JsonObject> {
+    try {
+      return await this.request(...question);
+    } catch (error) {
+      if (!(error instanceof ConnectionError) || this.disposed) throw error;
+      return this.request(...question);
+    }
+  }
+
   // The journal
 
   private async _readJournal(): Promise<JsonObject> {
@@ -392,7 +402,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   private async _askOutcome({ operation_id: written }: OrderOperation): Promise<JsonObject> {
     const id = textForm(written);
     if (!/^[a-f0-9-]{36}$/.test(id)) throw new AuthFailure(400, 'شناسه پیگیری سفارش معتبر نیست.');
-    return this.request('GET', `/checkout/operations/${id}`);
+    return this._ask('GET', `/checkout/operations/${id}`);
   }
 
   private async _accept(reply: JsonObject): Promise<void> {
@@ -434,7 +444,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   private _askQuote(): Promise<JsonObject> {
     this._quotes.next();
     const body = quoteRequest(this, this.snapshot.cart_revision);
-    return this.request('POST', '/checkout/quote', { body });
+    return this._ask('POST', '/checkout/quote', { body });
   }
 
   /** Whether the choices have changed meanwhile, so that the answer says nothing any more. */
@@ -451,7 +461,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   }
 
   private async _load(): Promise<void> {
-    const reply = await this.request('GET', '/checkout');
+    const reply = await this._ask('GET', '/checkout');
     if (this.disposed) return;
     const profile = objectMap(reply.profile);
     this.billing = { ...objectMap(profile.billing), ...this.billing };
@@ -464,7 +474,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   }
 
   private async _refreshCart(isStale: () => boolean): Promise<void> {
-    const reply = await this.request('GET', '/checkout');
+    const reply = await this._ask('GET', '/checkout');
     if (isStale()) return;
     this._takeSnapshot(reply, true);
     this._cartRefreshNeeded = false;

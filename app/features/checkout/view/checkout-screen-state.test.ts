@@ -229,7 +229,7 @@ test('a chosen address that was changed or removed since is asked for anew', asy
 });
 
 test('the usual address belongs to the order also when the checkout was there only at the second try', async () => {
-  scene.phone.host.network.loseNextAnswer('/checkout');
+  for (let tries = 2; tries > 0; tries--) scene.phone.host.network.loseNextAnswer('/checkout');
   await page.initialize();
   expect(page.checkout.message).toBe('دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.');
   await page.initialize();

@@ -36,7 +36,7 @@ test('a first order, from the name to the payment, with an answer that gets lost
   await screen.getByRole('radio', { name: 'پرداخت اینترنتی' }).click();
   // At the end of the step the shopper still reads why there is no way on.
   await screen.getByLabelText('کد تخفیف').click();
-  await host.network.loseNextAnswer('/checkout/quote');
+  for (let tries = 2; tries > 0; tries--) await host.network.loseNextAnswer('/checkout/quote');
   await press('ادامه');
   const failure = screen.getByText('دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.');
   await expect.element(failure).toBeInViewport();
