@@ -38,8 +38,9 @@ export function ZvUnansweredWays({
     </Button>
   );
   if (!next) return ask;
+  // In the place of the other it is a new button, which a hasty finger can't press yet.
   const goOn = (
-    <Button key={next.label} decisive {...look(isTold)} onClick={next.onPress}>
+    <Button key={`${next.label} ${isTold}`} decisive {...look(isTold)} onClick={next.onPress}>
       {next.label}
     </Button>
   );
