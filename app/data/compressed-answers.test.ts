@@ -80,7 +80,7 @@ test('pictures and parts of files keep their declared length', async () => {
   const product = sample.shop.catalog.product(sample.examples.ordinary);
   const [photo] = product ? photosOf(product) : [];
   const [file] = sample.shop.catalog.list.flatMap(productFiles);
-  for (const address of [photo && photoAddress(photo, 150), file?.url]) {
+  for (const address of [photo && photoAddress(photo, 300), file?.url]) {
     const part = await http.send('GET', address ?? '', { Range: 'bytes=100-1999' });
     expect(part).toMatchObject({ status: 206, body: { length: 1900 } });
     expect(part.headers.get('content-length')).toBe('1900');
