@@ -11,6 +11,8 @@ import { FirstCartOrderPromptState } from './first-cart-order-prompt-state.ts';
 import { useOpenKeyboard } from './open-keyboard.tsx';
 
 const gap = 12;
+/** A page with less height than this keeps it: what leads on from its foot would be lost. */
+const leastPage = 420;
 
 /** Offers order notices to who has filled a first cart: a card over the store, shown once. */
 export function FirstCartOrderPrompt({
@@ -76,7 +78,10 @@ export function FirstCartOrderPrompt({
 /** The pages below begin under the card: all that stands on them stays in reach. */
 function makeRoom(card: HTMLElement): () => void {
   const { style } = document.documentElement;
-  const stop = watchSize(card, () => style.setProperty('--covered', `${card.offsetHeight + gap}px`));
+  const stop = watchSize(card, () => {
+    const room = card.offsetHeight + gap;
+    style.setProperty('--covered', `${innerHeight - room < leastPage ? 0 : room}px`);
+  });
   return () => {
     stop();
     style.removeProperty('--covered');
