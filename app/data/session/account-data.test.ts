@@ -91,13 +91,14 @@ test.each([
 describe('orders', () => {
   const page = { items: [{ id: 12 }], pagination: {} };
 
-  test('can be seen offline, also after a restart, but never after a 401', async () => {
+  test('can be seen offline, the newest also after a restart, but never after a 401', async () => {
     scene.shop.on('/app-api/account/orders', { body: page });
-    expect(await scene.auth.orders(2)).toEqual(page);
+    for (const number of [2, 9]) expect(await scene.auth.orders(number)).toEqual(page);
     scene.shop.online = false;
+    expect(await scene.auth.orders(9)).toEqual({ ...page, cached: true });
     await scene.restart().restore();
     expect(await scene.auth.orders(2)).toEqual({ ...page, cached: true });
-    await expect(scene.auth.orders(3)).rejects.toThrow('Offline');
+    await expect(scene.auth.orders(9)).rejects.toThrow('Offline');
     scene.shop.online = true;
     scene.shop.on('/app-api/account/orders', 401);
     await expect(scene.auth.orders(2)).rejects.toMatchObject({ status: 401 });

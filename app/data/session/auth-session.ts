@@ -31,6 +31,9 @@ interface AuthSessionOptions {
   readonly listener: SessionListener;
 }
 
+/** The record is written often: of an account of ten years it holds the newest orders. */
+const storedOrderPages = 3;
+
 /** The one held session, in memory and in the secure store, whose writes run one after another. */
 export class AuthSession {
   readonly clock: Clock;
@@ -140,7 +143,7 @@ export class AuthSession {
     const text = JSON.stringify({
       ...sessionMembers(this),
       ...this._listener.recordMarks(),
-      orders: Object.fromEntries(this.orderPages),
+      orders: Object.fromEntries([...this.orderPages].filter(([page]) => Number(page) <= storedOrderPages)),
     });
     const write = async (storage: SessionStorage) => {
       if (isCurrent() && this.hasAccount) await storage.write(text);

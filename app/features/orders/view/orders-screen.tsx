@@ -6,7 +6,7 @@ import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
-import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
@@ -73,13 +73,19 @@ function OrderList({ state }: { state: OrdersState }) {
   }
   return (
     <div className={styles.orders}>
-      {orders.map((order) => (
-        <OrderCard
-          key={textForm(order.id)}
-          order={order}
-          onPress={() => void pages.open({ kind: 'order', order, sessionId: listSession })}
-        />
-      ))}
+      <LazyList
+        items={orders}
+        keyOf={keyOf}
+        tile={(order) => (
+          <OrderCard
+            order={order}
+            onPress={() => void pages.open({ kind: 'order', order, sessionId: listSession })}
+          />
+        )}
+        gap={12}
+        estimate={136}
+        label="سفارش‌ها"
+      />
       <ListEnd state={state} />
     </div>
   );
@@ -115,4 +121,8 @@ function ListEnd({ state }: { state: OrdersState }) {
       )}
     </div>
   );
+}
+
+function keyOf({ id }: JsonObject, index: number): string {
+  return textForm(id) || `unnamed ${index}`;
 }
