@@ -2,7 +2,7 @@ import { afterEach, describe, expect, test } from 'vitest';
 import { settle } from '../../base/fake-clock.testing.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
 import { CatalogQueryCancelled } from '../catalog-read-errors.ts';
-import { dirtyMarkKey } from '../catalog-storage.ts';
+import { dirtyMarkKey, partPointerKey } from '../catalog-storage.ts';
 import { StoreException } from '../store-exception.ts';
 import { createReplicaScene } from './replica-scene.testing.ts';
 import { SampleCatalog } from './sample-catalog.testing.ts';
@@ -236,6 +236,21 @@ test('leaving the application ends a read under way, but not the run', async () 
   replica.eligible = true;
   expect(await run).toBe(true);
   expect(shop.reads).toEqual([1, 2, 2, 1]);
+});
+
+test('what was read before the shopper left need not be read again, even if the phone ends the application', async () => {
+  const { replica, shop, start, storage } = setUp(100);
+  shop.spoilPage = (page, number) => {
+    if (number === 5) replica.eligible = false;
+    return page;
+  };
+  void replica.synchronize();
+  await expect.poll(() => replica.paused).toBe(true);
+  await expect.poll(() => storage.read(partPointerKey)).toBeDefined();
+  shop.spoilPage = (page) => page;
+  shop.reads.length = 0;
+  expect(await start().synchronize()).toBe(true);
+  expect(shop.reads).not.toContain(2);
 });
 
 test('a run that has failed waits for nothing and reads nothing more', async () => {

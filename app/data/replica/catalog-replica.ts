@@ -56,6 +56,8 @@ export class CatalogReplica {
   private _invalidationCount = 0;
   /** What nobody asks for waits until then, in milliseconds since 1970. */
   private _restsUntil = 0;
+  /** What the run under way reads. */
+  private _reading: ReplicaReading | undefined;
   private _disposed = false;
 
   constructor(storage: CatalogStorage, readers: ReplicaReaders, eligible = true, clock: Clock = systemClock) {
@@ -101,7 +103,10 @@ export class CatalogReplica {
   set eligible(eligible: boolean) {
     if (this._eligible === eligible) return;
     this._eligible = eligible;
-    if (!eligible) this._snapshot.release();
+    if (!eligible) {
+      this._snapshot.release();
+      void this._reading?.keep(); // the phone may end the application from now on
+    }
     this._wake();
   }
 
@@ -264,6 +269,7 @@ export class CatalogReplica {
         this._observedRevision = revision;
       },
     });
+    this._reading = run.reading;
     try {
       const result = await run.run(options);
       if (typeof result === 'object') {
@@ -281,6 +287,7 @@ export class CatalogReplica {
       this._failed(error instanceof RunEnd ? error : new RunEnd('storageFailure'), run.reading);
       return false;
     } finally {
+      this._reading = undefined;
       isOver = true;
       this._wake(); // pages that were asked for ahead are not waited for any more
     }

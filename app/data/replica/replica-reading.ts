@@ -47,6 +47,8 @@ export class ReplicaReading {
   private readonly _parts: ReadingParts;
   private _pagesRead = 0;
   private _hasMoved = false;
+  /** Writes down the pages that are put together so far. */
+  private _keep: () => Promise<void> = async () => undefined;
 
   constructor(parts: ReadingParts) {
     this._parts = parts;
@@ -60,6 +62,11 @@ export class ReplicaReading {
   /** The shop's catalog has changed meanwhile, so that they are worth nothing. */
   get hasMoved(): boolean {
     return this._hasMoved;
+  }
+
+  /** Nobody knows whether the reading will come to its end: what there is of it need not be read again. */
+  keep(): Promise<void> {
+    return this._keep();
   }
 
   /** Tells of the state in which the catalog is. */
@@ -126,9 +133,9 @@ export class ReplicaReading {
         size += sizeOf(await ask(Math.round((pageCount * probe) / (probes + 1))));
       if ((size / probes) * pageCount > maxSnapshotBytes) throw new RunEnd('capacityExceeded');
     }
+    this._keep = () => part.keep(snapshot.pages);
     try {
       for (let number = 1; number <= pageCount; number++) {
-        if (this._parts.isInterrupted()) await part.keep(snapshot.pages); // the phone may end the application now
         for (let ahead = 0; ahead < pagesAtOnce && number + ahead <= pageCount; ahead++) ask(number + ahead);
         const { page, models } = await ask(number);
         coming.delete(number);
@@ -137,7 +144,7 @@ export class ReplicaReading {
       }
     } catch (error) {
       const isBroken = error instanceof RunEnd && error.validation !== undefined;
-      if (!isBroken && !this._hasMoved) await part.keep(snapshot.pages);
+      if (!isBroken && !this._hasMoved) await this.keep();
       throw error;
     }
     return snapshot;
