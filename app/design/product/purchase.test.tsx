@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
+import { dropHastyTaps } from '../../screens/root/hasty-taps.ts';
 import { WithValue } from '../../toolkit/controls/test-value.testing.tsx';
+import { HastyFinger } from '../../toolkit/gestures/test-finger.testing.ts';
+import { listen } from '../../toolkit/heard.testing.ts';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { showTheme } from '../theme/show-theme.ts';
@@ -38,9 +41,11 @@ async function showQuantity(start: number, max?: number) {
 test('the quantity goes up and down within its limits; at one it offers to remove', async () => {
   const { screen, asked, number } = await showQuantity(2, 3);
   const more = screen.getByRole('button', { name: 'افزایش تعداد' });
+  const heard = listen();
   await more.click();
   await expect.element(number).toHaveAttribute('aria-valuetext', '۳');
   await expect.element(more).toBeDisabled();
+  await expect.poll(() => heard).toEqual(['۳']); // the focus stays on a button that has nothing new to say
   number.element().focus();
   await userEvent.keyboard('{ArrowUp}{ArrowDown}{ArrowDown}');
   await screen.getByRole('button', { name: 'حذف از سبد' }).click();
@@ -175,28 +180,8 @@ test('the button gives way to the quantity and keeps the focus; another product 
   expect(leaving()).toBe(0);
 });
 
-test('the second tap on the buy button does not press what has just taken its place', async () => {
-  const asked: number[] = [];
-  let show: (shown: Shown) => void = () => undefined;
-  const { screen } = await renderPage(
-    <WithValue<Shown> start={{ productId: 1, quantity: 0 }}>
-      {(shown, change) => {
-        show = change;
-        return <Purchase {...shown} onChanged={(quantity) => asked.push(quantity)} />;
-      }}
-    </WithValue>,
-  );
-  const secondTap = new MouseEvent('click', { bubbles: true });
-  show({ productId: 1, quantity: 1 });
-  const remove = screen.getByRole('button', { name: 'حذف از سبد' });
-  await expect.element(remove).toBeVisible();
-  remove.element().dispatchEvent(secondTap);
-  expect(asked).toEqual([]);
-  // Taps that follow each other at once are all meant for what lay there before.
-  await expect.poll(() => remove.click().then(() => asked), { interval: 500 }).toContain(0);
-});
-
-test('a tap aimed at the quantity counts, however soon it follows the one on the buy button', async () => {
+test('quick taps on the buy button do not press what has taken its place, but one aimed at the quantity counts', async () => {
+  onTestFinished(dropHastyTaps());
   const asked: number[] = [];
   const { screen } = await renderPage(
     <WithValue<Shown> start={{ productId: 1, quantity: 0 }}>
@@ -211,16 +196,15 @@ test('a tap aimed at the quantity counts, however soon it follows the one on the
       )}
     </WithValue>,
   );
-  const tapAt = (clientX: number) =>
-    new MouseEvent('click', { bubbles: true, detail: 1, clientX, clientY: 20 });
-  const [buy, again, aimed, next] = [tapAt(100), tapAt(110), tapAt(200), tapAt(201)];
-  screen.getByRole('button', { name: 'افزودن به سبد' }).element().dispatchEvent(buy);
+  const finger = new HastyFinger();
+  const buy = screen.getByRole('button', { name: 'افزودن به سبد' }).element();
   const more = screen.getByRole('button', { name: 'افزایش تعداد' });
-  await expect.element(more).toBeInTheDocument();
-  more.element().dispatchEvent(again);
+  await finger.tap(buy, { x: 20, at: 10_000 });
+  await expect.element(more).toBeVisible();
+  for (let tap = 0; tap < 3; tap++) await finger.again(200);
   expect(asked).toEqual([1]);
-  more.element().dispatchEvent(aimed);
+  await finger.tap(more.element(), { at: 10_700 });
   await expect.element(screen.getByRole('spinbutton')).toHaveAttribute('aria-valuetext', '۲');
-  more.element().dispatchEvent(next);
+  await finger.again(100);
   expect(asked).toEqual([1, 2, 3]);
 });

@@ -1,7 +1,9 @@
 import { useState } from 'react';
 import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { rest, TestFinger } from '../gestures/test-finger.testing.ts';
+import { listen } from '../heard.testing.ts';
 import { Pager, type PagerProps } from './pager.tsx';
 import { PagerPosition } from './pager-position.ts';
 import '../base.css';
@@ -148,4 +150,14 @@ test('pages that were seen keep their state when asked to', async () => {
   expect(screen.getByText('دیده شد').element()).toBeInTheDocument();
   position.jumpToPage(3);
   await expect.element(screen.getByText('دیده شد')).toBeVisible();
+});
+
+test('whoever reads or uses keys hears which page has come, and goes on there', async () => {
+  const { position, text } = await show({ start: 3, count: 12, nameOf: (index) => `خازن ${index}` });
+  (text(3).element().closest('button') as HTMLElement).focus();
+  const heard = listen();
+  await position.animateToPage(4, 60);
+  await expect.poll(() => heard).toEqual(['خازن 4، ۵ از ۱۲']);
+  await userEvent.keyboard('{Tab}');
+  await expect.element(text(4).element().closest('button')).toHaveFocus();
 });

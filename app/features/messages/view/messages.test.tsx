@@ -18,6 +18,7 @@ test('a first question whose answer gets lost becomes one conversation', async (
   await press('پیام تازه');
   await press('ارسال پیام');
   await expect.element(screen.getByLabelText('موضوع *')).toHaveAttribute('aria-invalid', 'true');
+  await expect.element(screen.getByLabelText('موضوع *')).toHaveFocus();
   await screen.getByLabelText('موضوع *').fill('باتری');
   await screen.getByLabelText('متن پیام *').fill('کدام باتری؟');
   await host.network.loseNextAnswer('/account/messages');

@@ -73,6 +73,7 @@ test('a fault of the first step is found from the last one, and a lost answer ma
   await screen.getByRole('checkbox').click();
   await press('تأیید و ثبت درخواست');
   await press('این بخش را تکمیل کنید.');
+  await expect.element(screen.getByLabelText(/^عرض برد/)).toHaveFocus();
   await expect.element(screen.getByLabelText(/^عرض برد/)).toHaveAttribute('aria-invalid', 'true');
   await screen.getByLabelText(/^عرض برد/).fill('50');
   await press('ادامه');
