@@ -30,6 +30,7 @@ interface Surroundings {
 }
 
 const gatheringMs = 400;
+const restingMs = 200;
 const productsAtOnce = 2;
 
 /**
@@ -39,6 +40,7 @@ const productsAtOnce = 2;
 export class CatalogRevalidation {
   private readonly _hub: Surroundings;
   private _gathering: Timer | undefined;
+  private _looking: Timer | undefined;
   private _run: Promise<void> | undefined;
   private _listingRun: Promise<void> | undefined;
   /** Products in the order in which they were last read. */
@@ -60,10 +62,13 @@ export class CatalogRevalidation {
     this.look();
   }
 
-  /** Something may have come into sight: what is doubted of it is read. */
+  /** Something may have come into sight: what is doubted of it is read as soon as the shopper rests on it. */
   look(): void {
-    if (!this._hasBegun || this._gathering?.active || this._hub.listing.state.offline) return;
-    if (this._doubtedInSight.length > 0) this.queue({ listing: false });
+    this._looking?.cancel();
+    this._looking = this._hub.clock.after(restingMs, () => {
+      if (!this._hasBegun || this._hub.listing.state.offline) return;
+      if (this._doubtedInSight.length > 0) this.queue({ listing: false });
+    });
   }
 
   /**
