@@ -4,6 +4,7 @@ import type { CatalogPage } from '../../domain/catalog-page.ts';
 import { CatalogQueryCancelled } from '../catalog-read-errors.ts';
 import { dirtyMarkKey, partPointerKey } from '../catalog-storage.ts';
 import { StoreException } from '../store-exception.ts';
+import type { CatalogReplica } from './catalog-replica.ts';
 import { createReplicaScene } from './replica-scene.testing.ts';
 import { SampleCatalog } from './sample-catalog.testing.ts';
 
@@ -185,16 +186,39 @@ describe('a run for which nobody asks', () => {
     expect(replica.retryAfter).toBeGreaterThan(29 * minute);
   });
 
-  test('does not begin again at once in a shop that changes faster than it is read', async () => {
+  test.each([
+    ['told', (replica: CatalogReplica) => replica.invalidate()],
+    [
+      'refused',
+      () => {
+        throw new StoreException(409);
+      },
+    ],
+  ])('does not begin again at once in a shop that changes faster than it is read: %s', async (_, change) => {
     const { replica, shop } = setUp(1200);
     shop.spoilPage = (page, number) => {
-      if (number === 40) replica.invalidate();
+      if (number === 40) change(replica);
       return page;
     };
     expect(await replica.synchronize(undefined, false, true)).toBe(false);
-    expect([replica.outcome, replica.blocked]).toEqual(['superseded', false]);
+    expect(replica.blocked).toBe(false);
+    replica.invalidate();
     expect(replica.retryAfter).toBeGreaterThan(5 * minute);
     expect(replica.manualRetryAfter).toBeUndefined();
+  });
+
+  test('goes on where it was after a mere doubt', async () => {
+    const { replica, shop } = setUp(100);
+    shop.spoilPage = (page, number) => {
+      if (number === 5) replica.doubt();
+      return page;
+    };
+    expect(await replica.synchronize(undefined, false, true)).toBe(false);
+    expect([replica.outcome, replica.retryAfter]).toEqual(['superseded', undefined]);
+    shop.spoilPage = (page) => page;
+    shop.reads.length = 0;
+    expect(await replica.synchronize(undefined, false, true)).toBe(true);
+    expect(shop.reads).not.toContain(2);
   });
 });
 

@@ -54,6 +54,8 @@ export class CatalogReplica {
   private _observedInvalid = false;
   /** Rises with every known change of the catalog; work begun before it is stale. */
   private _invalidationCount = 0;
+  /** The same without the changes that are only feared. */
+  private _changeCount = 0;
   /** What nobody asks for waits until then, in milliseconds since 1970. */
   private _restsUntil = 0;
   /** What the run under way reads. */
@@ -253,9 +255,10 @@ export class CatalogReplica {
   private async _synchronize(authorized: Authorization | undefined, options: RunOptions): Promise<boolean> {
     const wait = options.sparing ? this.retryAfter : this._repairs.retryAfter;
     if (!this._disposed && (this.blocked || (wait ?? 0) > 0)) return false;
-    const isUnchanged = this._watch();
+    const isUndoubted = this._watch();
+    const changeCount = this._changeCount;
     let isOver = false;
-    const isCurrent = () => !isOver && isUnchanged();
+    const isCurrent = () => !isOver && isUndoubted();
     const run = new ReplicaRun({
       storage: this.storage,
       dirtyMark: this._dirtyMark,
@@ -284,7 +287,8 @@ export class CatalogReplica {
       this._repairs.outcome = result === 'committed' ? result : 'fresh';
       return true;
     } catch (error) {
-      this._failed(error instanceof RunEnd ? error : new RunEnd('storageFailure'), run.reading);
+      const end = error instanceof RunEnd ? error : new RunEnd('storageFailure');
+      await this._failed(end, run.reading, changeCount !== this._changeCount);
       return false;
     } finally {
       this._reading = undefined;
@@ -293,17 +297,24 @@ export class CatalogReplica {
     }
   }
 
-  private _failed({ outcome, validation }: RunEnd, { pagesRead, hasMoved }: ReplicaReading): void {
-    if (outcome === 'superseded') this._repairs.outcome = outcome;
-    else {
+  private async _failed(
+    { outcome, validation }: RunEnd,
+    reading: ReplicaReading,
+    hasChanged: boolean,
+  ): Promise<void> {
+    const { pagesRead, hasMoved } = reading;
+    const isBroken = outcome !== 'transientFailure' && outcome !== 'superseded';
+    if (isBroken || hasMoved || hasChanged) {
+      // What was read in vain is not read again at once, however often the shop's catalog changes.
+      const rest = outcome === 'capacityExceeded' ? tooLargeMs : pagesRead * wasteMs;
+      this._restsUntil = this._clock.now() + rest;
+    } else {
+      await reading.keep();
       // Whoever comes further each time is not failing.
-      if (outcome === 'transientFailure' && !hasMoved && pagesRead > 1) this._repairs.reset();
-      this._repairs.fail(outcome, validation);
+      if (pagesRead > 1) this._repairs.reset();
     }
-    // What was read in vain is not read again at once, however often the shop's catalog changes.
-    const isKept = outcome === 'transientFailure' && !hasMoved;
-    const rest = outcome === 'capacityExceeded' ? tooLargeMs : pagesRead * wasteMs;
-    if (!isKept) this._restsUntil = this._clock.now() + rest;
+    if (outcome === 'superseded') this._repairs.outcome = outcome;
+    else this._repairs.fail(outcome, validation);
   }
 
   private async _isReady(isCurrent: () => boolean, authorized: Authorization | undefined): Promise<boolean> {
@@ -324,6 +335,7 @@ export class CatalogReplica {
 
   private _invalidate({ keepObservation = false, isDoubt = false } = {}): void {
     this._invalidationCount++;
+    if (!isDoubt) this._changeCount++;
     if (!keepObservation) {
       this._observedRevision = undefined;
       this._observedInvalid = false;

@@ -42,12 +42,11 @@ export interface ReadingParts {
   readonly onRevision: (revision: string) => void;
 }
 
-/** Reads the catalog at one revision. What breaks off is kept, and the next reading goes on there. */
+/** Reads the catalog at one revision, and goes on where an earlier reading of the same revision was left. */
 export class ReplicaReading {
   private readonly _parts: ReadingParts;
   private _pagesRead = 0;
   private _hasMoved = false;
-  /** Writes down the pages that are put together so far. */
   private _keep: () => Promise<void> = async () => undefined;
 
   constructor(parts: ReadingParts) {
@@ -64,7 +63,7 @@ export class ReplicaReading {
     return this._hasMoved;
   }
 
-  /** Nobody knows whether the reading will come to its end: what there is of it need not be read again. */
+  /** Writes down what was read, so that another reading can go on there. */
   keep(): Promise<void> {
     return this._keep();
   }
@@ -134,18 +133,12 @@ export class ReplicaReading {
       if ((size / probes) * pageCount > maxSnapshotBytes) throw new RunEnd('capacityExceeded');
     }
     this._keep = () => part.keep(snapshot.pages);
-    try {
-      for (let number = 1; number <= pageCount; number++) {
-        for (let ahead = 0; ahead < pagesAtOnce && number + ahead <= pageCount; ahead++) ask(number + ahead);
-        const { page, models } = await ask(number);
-        coming.delete(number);
-        await snapshot.add(page, async ({ id }) => models.get(id) ?? {});
-        await spareMoment();
-      }
-    } catch (error) {
-      const isBroken = error instanceof RunEnd && error.validation !== undefined;
-      if (!isBroken && !this._hasMoved) await this.keep();
-      throw error;
+    for (let number = 1; number <= pageCount; number++) {
+      for (let ahead = 0; ahead < pagesAtOnce && number + ahead <= pageCount; ahead++) ask(number + ahead);
+      const { page, models } = await ask(number);
+      coming.delete(number);
+      await snapshot.add(page, async ({ id }) => models.get(id) ?? {});
+      await spareMoment();
     }
     return snapshot;
   }
@@ -190,6 +183,7 @@ export class ReplicaReading {
       answer = await read();
     } catch (error) {
       const isTransient = this._parts.readers.isTransient(error);
+      if (error instanceof StoreException && error.statusCode === 409) this._hasMoved = true;
       const wasCancelled = error instanceof CatalogQueryCancelled;
       if (wasCancelled && !this._parts.isInterrupted()) throw new RunEnd('superseded');
       // The shop's own word counts at once.
