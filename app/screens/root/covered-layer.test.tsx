@@ -5,7 +5,7 @@ import { DeviceProvider } from '../../toolkit/device.tsx';
 import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { CoveredLayer } from './covered-layer.tsx';
 
-const cover = { key: 'check', view: () => 'در حال بررسی' };
+const cover = { key: 'check', view: () => 'در حال بررسی', fetch: async () => undefined };
 
 async function open() {
   const device = new TestDevice();
@@ -40,6 +40,17 @@ test('a check that ends soon is not seen, yet nothing can be done meanwhile', as
   await set({ cover, isBrief: true });
   await expect.element(field).toBeVisible();
   expect(field.element().closest('[inert]')).not.toBeNull();
+  await expect.element(page.getByText('در حال بررسی')).toBeVisible();
+  await expect.element(field).not.toBeVisible();
+});
+
+test('until the code of a cover is there, the application stays in sight', async () => {
+  const { field, set } = await open();
+  const code = Promise.withResolvers<void>();
+  await set({ cover: { ...cover, fetch: () => code.promise } });
+  await expect.poll(() => field.element().closest('[inert]')).not.toBeNull();
+  await expect.element(field).toBeVisible();
+  code.resolve();
   await expect.element(page.getByText('در حال بررسی')).toBeVisible();
   await expect.element(field).not.toBeVisible();
 });

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
+import { delay, systemClock } from '../../base/clock.ts';
 import { useDevice } from '../../toolkit/device.tsx';
 import { lazyScreen } from '../../toolkit/pages/lazy-screen.tsx';
 import { PageStackController } from '../../toolkit/pages/page-stack.ts';
@@ -11,6 +12,14 @@ const PageAids = lazyScreen(async () => (await import('../../toolkit/pages/page-
 /** A check that ends sooner is not worth a page that flashes up. */
 const patienceMs = 1000;
 
+export interface Cover {
+  /** Drawn as the first page of a stack of its own, once for each `key`. */
+  readonly key: string;
+  readonly view: () => ReactNode;
+  /** Fetches its code. Until then the application stays in sight: nobody looks at an empty screen. */
+  readonly fetch: () => Promise<void>;
+}
+
 /**
  * Keeps the application alive under a page that is in its way. With `isBrief` the page waits a moment: until
  * then the application stays in sight, but can't be used.
@@ -20,13 +29,23 @@ export function CoveredLayer({
   isBrief = false,
   children,
 }: {
-  /** Drawn as the first page of a stack of its own, once for each `key`. */
-  cover: { readonly key: string; readonly view: () => ReactNode } | undefined;
+  cover: Cover | undefined;
   isBrief?: boolean;
   children: ReactNode;
 }) {
-  const isOverdue = useHeldFor(patienceMs, cover !== undefined && isBrief);
-  const shown = isBrief && !isOverdue ? undefined : cover;
+  const [ready, setReady] = useState<Cover>();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a cover is drawn once for each key
+  useEffect(() => {
+    let isWanted = true;
+    const show = () => isWanted && setReady(cover);
+    // One that can't be fetched says so itself.
+    if (cover) void Promise.allSettled([cover.fetch(), isBrief && delay(systemClock, patienceMs)]).then(show);
+    else show();
+    return () => {
+      isWanted = false;
+    };
+  }, [cover?.key, isBrief]);
+  const shown = cover && ready;
   return (
     <div className={styles.layer}>
       <div className={styles.whole} inert={cover !== undefined}>
@@ -53,17 +72,4 @@ function CoverPages({ view }: { view: () => ReactNode }) {
       <PageAids />
     </>
   );
-}
-
-function useHeldFor(ms: number, condition: boolean): boolean {
-  const [isOver, setOver] = useState(false);
-  useEffect(() => {
-    if (!condition) return;
-    const timer = setTimeout(() => setOver(true), ms);
-    return () => {
-      clearTimeout(timer);
-      setOver(false);
-    };
-  }, [condition, ms]);
-  return condition && isOver;
 }

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { useAppState } from '../../app-state/hub-scope.tsx';
 import { lazyScreen } from '../../toolkit/pages/lazy-screen.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
-import { CoveredLayer } from './covered-layer.tsx';
+import { type Cover, CoveredLayer } from './covered-layer.tsx';
 import type { SupportGate } from './gates.ts';
 import { UpdateVisitCheckScreen } from './update-layer.tsx';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';
@@ -19,13 +19,13 @@ const UnsupportedVersion = lazyScreen(
 export function SupportLayer({ root, children }: { root: ZelvoraAppState; children: ReactNode }) {
   const hub = useAppState();
   const gate = useListenable(root.gates, ({ support }) => support);
-  const covers: Readonly<Record<SupportGate, () => ReactNode>> = {
-    checking: () => <UpdateVisitCheckScreen checkingVersion />,
-    suspended: () => <AccountSuspensionScreen auth={hub.auth} />,
-    update: () => <UnsupportedVersion root={root} />,
+  const covers: Readonly<Record<SupportGate, Omit<Cover, 'key'>>> = {
+    checking: { ...UpdateVisitCheckScreen, view: () => <UpdateVisitCheckScreen checkingVersion /> },
+    suspended: { ...AccountSuspensionScreen, view: () => <AccountSuspensionScreen auth={hub.auth} /> },
+    update: { ...UnsupportedVersion, view: () => <UnsupportedVersion root={root} /> },
   };
   return (
-    <CoveredLayer cover={gate && { key: gate, view: covers[gate] }} isBrief={gate === 'checking'}>
+    <CoveredLayer cover={gate && { key: gate, ...covers[gate] }} isBrief={gate === 'checking'}>
       {children}
     </CoveredLayer>
   );

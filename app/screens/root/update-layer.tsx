@@ -4,7 +4,7 @@ import { BackgroundUpdateScope } from '../../features/updates/view/background-up
 import { UpdateEventScope } from '../../features/updates/view/update-event-scope.tsx';
 import { lazyScreen } from '../../toolkit/pages/lazy-screen.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
-import { CoveredLayer } from './covered-layer.tsx';
+import { type Cover, CoveredLayer } from './covered-layer.tsx';
 import type { VisitGate } from './gates.ts';
 import type { UpdateEvents } from './update-events.ts';
 import styles from './update-layer.module.css';
@@ -27,14 +27,17 @@ export function UpdateLayer({ root, children }: { root: ZelvoraAppState; childre
   const services = useListenable(root.services, ({ value }) => value);
   const gate = useListenable(root.gates, ({ visit }) => visit);
   const updates = services?.updates;
-  const covers: Readonly<Record<VisitGate, () => ReactNode>> = {
-    checking: () => <UpdateVisitCheckScreen checkingVersion={false} />,
-    install: () => updates && <UpdateScreen controller={updates.service} mandatory />,
+  const covers: Readonly<Record<VisitGate, Omit<Cover, 'key'>>> = {
+    checking: { ...UpdateVisitCheckScreen, view: () => <UpdateVisitCheckScreen checkingVersion={false} /> },
+    install: {
+      ...UpdateScreen,
+      view: () => updates && <UpdateScreen controller={updates.service} mandatory />,
+    },
   };
   return (
     <EventScope events={services?.updateEvents}>
       <BackgroundUpdateScope notifier={updates?.service}>
-        <CoveredLayer cover={gate && { key: gate, view: covers[gate] }} isBrief={gate === 'checking'}>
+        <CoveredLayer cover={gate && { key: gate, ...covers[gate] }} isBrief={gate === 'checking'}>
           <div className={styles.column}>
             {updates && <UpdateBanner root={root} updates={updates} />}
             <div className={styles.rest}>{children}</div>
