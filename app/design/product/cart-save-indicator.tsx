@@ -1,4 +1,4 @@
-import type { MouseEventHandler, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
 import { LinearProgress } from '../../toolkit/controls/linear-progress.tsx';
 import styles from './cart-save-indicator.module.css';
@@ -6,15 +6,13 @@ import styles from './cart-save-indicator.module.css';
 /** A thin line over what was changed in the cart, until the shop knows of it. */
 export function ZvCartSaveIndicator({
   saveState,
-  onClickCapture,
   children,
 }: {
   saveState: CollectionSaveState;
-  onClickCapture?: MouseEventHandler;
   children: ReactNode;
 }) {
   return (
-    <div className={saveState === 'idle' ? undefined : styles.whole} onClickCapture={onClickCapture}>
+    <div className={saveState === 'idle' ? undefined : styles.whole}>
       {children}
       {saveState !== 'idle' && (
         <>

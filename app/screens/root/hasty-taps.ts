@@ -35,7 +35,8 @@ export function dropHastyTaps(): () => void {
     const name = pressed ? nameOf(pressed) : '';
     const isSame = seen !== undefined && isSameSpot(tap, seen) && isWithin(tap, seen.place);
     const isMeant = isField(pressed ?? target) || (name === seen?.name && target.closest('[data-repeats]'));
-    if (isSoon && isSame && !isMeant) return true;
+    const isOnlyComing = target.closest('[data-switch=in]') !== null;
+    if ((isSoon || isOnlyComing) && isSame && !isMeant) return true;
     seen = { clientX, clientY, name, place: pressed?.getBoundingClientRect() };
     return decisive.isUnread(pressed, timeStamp);
   };

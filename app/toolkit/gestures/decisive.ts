@@ -1,4 +1,2 @@
-import type { RefCallback } from 'react';
-
-/** Goes to every decisive control. Whoever judges taps puts in here how to watch one. */
-export const decisiveControl: { ref?: RefCallback<HTMLElement> } = {};
+/** Goes to every decisive control. Whoever judges taps puts in here how to watch one, and gets back how to stop. */
+export const decisiveControl: { ref?: (control: Element | null) => (() => void) | undefined } = {};
