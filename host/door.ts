@@ -1,8 +1,10 @@
-import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { IncomingMessage } from 'node:http';
 
 /** What everybody on this machine calls it, whatever server is meant. */
 const commonName = /^(127\.0\.0\.1|localhost)(:[0-9]+)?$/;
+/** That of the pages, in this run of the host or another. */
+const pageName = /^[0-9a-f]{32}\.localhost(:[0-9]+)?$/;
 const ownPage = /^\/([^/?#]+\.html)?([?#]|$)/;
 
 /**
@@ -15,18 +17,33 @@ export class Door {
   readonly token = randomBytes(32).toString('hex');
   /** For the developer's commands; lies in the data folder, where only its owner can read it. */
   readonly secret = randomBytes(32).toString('hex');
+  /** By this a page knows its host again after a restart, and nobody else; it is never sent but in the page itself. */
+  readonly acquaintance: string;
   /**
    * The host name of the pages, which nobody can guess. Browsers take every name below "localhost" for this machine,
    * and give the cookies of a name to all of its ports: under a common one, to the pages of whoever else is here.
    */
   readonly name: string;
+  /** Name and key end with the host: until the next one comes, somebody else can take its port and hear of both. */
+  private readonly _run = randomBytes(16).toString('hex');
   private readonly _key: string;
   private readonly _cookie: string;
 
-  constructor(key: Buffer) {
-    this._key = key.toString('hex');
-    this.name = `${createHash('sha256').update(key).digest('hex').slice(0, 32)}.localhost`;
+  constructor(acquaintance: Buffer) {
+    this.acquaintance = acquaintance.toString('hex');
+    this._key = this._seal('key', this._run);
+    this.name = `${this._seal('name', this._run).slice(0, 32)}.localhost`;
     this._cookie = `key=${this._key}`;
+  }
+
+  /**
+   * Shows a page of an earlier run that this is its host, which listens on this very port, and where it finds its
+   * page now. To everybody else the answer says nothing.
+   */
+  answerReturning({ headers, url = '' }: IncomingMessage, port: number): object | undefined {
+    const [question] = /(?<=\?)[0-9a-f]{32}$/.exec(url) ?? [];
+    if (!question || !pageName.test(headers.host ?? '')) return undefined;
+    return { run: this._run, proof: this._seal('host', `${port}`, question, this._run) };
   }
 
   /** What an address needs in order to open a page. */
@@ -63,7 +80,9 @@ export class Door {
 
   /** Whether a browser asks for a page by a name that is not the pages' own: it may only be told so. */
   isMissedBy({ headers, url = '' }: IncomingMessage): boolean {
-    return commonName.test(headers.host ?? '') && ownPage.test(url);
+    const { host = '' } = headers;
+    const isPageName = pageName.test(host) && !host.startsWith(this.name);
+    return (commonName.test(host) || isPageName) && ownPage.test(url);
   }
 
   /** Whether a page may open its port. */
@@ -84,6 +103,10 @@ export class Door {
   admitsCommand(request: IncomingMessage): boolean {
     const { authorization = '', host = '', origin } = request.headers;
     return commonName.test(host) && origin === undefined && same(authorization, `Bearer ${this.secret}`);
+  }
+
+  private _seal(...parts: readonly string[]): string {
+    return createHmac('sha256', this.acquaintance).update(parts.join('\n')).digest('hex');
   }
 }
 

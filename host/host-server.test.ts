@@ -5,12 +5,13 @@ import { createServer, get } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { WebSocket as Socket } from 'ws';
 import { ConnectionError } from '../app/base/errors.ts';
 import type { PageDocument } from '../app/platform/page-platform.ts';
 import { NoHandlerError } from '../app/platform/platform.ts';
 import { createPortPlatform } from '../app/platform/port-platform.ts';
+import { findHost } from '../app/platform/return-to-host.ts';
 import { SocketWire, takenOver } from '../app/platform/socket-wire.ts';
 import { answerCommand } from './commands.ts';
 import { Host } from './host.ts';
@@ -233,16 +234,39 @@ test('only a browser that was opened with the key gets the page and its files', 
   }
   expect(await (await askLikeABrowser(own)).text()).toContain('<code>npm start</code>');
 
-  // An open page finds its host again after a restart.
+  expect(statSync(join(host.folder.path, 'door.key')).mode & 0o777).toBe(0o600);
+});
+
+test('an open page finds its host again after a restart, and nobody else learns how to come in', async () => {
+  const { own, port, page, server, host } = await startServer();
+  const { acquaintance } = page.socket ?? {};
+  if (!acquaintance) throw new Error('The page knows nothing of its host');
+  vi.stubGlobal('fetch', askLikeABrowser);
+  atEnd(() => vi.unstubAllGlobals());
+  const former = server.address();
+  await server.close();
+  expect(await findHost(acquaintance, own)).toBeUndefined();
+
   const next = new HostServer(
     host,
-    (_, response) => response.end(),
+    (_, response) => response.end('page'),
     async () => '',
   );
-  await next.listen(0);
   atEnd(() => next.close());
-  expect(new URL(next.address()).search).toBe(search);
-  expect(statSync(join(host.folder.path, 'door.key')).mode & 0o777).toBe(0o600);
+  await next.listen(port);
+  const found = await findHost(acquaintance, own);
+  expect(found).toBe(next.address());
+  expect(found).not.toBe(former);
+  expect(await (await askLikeABrowser(found ?? '')).text()).toBe('page');
+  const formerCookie = { Cookie: server.door.cookie.split(';')[0] ?? '' };
+  expect((await askLikeABrowser(new URL(found ?? '').origin, { headers: formerCookie })).status).toBe(403);
+
+  // Whoever has taken the former port can only pass the question on.
+  const stranger = createServer(async ({ url = '' }, response) => {
+    response.end(await (await askLikeABrowser(new URL(url, found).href)).text());
+  });
+  const elsewhere = own.replace(/[0-9]+$/, String(await listen(stranger)));
+  expect(await findHost(acquaintance, elsewhere)).toBeUndefined();
 });
 
 test('a newer page ends the older one, which can no longer write; one in the background stays', async () => {

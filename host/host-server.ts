@@ -20,6 +20,7 @@ const sidePortPath = '/host-port?background';
 /** For a worker, which gets the files and nothing else. */
 const filesPortPath = '/host-port?files';
 const movedPath = '/host-moved';
+const returnPath = '/host-return';
 const commandPath = '/host-command';
 const textPath = '/host-text/';
 /** What the phone shows beside the application. */
@@ -64,6 +65,7 @@ export class HostServer {
       response.setHeader('Referrer-Policy', 'same-origin');
       if (request.url === commandPath && this.door.admitsCommand(request))
         void run(command, request, response);
+      else if (request.url?.startsWith(`${returnPath}?`)) this._answerReturning(request, response);
       else if (this.door.isMissedBy(request)) sendNotice(response, 403, keyNotice());
       else if (!this.door.knows(request) || request.url === commandPath) refuse(response);
       else if (this._longBodies.answer(request, response)) return;
@@ -95,6 +97,7 @@ export class HostServer {
         filesPath: filesPortPath,
         movedPath,
         token: this.door.token,
+        acquaintance: { path: returnPath, secret: this.door.acquaintance },
       },
     };
     // Nothing in it may end the script element.
@@ -129,6 +132,12 @@ export class HostServer {
       sendNotice(response, 200, widgetsNotice(this._host.widgets.data));
     else if (request.url === tapPath && request.method === 'POST') void this._tap(request, response);
     else page(request, response);
+  }
+
+  private _answerReturning(request: IncomingMessage, response: ServerResponse): void {
+    const answer = this.door.answerReturning(request, this._port);
+    if (answer) response.end(JSON.stringify(answer));
+    else refuse(response);
   }
 
   private _sendNotifications(response: ServerResponse): void {

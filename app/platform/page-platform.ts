@@ -6,6 +6,7 @@ import { MessagePortWire, receiveMessagePort } from './message-port-wire.ts';
 import type { Platform } from './platform.ts';
 import { PortChannels } from './port-channels.ts';
 import { createPortPlatform } from './port-platform.ts';
+import type { HostAcquaintance } from './return-to-host.ts';
 import { SocketWire, takenOver } from './socket-wire.ts';
 
 /** What the host writes into the page that it serves, as JSON in the script element "page-start". */
@@ -22,6 +23,7 @@ export interface PageDocument extends PageStart {
     readonly token: string;
     /** Where a window goes when a newer one has taken over. */
     readonly movedPath: string;
+    readonly acquaintance: HostAcquaintance;
   };
 }
 
@@ -53,8 +55,8 @@ export function createPagePlatform({ background = false } = {}): Platform {
         readText,
         createChannels: (host) => new PortChannels(host, start.answers),
       });
-  if (start.socket) void port.closed.then(reloadWithHost);
   setTimeout(() => {
+    if (start.socket) void returnWhenClosed(port.closed, start.socket.acquaintance);
     void preferences.fetchTexts().catch(() => undefined);
     // The address that opened this window holds the key to it, which is not for everybody who looks at it.
     if (start.socket && location.search)
@@ -92,15 +94,9 @@ function readTextNow({ textPath, socket }: PageDocument, key: string): string | 
   return request.status === 200 ? request.responseText : undefined;
 }
 
-/**
- * A restarted host knows nothing of this page: it is loaded anew as soon as the host answers again. A window that
- * nobody sees waits until somebody does, lest it take the application from the one in use.
- */
-async function reloadWithHost(): Promise<void> {
-  for (;;) {
-    await new Promise((resolve) => setTimeout(resolve, 1000));
-    if (document.hidden) continue;
-    const answer = await fetch(location.href, { method: 'HEAD' }).catch(() => undefined);
-    if (answer?.ok) location.reload();
-  }
+/** The way back is fetched while the host is still there. */
+async function returnWhenClosed(closed: Promise<unknown>, host: HostAcquaintance): Promise<void> {
+  const { returnToHost } = await import('./return-to-host.ts');
+  await closed;
+  await returnToHost(host);
 }

@@ -1,0 +1,53 @@
+import { hex } from '../base/random.ts';
+
+/** What a page knows of its host beyond this run of it. */
+export interface HostAcquaintance {
+  /** Where a host shows that it is the one that served the page. */
+  readonly path: string;
+  /** Known to the page and its host alone; neither ever sends it. */
+  readonly secret: string;
+}
+
+/**
+ * Where the page that a host serves now is found; nothing when nobody answers, or somebody else. Whoever else is on
+ * this machine can take the place of a host that has ended: he must learn nothing that lets him in later.
+ */
+export async function findHost(
+  { path, secret }: HostAcquaintance,
+  origin: string,
+): Promise<string | undefined> {
+  const { port } = new URL(origin);
+  const question = hex(crypto.getRandomValues(new Uint8Array(16)));
+  try {
+    const answer = await fetch(`${origin}${path}?${question}`, { credentials: 'omit', cache: 'no-store' });
+    const { run, proof } = (await answer.json()) as { run?: unknown; proof?: unknown };
+    if (typeof run !== 'string' || proof !== (await seal(secret, 'host', port, question, run)))
+      return undefined;
+    const name = (await seal(secret, 'name', run)).slice(0, 32);
+    return `http://${name}.localhost:${port}/?key=${await seal(secret, 'key', run)}`;
+  } catch {
+    return undefined; // nobody is there yet
+  }
+}
+
+/**
+ * A restarted host knows nothing of this page: it is loaded anew as soon as the host answers again. A window that
+ * nobody sees waits until somebody does, lest it take the application from the one in use.
+ */
+export async function returnToHost(host: HostAcquaintance): Promise<void> {
+  for (;;) {
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    const address = document.hidden ? undefined : await findHost(host, location.origin);
+    if (address === undefined) continue;
+    const { pathname, hash } = location;
+    location.replace(address.replace('/?', `${pathname}?`) + hash);
+    return;
+  }
+}
+
+async function seal(secret: string, ...parts: readonly string[]): Promise<string> {
+  const algorithm = { name: 'HMAC', hash: 'SHA-256' };
+  const text = new TextEncoder();
+  const key = await crypto.subtle.importKey('raw', text.encode(secret), algorithm, false, ['sign']);
+  return hex(new Uint8Array(await crypto.subtle.sign('HMAC', key, text.encode(parts.join('\n')))));
+}
