@@ -79,7 +79,7 @@ test('no tab lies over the navigation, also on a phone that is turned', async ()
   }
 });
 
-test('ticked products go into the cart together', async () => {
+test('ticked products go into the cart together; those that need more stay ticked', async () => {
   const { screen, state, goTo } = await openStore();
   await goTo('جستجو');
   const tiles = screen.getByRole('list', { name: 'محصولات' }).getByRole('listitem');
@@ -94,8 +94,9 @@ test('ticked products go into the cart together', async () => {
   await expect.element(bar.getByText(`${state.products.length} انتخاب`)).toBeVisible();
   await expect.element(all).toBeChecked();
   await bar.getByRole('button', { name: 'افزودن کالاهای قابل خرید به سبد' }).click();
-  await expect.element(bar).not.toBeInTheDocument();
-  expect(state.cartCount).toBe(state.products.filter(({ purchasable }) => purchasable).length);
+  const left = state.products.filter(({ purchasable }) => !purchasable).length;
+  await expect.element(bar.getByText(`${left} انتخاب`)).toBeVisible();
+  expect(state.cartCount).toBe(state.products.length - left);
 });
 
 test('nobody who is signed in is taken for a guest while the phone still unlocks the account', async () => {
