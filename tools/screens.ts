@@ -1,7 +1,8 @@
 /**
  * `npm run screens -- FOLDER` walks through the started application and writes a picture of every screen:
- * on a phone in light and dark, on a tablet, and with large text. With `--quick` it walks once, on the phone,
- * through the build that is there: one of the project's checks.
+ * on a phone in light and dark, on a tablet, and with large text. On the phone it also looks for what stands in the
+ * way of who can't see or touch. With `--quick` it walks once, on the phone, through the build that is there: one of
+ * the project's checks.
  */
 import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
@@ -11,6 +12,7 @@ import { parseArgs } from 'node:util';
 import { chromium } from 'playwright-core';
 import { startApplication } from '../host/application.ts';
 import { findChromium } from './chromium.ts';
+import { barriersOf } from './walk/barriers.ts';
 import { Walker } from './walk/walker.ts';
 import { walks } from './walk/walks.ts';
 
@@ -79,6 +81,9 @@ async function go(look: (typeof looks)[number], name: keyof typeof walks) {
       count++;
       const file = `${name}-${String(count).padStart(2, '0')}-${screen}.png`;
       await page.screenshot({ path: join(target, file) });
+      // The other looks hold the same.
+      if (look.name !== 'phone') return;
+      for (const barrier of await barriersOf(page)) fail(`${screen}: ${barrier}`);
     };
     await walks[name](new Walker(page, application.host, shoot));
   } catch (error) {
