@@ -131,6 +131,27 @@ test('a shop that changes faster than it answers can still be looked through', a
   expect([state.loadedPages, state.hasMore]).toEqual([1, true]);
 });
 
+test('a long list is not read as a whole: a changed price is right when the shopper comes to it', async () => {
+  const { products, shop, state } = scene;
+  for (const id of [4, 5]) scene.put(id);
+  shop.on('/app-api/products', ({ query }) => {
+    const page = Number(query.page ?? 1);
+    const pagination = { total: 5, has_more: page < 5 };
+    return { body: { items: [products.get(page) ?? {}], pagination, revision: scene.revision } };
+  });
+  await state.refresh(new CatalogQuery({ search: 'Board' }));
+  for (let page = 2; page <= 5; page++) await state.loadMore();
+  scene.takeAsked();
+  for (const id of [1, 4]) scene.put(id, { prices: { price: '7' } });
+  await scene.happen('catalog.updated');
+  expect(scene.takeAsked().sort()).toEqual(['/products/1', '/products/2', '/products/3']);
+  expect([priceOf(1), priceOf(4)]).toEqual([7, 1000]);
+  scene.see(4, 5);
+  await scene.settle(1000);
+  expect(scene.takeAsked()).toEqual(['/products/4', '/products/5']);
+  expect(priceOf(4)).toBe(7);
+});
+
 test('a deleted product leaves every list, and stays in the cart as something that can not be bought', async () => {
   const [product] = scene.state.products;
   if (!product) throw new Error('No products');

@@ -17,7 +17,7 @@ type Shop = Pick<StoreRepository, 'products' | 'cachedProducts' | 'cachedBrowser
 
 interface Surroundings {
   readonly marks: CatalogMarks;
-  readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
+  readonly revalidation: Pick<CatalogRevalidation, 'queue' | 'doubt'>;
   /** Hears the revision of every answer, or that there was none. */
   readonly replica: Pick<ReplicaSchedule, 'observe'>;
   readonly collections: Pick<Collections, 'invalidate'>;
@@ -133,9 +133,13 @@ export class CatalogListing {
     }
     if (!moment.isRequestCurrent) return;
     if (moment.isAccountCurrent) {
+      const { isShort } = this;
       if (!page) this._nextPageFailed(failure, moment);
-      else if (this.admit(moment)) this._append(page, number, moment);
-      if (page && !moment.isCatalogCurrent) this._readAgain();
+      else if (!isShort || this.admit(moment)) this._append(page, number, moment);
+      if (page && !moment.isCatalogCurrent) {
+        if (isShort) this._readAgain();
+        else this._hub.revalidation.doubt(page.products);
+      }
     }
     this._set({ loadingMore: false, previewProducts: undefined });
     this._hub.notify();

@@ -2,6 +2,7 @@ import type { Clock, Timer } from '../../base/clock.ts';
 import type { CatalogReadRetry, CatalogRetryWork } from '../../data/catalog-read-retry.ts';
 import { ProductDetails } from '../../data/product-details.ts';
 import { isTransientCatalogFailure } from '../../data/transient-catalog-failure.ts';
+import type { Product } from '../../domain/product.ts';
 import type { SavedProducts } from '../collections/saved-products.ts';
 import type { ProductLoader } from '../product-pages/product-loader.ts';
 import type { WatchedPage } from '../product-pages/watched-page.ts';
@@ -59,6 +60,12 @@ export class CatalogRevalidation {
     const { stale, marks, listing } = this._hub;
     this._hasBegun = true;
     stale.since ??= { revision: listing.state.revision, account: marks.account };
+    this.look();
+  }
+
+  /** These may be old: each is read when it is seen. */
+  doubt(products: readonly Product[]): void {
+    for (const { id } of products) this._hub.stale.doubted.add(id);
     this.look();
   }
 

@@ -49,6 +49,21 @@ describe('the roads of events', () => {
     expect(scene.takeAsked()).toContain('/products');
   });
 
+  test('a websocket that is lost again and again does not have everything read each time', async () => {
+    await scene.start();
+    await say(greeting);
+    scene.takeAsked();
+    for (let loss = 0; loss < 6; loss++) {
+      scene.sockets.at(-1)?.break();
+      await scene.settle(4000);
+      await say(greeting);
+    }
+    await scene.settle(400);
+    expect(scene.sockets).toHaveLength(7);
+    // One look for all of them; the offline catalog reads a page, too.
+    expect(scene.shop.takePaths().filter((path) => path === '/app-api/products').length).toBeLessThan(5);
+  });
+
   test('what an application without a network has shown is read anew with the first connection', async () => {
     await scene.start();
     scene.shop.online = false;

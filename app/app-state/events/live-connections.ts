@@ -40,6 +40,7 @@ interface Surroundings {
 }
 
 const safetyEvery = 120_000;
+const shortestPeace = 30_000;
 
 /**
  * Chooses the roads on which the shop's events come: the shopper's websocket where there is one, else the
@@ -53,6 +54,7 @@ export class LiveConnections {
   private readonly _account: AccountEvents;
   /** The websocket was missed: since then the shop may have told what nobody heard. */
   private _mayHaveMissedNews = false;
+  private _caughtUpAt = Number.NEGATIVE_INFINITY;
   private _isWatchedOver = false;
 
   constructor(hub: Surroundings, parts: Parts) {
@@ -135,16 +137,12 @@ export class LiveConnections {
   }
 
   private _connectionChanged(connected: boolean): void {
-    const { safety, replica, presence, news, collections } = this._hub;
     if (connected) {
       this._catalog.stop();
       if (this._mayHaveMissedNews) {
         this._parts.reconnects.value++;
-        void safety.check({ cart: true });
-        replica.schedule();
-        presence.reconcile();
-        news.refreshInbox();
-        if (this._parts.auth.hasAccount) collections.invalidate({ cart: false });
+        this._hub.presence.reconcile();
+        this._catchUp();
       }
       this._mayHaveMissedNews = false;
     } else {
@@ -154,6 +152,21 @@ export class LiveConnections {
       this._connectCatalog();
     }
     this._connectAccount();
+  }
+
+  /**
+   * The shop tells again what was missed, as far as it remembers; a look at everything is for the rest. A connection
+   * that is lost again and again must not cost one each time, and coming back to the application does the same.
+   */
+  private _catchUp(): void {
+    const { foreground, safety, replica, news, collections } = this._hub;
+    const now = this._parts.clock.monotonic();
+    if (!foreground || now - this._caughtUpAt < shortestPeace) return;
+    this._caughtUpAt = now;
+    void safety.check({ cart: true });
+    replica.schedule();
+    news.refreshInbox();
+    if (this._parts.auth.hasAccount) collections.invalidate({ cart: false });
   }
 
   /** The public stream tells what happens to the catalog while the websocket does not. */

@@ -22,6 +22,8 @@ export interface ShopperListener extends CatalogListener {
 }
 
 const longestFrame = 65_536;
+/** A connection that is lost again and again says nothing of the session. */
+const shortestPeace = 30_000;
 
 /**
  * Keeps the shopper's websocket open while it is wanted. The shop tells on it what happens to the catalog
@@ -45,6 +47,8 @@ export class ShopperEvents {
   /** The shop has greeted the present shopper in this run. */
   private _hasListened = false;
   private _outageReported = false;
+  /** When the profile was last asked whether the session still stands. */
+  private _askedAt = Number.NEGATIVE_INFINITY;
   /** The reset that this connection has already told of. */
   private _lastReset: number | undefined;
   private _presenceProduct: number | undefined;
@@ -133,7 +137,8 @@ export class ShopperEvents {
   }
 
   private _reconnect(endpoint: string): void {
-    const isFirst = this._backOff.failures === 0;
+    const now = this._clock.monotonic();
+    const isNews = this._backOff.failures === 0 && now - this._askedAt >= shortestPeace;
     // Phones that lost the shop at the same moment do not come back at the same moment.
     const wait = this._backOff.next() + Math.floor(Math.random() * 800);
     this._hangUp();
@@ -144,7 +149,9 @@ export class ShopperEvents {
       this._listener.onConnection(false);
     }
     // The shop may have ended the session; the profile tells. Otherwise its next reading does.
-    if (isFirst && this._auth.hasAccount) this._auth.refreshProfile().catch(() => undefined);
+    if (!isNews || !this._auth.hasAccount) return;
+    this._askedAt = now;
+    this._auth.refreshProfile().catch(() => undefined);
   }
 
   private _hangUp(): void {
