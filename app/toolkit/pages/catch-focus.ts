@@ -50,7 +50,7 @@ function giveBackTo(control: HTMLElement): void {
 function ancestors(element: Element, end: Element): readonly Element[] {
   const found: Element[] = [];
   for (let at = element.parentElement; at && at !== end; at = at.parentElement) found.push(at);
-  return found;
+  return [...found, end];
 }
 
 function nearestControl(around: readonly Element[]): HTMLElement | undefined {
