@@ -7,6 +7,8 @@ import { type Application, startApplication } from '../../host/application.ts';
 import { answerCommand } from '../../host/commands.ts';
 import { findChromium } from '../chromium.ts';
 
+const readingMs = 600;
+
 export interface PhoneOptions {
   /** Where each phone keeps its data, in a folder of its own name. */
   readonly data: string;
@@ -49,7 +51,9 @@ export class PhoneInHand {
     return new PhoneInHand(name, application, page, options.screens);
   }
 
+  /** Nobody reads a button in less: one that has just come takes no press so soon. */
   async press(name: string | RegExp): Promise<void> {
+    await this.page.waitForTimeout(readingMs);
     await this.page.getByRole('button', { name }).filter({ visible: true }).first().tap();
   }
 
