@@ -9,7 +9,7 @@ import { closeFile } from './private-files.ts';
 
 /** So long the latest writes stand only in SQLite's log, where one damaged place takes all that follow along. */
 const writeBackMs = 1000;
-const copyMs = 60_000;
+const copyMs = 600_000;
 
 /** The SQLite file of the stores, and a whole copy of it for the day on which it is damaged. */
 export class StoresFile {

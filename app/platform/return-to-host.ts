@@ -35,6 +35,11 @@ export async function findHost(
  * nobody sees waits until somebody does, lest it take the application from the one in use.
  */
 export async function returnToHost(host: HostAcquaintance): Promise<void> {
+  // What the page still asks for may be answered by whoever has taken the host's place: no code comes from there.
+  const rule = document.createElement('meta');
+  rule.httpEquiv = 'Content-Security-Policy';
+  rule.content = "script-src 'none'";
+  document.head.append(rule);
   for (;;) {
     await new Promise((resolve) => setTimeout(resolve, 1000));
     const address = document.hidden ? undefined : await findHost(host, location.origin);
