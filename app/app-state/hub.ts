@@ -279,6 +279,12 @@ export class Hub {
     const sumsUp = this.isCartInSight && !this.bootstrap.capability('cloud_cart');
     return sumsUp ? new Set([...inSight.ids, ...this.cart.lines.keys()]) : inSight.ids;
   }
+
+  /** All products that are shown just now: also those of the open cart, and the offers on the phone's own home screen. */
+  get shownIds(): ReadonlySet<number> {
+    const lines = this.isCartInSight ? this.cart.lines.keys() : [];
+    return new Set([...this.idsInSight, ...lines, ...this.bootstrap.featured.map(({ id }) => id)]);
+  }
 }
 
 function createAuth(platform: Platform, repository: StoreRepository, clock: Clock): AuthController {

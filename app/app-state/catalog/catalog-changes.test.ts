@@ -240,6 +240,49 @@ test('a change of what the shopper looks at does not wait until everything else 
   expect([state.productDetail(1)?.price, priceOf(2)]).toEqual([2000, 2000]);
 });
 
+describe('what sells out is seen at once', () => {
+  const sellOut = (id: number) => {
+    scene.put(id, { is_in_stock: false, is_purchasable: false });
+    scene.hub.changes.apply(CatalogChange.event('product.stock.changed', { product_id: id }));
+  };
+
+  test('in the open cart, also when more is sold before all of it has been read', async () => {
+    const { clock, products, shop } = scene;
+    scene.capabilities.cloud_cart = true;
+    scene.restart();
+    await scene.start();
+    const ids = [11, 12, 13, 14, 15, 16];
+    for (const id of ids) {
+      scene.put(id);
+      shop.on(`/app-api/products/${id}`, async () => {
+        await new Promise<void>((answer) => clock.after(500, answer));
+        return { body: products.get(id) ?? {} };
+      });
+      scene.state.setQuantity(new Product(products.get(id) ?? {}), 1);
+    }
+    scene.state.selectTab(StoreTab.cart);
+    await scene.settle(1000);
+    for (const id of ids.slice(1)) sellOut(id);
+    await scene.settle(450);
+    sellOut(11);
+    for (let second = 0; second < 5; second++) await scene.settle(1000);
+    expect([...scene.state.cartLines.values()].filter(({ product }) => product.inStock)).toEqual([]);
+  });
+
+  test('wherever it stands, also when it leaves the list of what is in stock with that', async () => {
+    const { products, shop, state } = scene;
+    shop.on('/app-api/products', () => {
+      const items = [...products.values()].filter((product) => product.is_in_stock !== false);
+      return { body: { items, pagination: { total: items.length, has_more: false }, revision: 'r1' } };
+    });
+    await state.refresh(new CatalogQuery({ inStock: true }));
+    sellOut(1);
+    await scene.settle(400);
+    await scene.settle(1000);
+    expect([scene.ids, state.knownProducts.get(1)?.inStock]).toEqual(['2,3', false]);
+  });
+});
+
 test('everything in sight has its turn, also when the whole catalog changes every second', async () => {
   const { clock, hub, shop, state } = scene;
   const ids = [11, 12, 13, 14, 15, 16];

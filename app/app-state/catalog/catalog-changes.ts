@@ -4,7 +4,6 @@ import type { CloudCart } from '../../data/cloud-cart.ts';
 import { ProductDetails } from '../../data/product-details.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import { CatalogChange } from '../../domain/catalog-change.ts';
-import type { Bootstrap } from '../application/bootstrap.ts';
 import type { PhotoPreparations } from '../product-pages/photo-preparations.ts';
 import type { ProductLoader } from '../product-pages/product-loader.ts';
 import type { WatchedPage } from '../product-pages/watched-page.ts';
@@ -29,8 +28,8 @@ interface Surroundings {
   readonly photos: Pick<PhotoPreparations, 'refresh' | 'tracks'>;
   readonly cart: Pick<CloudCart, 'catalogInvalidated' | 'invalidate' | 'lines' | 'syncing'>;
   readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
-  readonly bootstrap: Pick<Bootstrap, 'featured'>;
   readonly isCartInSight: boolean;
+  readonly shownIds: ReadonlySet<number>;
   readonly notify: () => void;
 }
 
@@ -114,14 +113,11 @@ export class CatalogChanges {
   }
 
   private _doubt(affected: ReadonlySet<number> | undefined): void {
-    const { memory, stale, bootstrap, cart, isCartInSight } = this._hub;
+    const { memory, stale, shownIds } = this._hub;
     if (!affected) stale.since = undefined;
     for (const id of affected ?? memory.known.keys()) if (memory.get(id)) stale.doubted.add(id);
-    // The phone's own home screen shows the shop's offers, and the cart sums up all its lines.
-    const shownElsewhere = new Set(bootstrap.featured.map(({ id }) => id));
     for (const id of affected ?? []) {
-      const isShown = shownElsewhere.has(id) || (isCartInSight && cart.lines.has(id));
-      if (isShown && stale.doubted.delete(id)) stale.products.add(id);
+      if (shownIds.has(id) && stale.doubted.delete(id)) stale.products.add(id);
     }
   }
 

@@ -25,8 +25,9 @@ interface Surroundings {
   readonly saved: Pick<SavedProducts, 'persist'>;
   readonly readRetry: Pick<CatalogReadRetry, 'request'>;
   readonly foreground: boolean;
-  /** The products whose price or stock the shopper can see. */
+  /** The products that are read again one by one when the shopper comes to see them. */
   readonly idsInSight: ReadonlySet<number>;
+  readonly shownIds: ReadonlySet<number>;
   readonly notify: () => void;
 }
 
@@ -178,8 +179,8 @@ export class CatalogRevalidation {
 
   /** What has left the sight meanwhile can wait. What was gone can't come into sight before it is read. */
   private _stillWanted(ids: readonly number[]): readonly number[] {
-    const { idsInSight, memory, stale } = this._hub;
-    const isWanted = (id: number) => idsInSight.has(id) || memory.removed.has(id);
+    const { shownIds, memory, stale } = this._hub;
+    const isWanted = (id: number) => shownIds.has(id) || memory.removed.has(id);
     for (const id of ids) if (!isWanted(id)) stale.doubted.add(id);
     return ids.filter(isWanted);
   }

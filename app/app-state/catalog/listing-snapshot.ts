@@ -16,6 +16,7 @@ interface Surroundings {
   readonly marks: CatalogMarks;
   readonly listing: CatalogListing;
   readonly stale: StaleCatalog;
+  readonly shownIds: ReadonlySet<number>;
   readonly readRetry: Pick<CatalogReadRetry, 'request'>;
   readonly replica: Pick<ReplicaSchedule, 'observe'>;
   readonly notify: () => void;
@@ -115,7 +116,7 @@ export class ListingSnapshot {
   }
 
   private _show({ pages, photoFallback }: Reading, moment: CatalogMoment): void {
-    const { listing, stale, notify } = this._hub;
+    const { listing, stale, shownIds, notify } = this._hub;
     const before = listing.state.products;
     const shown = new Set(pages.flatMap((page) => page.products.map(({ id }) => id)));
     // These are read, before the listing asks once more for those of them that were gone.
@@ -123,7 +124,8 @@ export class ListingSnapshot {
     listing.replace(pages, moment, photoFallback);
     if (moment.isCatalogCurrent) stale.since ??= { revision: pages[0]?.revision, account: moment.account };
     // Products that have left the listing may have left the shop: each is asked for by itself when it is seen.
-    for (const { id } of before) if (!shown.has(id)) stale.doubted.add(id);
+    const left = before.filter(({ id }) => !shown.has(id));
+    for (const { id } of left) (shownIds.has(id) ? stale.products : stale.doubted).add(id);
     notify();
   }
 }
