@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { JsonObject } from '../app/base/json.ts';
 import type { DeviceReport } from '../app/platform/contract.ts';
+import type { PageCall, PhoneEvent } from '../app/platform/phone-methods.ts';
 import type { ApplicationState } from '../app/platform/platform.ts';
 import { receiveFile } from './channels/catalog-exchange.ts';
 import type { Host } from './host.ts';
@@ -206,12 +207,13 @@ const commands: Readonly<Record<string, Command>> = {
   },
   event: {
     usage: 'event CHANNEL JSON: send any event',
-    run: ({ channels }, channel = '', event = 'null') => channels.emit(channel, readValue(event)).then(),
+    run: ({ channels }, channel = '', event = 'null') =>
+      channels.emit(...([channel, readValue(event)] as PhoneEvent)).then(),
   },
   call: {
     usage: 'call CHANNEL METHOD [JSON]: ask the application and print its answer',
     run: async ({ channels }, channel = '', method = '', argument = 'null') =>
-      JSON.stringify(await channels.invoke(channel, method, readValue(argument))),
+      JSON.stringify(await channels.invoke(...([channel, method, readValue(argument)] as PageCall))),
   },
 };
 

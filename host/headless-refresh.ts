@@ -3,6 +3,7 @@ import type { HostValue } from '../app/platform/platform.ts';
 import { createPortPlatform } from '../app/platform/port-platform.ts';
 import { localWires } from '../app/platform/wire.ts';
 import type { Host } from './host.ts';
+import { askPage } from './host-channels.ts';
 
 /** Renews the offline catalog as a phone does at night: without a page, on a port and a database connection of its own. */
 export async function refreshWithoutPage(host: Host, day: string): Promise<HostValue> {
@@ -11,8 +12,7 @@ export async function refreshWithoutPage(host: Host, day: string): Promise<HostV
   try {
     const { platform } = createPortPlatform(pageEnd, host.pageStart());
     await runHeadlessCatalogRefresh(platform);
-    const call = { channel: 'zelvora/catalog_refresh', method: 'refresh', argument: day };
-    return await page.remote.channels.invoke(call);
+    return await askPage(page, 'zelvora/catalog_refresh', 'refresh', day);
   } finally {
     page.close();
   }

@@ -6,6 +6,7 @@ import { MessagePortWire } from '../app/platform/message-port-wire.ts';
 import { DatabaseError, HostError, NoHandlerError } from '../app/platform/platform.ts';
 import { createPortPlatform } from '../app/platform/port-platform.ts';
 import type { WireListener } from '../app/platform/wire.ts';
+import type { TestPlatform } from './test-platform.testing.ts';
 import { start } from './test-scene.testing.ts';
 
 test('a channel call ends with a value, an error of the host or no handler', async () => {
@@ -38,9 +39,9 @@ test('a channel call ends with a value, an error of the host or no handler', asy
 
   platform.channels.handle('zelvora/automation', (method, argument) => {
     if (method !== 'enable') throw new NoHandlerError('zelvora/automation', method);
-    return argument;
+    return Number(argument?.token);
   });
-  expect(await host.channels.invoke('zelvora/automation', 'enable', 7)).toBe(7);
+  expect(await host.channels.invoke('zelvora/automation', 'enable', { token: '7' })).toBe(7);
   await expect(host.channels.invoke('zelvora/automation', 'other')).rejects.toThrow(NoHandlerError);
 
   const heard: unknown[] = [];
@@ -158,7 +159,8 @@ test("a web view's message port carries the same calls, and nonsense closes it",
   const page = host.connect(new MessagePortWire(port2));
   const { platform } = createPortPlatform(new MessagePortWire(port1), host.pageStart());
   const value = { text: 'سلام', bytes: new Uint8Array([1, 2, 3]) };
-  expect(await platform.channels.invoke('zelvora/platform', 'echo', value)).toEqual(value);
+  const { channels }: TestPlatform['platform'] = platform;
+  expect(await channels.invoke('zelvora/platform', 'echo', value)).toEqual(value);
   port1.postMessage('{');
   await page.closed;
 });

@@ -1,12 +1,9 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
-import { objectMap, textForm } from '../app/base/json.ts';
-import type { HostValue } from '../app/platform/platform.ts';
+import { textForm } from '../app/base/json.ts';
+import type { PushPayload, Unread, UnreadMap } from '../app/platform/phone-methods.ts';
 import type { HostChannels } from './host-channels.ts';
 import { readState, writeState } from './state-file.ts';
-
-/** What the shop tells one installation: that something has happened, for which registration. */
-export type PushPayload = { readonly event_id: string; readonly binding_id: string; readonly kind: string };
 
 export interface PhoneNotification {
   /** The event's id, or the story's. */
@@ -166,8 +163,8 @@ export class PhoneNotifications {
     return hint?.id ?? null;
   }
 
-  setUnread(argument: HostValue): void {
-    const count = objectMap(argument);
+  setUnread(argument: Unread<UnreadMap>): void {
+    const count = argument ?? {};
     if (this._kept.binding?.id !== count.binding_id) return;
     this.badge = Number(count.unread_count);
     const hint = textForm(count.expected_hint);

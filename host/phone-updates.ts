@@ -3,13 +3,14 @@ import { rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { buildSettings } from '../app/base/build-settings.ts';
 import { parseExactJson } from '../app/base/exact-json.ts';
-import { isJsonObject, type JsonObject, objectMap } from '../app/base/json.ts';
+import { isJsonObject, objectMap } from '../app/base/json.ts';
 import {
   BackgroundUpdateStatus,
   type UpdateCandidate,
 } from '../app/features/updates/background-update-status.ts';
 import { readReleaseManifest } from '../app/features/updates/release-manifest.ts';
 import { ReleaseNotes } from '../app/features/updates/release-notes.ts';
+import type { ReleaseMap, UpdateStatus } from '../app/platform/phone-methods.ts';
 import { HostError } from '../app/platform/platform.ts';
 import type { DataFolder } from './data-folder.ts';
 import type { HostChannels } from './host-channels.ts';
@@ -18,28 +19,15 @@ import { askShop, downloadPackage, isPackage, isPackageNow, lengthOf } from './p
 import { readState, writeState } from './state-file.ts';
 import { UpdateJournal } from './update-journal.ts';
 
-type Phase =
-  | 'idle'
-  | 'checking'
-  | 'available'
-  | 'queued'
-  | 'downloading'
-  | 'paused'
-  | 'cancelled'
-  | 'awaiting_network'
-  | 'awaiting_metered_consent'
-  | 'awaiting_space'
-  | 'verifying'
-  | 'ready'
-  | 'error';
+type Phase = UpdateStatus['phase'];
 
 /** What outlives a restart of the phone. */
 interface Kept {
   installed: { readonly code: number; readonly name: string; readonly at: number; readonly sha256?: string };
   manifest: string | null;
   phase: Phase;
-  candidate: JsonObject | null;
-  latest: JsonObject | null;
+  candidate: ReleaseMap | null;
+  latest: ReleaseMap | null;
   /** Version of the half package, as its server names it. */
   etag: string | null;
   readyAt: number | null;
@@ -143,7 +131,7 @@ export class PhoneUpdates {
     return path;
   }
 
-  async status(): Promise<JsonObject> {
+  async status(): Promise<UpdateStatus> {
     this._goOn();
     const { conditions, _kept: kept } = this;
     const candidate = this._candidate;

@@ -1,3 +1,4 @@
+import type { PhoneEvent } from '../app/platform/phone-methods.ts';
 import type { Host } from './host.ts';
 import { readValue } from './read-value.ts';
 
@@ -40,7 +41,7 @@ export async function answerPush(host: Host, words: readonly string[]): Promise<
       return isDone === true ? 'The catalog is new' : 'The catalog was not renewed';
     }
     default:
-      await channels.emit('zelvora/push/events', readValue(word));
+      await channels.emit(...(['zelvora/push/events', readValue(word)] as PhoneEvent));
       return undefined;
   }
 }

@@ -20,13 +20,14 @@ import type { SampleShop } from '../sample-shop/server.ts';
 import { Host } from './host.ts';
 import type { NameTable } from './network.ts';
 import { shopNames } from './shop-names.ts';
+import type { TestHost } from './test-platform.testing.ts';
 import { WebFrames } from './web-frames.ts';
 
 /** Runs beside the browser while view tests do, and makes a host for each test that asks for one. */
 export default async function setUp(project: TestProject): Promise<() => Promise<void>> {
   const folder = mkdtempSync(join(tmpdir(), 'zelvora-views-'));
   const token = randomBytes(32).toString('hex');
-  const hosts = new Map<string, Host>();
+  const hosts = new Map<string, TestHost>();
   const frames = new WebFrames();
   let shop: Promise<SampleShop> | undefined;
   let made = 0;
@@ -75,18 +76,18 @@ export default async function setUp(project: TestProject): Promise<() => Promise
   function control(socket: Socket): void {
     const test = new Port<TestPageCalls>(wireOf(socket), testPageCallNames);
     const path = `/host-${++made}`;
-    const answer = (host: Host, { channel, method }: ChannelMethodName) =>
+    const answer = (host: TestHost, { channel, method }: ChannelMethodName) =>
       host.channels.answer(channel, {
         [method]: (argument) => test.remote.channels.answer({ channel, method, argument }),
       });
-    const its = (): Host => {
+    const its = (): TestHost => {
       const host = hosts.get(path);
       if (!host) throw new Error('This test has no host yet');
       return host;
     };
     const calls: TestHostCalls['host'] = {
       start: async (options) => {
-        const host = new Host({
+        const host: TestHost = new Host({
           folder: join(folder, path),
           names: options.shop ? await names() : {},
           outside: false,

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { instantText } from '../app/base/instant.ts';
 import { type JsonObject, objectList, objectMap } from '../app/base/json.ts';
 import { UpdateEventBody } from '../app/features/updates/update-event-records.ts';
+import type { JournalPage } from '../app/platform/phone-methods.ts';
 import { readState, writeState } from './state-file.ts';
 
 const mostEvents = 500;
@@ -73,7 +74,7 @@ export class UpdateJournal {
   }
 
   /** The events after the one with this id; from the first when that is the last or gone, so that none waits for ever. */
-  pending(after: string | undefined, limit: number): JsonObject {
+  pending(after: string | undefined, limit: number): JournalPage {
     const at = this._events.findIndex(({ intentId }) => intentId === after) + 1;
     const from = at === this._events.length ? 0 : at;
     const events = this._events.slice(from, from + limit);

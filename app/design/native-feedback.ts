@@ -1,3 +1,4 @@
+import type { PageMethods, PhoneCallOn } from '../platform/phone-methods.ts';
 import { type Channels, HostError, type HostValue, NoHandlerError } from '../platform/platform.ts';
 import { type PageLook, pageLook } from './theme/page-look.ts';
 import type { ViewContext } from './view-context.ts';
@@ -5,10 +6,12 @@ import type { ViewContext } from './view-context.ts';
 export type ZvNativeIcon =
   'loading' | 'info' | 'success' | 'warning' | 'error' | 'question' | 'copy' | 'download';
 
-/** Hears what the shopper did with a native message, with the message's token when there was one. */
-export type NativeFeedbackListener = (method: string, token: number | undefined) => void;
-
 const channel = 'zelvora/native_feedback';
+type News = keyof PageMethods[typeof channel];
+type Call = PhoneCallOn<typeof channel>;
+
+/** Hears what the shopper did with a native message, with the message's token when there was one. */
+export type NativeFeedbackListener = (method: News, token: number | undefined) => void;
 
 /**
  * The phone's own toasts, questions and download panel, in the colours of the page. Where the phone shows
@@ -16,7 +19,7 @@ const channel = 'zelvora/native_feedback';
  */
 export class ZvNativeFeedback {
   /** Set by whoever shows the download panel, for as long as it does. */
-  progressHandler: ((method: string, token: number) => void) | undefined;
+  progressHandler: ((method: News, token: number) => void) | undefined;
   private readonly _channels: Channels | undefined;
   private readonly _look: () => PageLook;
   private _lastToken = 0;
@@ -141,18 +144,18 @@ export class ZvNativeFeedback {
     this._stopHandling = undefined;
   }
 
-  private async _present(method: string, argument: HostValue): Promise<boolean> {
+  private async _present(...call: Call): Promise<boolean> {
     try {
-      return (await this._invoke(method, argument)) === true;
+      return (await this._invoke(...call)) === true;
     } catch (error) {
       if (error instanceof NoHandlerError || error instanceof HostError) return false;
       throw error;
     }
   }
 
-  private async _invoke(method: string, argument: HostValue): Promise<HostValue> {
-    if (!this._channels) throw new NoHandlerError(channel, method);
-    return this._channels.invoke(channel, method, argument);
+  private async _invoke(...call: Call): Promise<HostValue> {
+    if (!this._channels) throw new NoHandlerError(channel, call[0]);
+    return this._channels.invoke(channel, ...call);
   }
 }
 

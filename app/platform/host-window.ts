@@ -1,5 +1,6 @@
 import { objectList, objectMap, textForm } from '../base/json.ts';
 import type { HostCamera } from './host-camera.ts';
+import type { PageMethods } from './phone-methods.ts';
 import { HostError, type HostValue, NoHandlerError } from './platform.ts';
 
 const lookOfDialogs = `
@@ -20,7 +21,10 @@ let camera: HostCamera | undefined;
  * What a phone's own system would show over the application: a question of the stand-in host, whose answer is the
  * chosen value or file, or null.
  */
-export async function answerHostWindow(method: string, argument: HostValue): Promise<HostValue> {
+export async function answerHostWindow(
+  method: keyof PageMethods['zelvora/host_window'],
+  argument: unknown,
+): Promise<HostValue> {
   if (method === 'choose') return choose(argument);
   if (method === 'pickFile') return pickFile(argument);
   if (method === 'look') return look();
@@ -30,7 +34,7 @@ export async function answerHostWindow(method: string, argument: HostValue): Pro
   return null;
 }
 
-function choose(question: HostValue): Promise<string | null> {
+function choose(question: unknown): Promise<string | null> {
   const { title, options } = objectMap(question);
   return new Promise((resolve) => {
     const { dialog, end } = openDialog(textForm(title), () => resolve(null));
@@ -81,7 +85,7 @@ function openDialog(title: string, onEnd: () => void) {
   return { dialog, end };
 }
 
-function pickFile(question: HostValue): Promise<HostValue> {
+function pickFile(question: unknown): Promise<HostValue> {
   const { extensions, maxBytes } = objectMap(question);
   const input = document.createElement('input');
   input.type = 'file';

@@ -1,4 +1,5 @@
 import type { Listenable } from '../base/change-notifier.ts';
+import type { ArgumentOf, PageMethods, PhoneCall, PhoneEvents } from './phone-methods.ts';
 
 /**
  * What the phone lends the page. Everything that reaches outside the page goes through here;
@@ -55,15 +56,23 @@ export class NoHandlerError extends Error {
   }
 }
 
-export type ChannelHandler = (method: string, argument: HostValue) => Promise<HostValue> | HostValue;
+/** Answers the host's calls on a channel; throws a `NoHandlerError` for methods that it does not know. */
+export type ChannelHandler<Channel extends keyof PageMethods> = (
+  method: keyof PageMethods[Channel],
+  argument: ArgumentOf<PageMethods[Channel][keyof PageMethods[Channel]]>,
+) => Promise<HostValue> | HostValue;
 
+/** The channels with all that they carry stand in `phone-methods.ts`. */
 export interface Channels {
-  /** Ends with a value, a `HostError` or a `NoHandlerError`. Time limits are the caller's. */
-  invoke(channel: string, method: string, argument?: HostValue): Promise<HostValue>;
-  /** Answers the host's calls on a channel; throw `NoHandlerError` for unknown methods. Gives the way to stop. */
-  handle(channel: string, handler: ChannelHandler): () => void;
+  /**
+   * Asks for a method of a channel, with its argument if it takes one. Ends with a value, a `HostError` or a
+   * `NoHandlerError`. Time limits are the caller's.
+   */
+  invoke(...call: PhoneCall): Promise<HostValue>;
+  /** Gives the way to stop. */
+  handle<Channel extends keyof PageMethods>(channel: Channel, handler: ChannelHandler<Channel>): () => void;
   /** Hears an event channel of the host, from now on. Gives the way to stop. */
-  listen(channel: string, listener: (event: HostValue) => void): () => void;
+  listen(channel: keyof PhoneEvents, listener: (event: HostValue) => void): () => void;
 }
 
 // HTTP

@@ -1,13 +1,16 @@
 import { reportError } from '../base/report-error.ts';
 import type { ChannelAnswers, ChannelCall, HostCalls, PageCalls } from './contract.ts';
+import type { PageMethods } from './phone-methods.ts';
 import { type ChannelHandler, type Channels, type HostValue, NoHandlerError } from './platform.ts';
 
+/** Whoever stands at the other end may call anything. */
+export type Handler = (method: string, argument: HostValue) => Promise<HostValue> | HostValue;
 type Listener = (event: HostValue) => void;
 
 export class PortChannels implements Channels {
   private readonly _host: HostCalls['channels'];
   private readonly _known: ChannelAnswers;
-  private readonly _handlers = new Map<string, readonly ChannelHandler[]>();
+  private readonly _handlers = new Map<string, readonly Handler[]>();
   private readonly _listeners = new Map<string, readonly Listener[]>();
 
   /** What is `known` needs no way to the host. */
@@ -22,8 +25,8 @@ export class PortChannels implements Channels {
     return this._host.invoke({ channel, method, argument });
   }
 
-  handle(channel: string, handler: ChannelHandler): () => void {
-    this._handlers.set(channel, [handler, ...(this._handlers.get(channel) ?? [])]);
+  handle<Channel extends keyof PageMethods>(channel: Channel, handler: ChannelHandler<Channel>): () => void {
+    this._handlers.set(channel, [handler as Handler, ...(this._handlers.get(channel) ?? [])]);
     return () => {
       const left = this._handlers.get(channel)?.filter((other) => other !== handler) ?? [];
       this._handlers.set(channel, left);

@@ -5,6 +5,7 @@ import { pathToFileURL } from 'node:url';
 import { objectMap } from '../../app/base/json.ts';
 import { HostError } from '../../app/platform/platform.ts';
 import type { Host } from '../host.ts';
+import { askPage } from '../host-channels.ts';
 
 const packageType = 'application/vnd.android.package-archive';
 /** What this machine only shows. Of anything else, which it might run, the folder is opened. */
@@ -15,7 +16,7 @@ export function files({ channels, device, folder, phone }: Host): void {
   const downloads = join(folder.support, 'downloads') + sep;
   channels.answer('ir.zelvora.app/files', {
     openDownload: (argument) => {
-      const { path, mimeType } = objectMap(argument);
+      const { path, mimeType } = argument ?? {};
       const isDownload = typeof path === 'string' && path.startsWith(downloads);
       // The application is never updated on this road, whatever a file calls itself.
       if (!isDownload || /\.apk$/i.test(path) || mimeType === packageType) throw new HostError('refused');
@@ -23,16 +24,15 @@ export function files({ channels, device, folder, phone }: Host): void {
       return device.openOutside(pathToFileURL(shown.test(file) ? file : dirname(file)).href);
     },
     pickRequestFile: async (argument, page) => {
+      const { extensions, maxBytes } = argument ?? {};
+      const wanted = {
+        extensions: Array.isArray(extensions) ? extensions.map(String) : [],
+        maxBytes: Number(maxBytes),
+      };
       const atHand = phone.filesAtHand.shift();
       const chosen = atHand
         ? { name: basename(atHand), bytes: await readFile(atHand) }
-        : objectMap(
-            await page.remote.channels.invoke({
-              channel: 'zelvora/host_window',
-              method: 'pickFile',
-              argument,
-            }),
-          );
+        : objectMap(await askPage(page, 'zelvora/host_window', 'pickFile', wanted));
       const { name, bytes } = chosen;
       if (typeof name !== 'string' || !(bytes instanceof Uint8Array)) return null;
       const attachments = join(folder.support, 'request-attachments');

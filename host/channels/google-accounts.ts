@@ -1,5 +1,5 @@
-import { objectMap, textForm } from '../../app/base/json.ts';
-import { HostError, type HostValue } from '../../app/platform/platform.ts';
+import { textForm } from '../../app/base/json.ts';
+import { HostError } from '../../app/platform/platform.ts';
 import type { Host } from '../host.ts';
 
 /** Gives out proofs for test persons, which its shop believes. */
@@ -20,7 +20,7 @@ export function googleAccounts({ channels, phone }: Host): void {
   let serverClientId = '';
 
   /** `refusal` is what this way of asking calls a closed window. */
-  const ask = async (audience: string, refusal: string, nonce?: string): Promise<HostValue> => {
+  const ask = async (audience: string, refusal: string, nonce?: string): Promise<{ idToken: string }> => {
     const issuer = phone.googleAccounts;
     if (!issuer) throw new HostError('unavailable', 'There is no Google here');
     const persons = issuer.persons.map(({ email, name, shows }) => ({
@@ -41,7 +41,7 @@ export function googleAccounts({ channels, phone }: Host): void {
 
   channels.answer('zelvora/google_accounts', {
     initialize: (argument) => {
-      serverClientId = textForm(objectMap(argument).serverClientId);
+      serverClientId = textForm(argument?.serverClientId);
       return null;
     },
     authenticate: () => ask(serverClientId, 'canceled'),
@@ -49,9 +49,12 @@ export function googleAccounts({ channels, phone }: Host): void {
   });
   channels.answer('zelvora/platform', {
     reauthenticateGoogle: (argument) => {
-      const { serverClientId: audience, nonce } = objectMap(argument);
+      const { serverClientId: audience, nonce } = argument ?? {};
       return ask(textForm(audience), 'cancelled', textForm(nonce));
     },
-    cancelGoogleReauthentication: () => channels.invoke(window, 'close'),
+    cancelGoogleReauthentication: async () => {
+      await channels.invoke(window, 'close');
+      return null;
+    },
   });
 }

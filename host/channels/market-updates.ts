@@ -1,5 +1,5 @@
-import { objectMap } from '../../app/base/json.ts';
-import { HostError, type HostValue } from '../../app/platform/platform.ts';
+import type { MarketAnswer, MarketRequest, Unread } from '../../app/platform/phone-methods.ts';
+import { HostError } from '../../app/platform/platform.ts';
 import type { Host } from '../host.ts';
 
 /** The markets' own applications, asked for an update of this one. */
@@ -8,21 +8,22 @@ export function marketUpdates({ channels, phone }: Host): void {
   const waiting = new Map<unknown, () => void>();
   const answer =
     (isInstallation: boolean) =>
-    (argument: HostValue): HostValue | Promise<HostValue> => {
-      const { market, request_id: id } = objectMap(argument);
+    (argument: Unread<MarketRequest>): MarketAnswer | Promise<MarketAnswer> => {
+      const { market, request_id: id } = argument ?? {};
       if (market !== 'myket' && market !== 'bazaar') throw new HostError('unknown_market');
       const isThere = phone.markets.includes(market);
-      const said = phone.marketAnswers[market];
-      if (isThere && said === 'silence')
+      if (!isThere) return { schema_version: 1, market, state: 'store_missing' };
+      const said = phone.marketAnswers[market] ?? 'current';
+      if (said === 'silence')
         return new Promise((_, reject) => waiting.set(id, () => reject(new HostError('cancelled'))));
-      const state = !isThere ? 'store_missing' : isInstallation || market === 'myket' ? 'handoff' : said;
-      return { schema_version: 1, market, state: state ?? 'current' };
+      const state = isInstallation || market === 'myket' ? 'handoff' : said;
+      return { schema_version: 1, market, state };
     };
   channels.answer('zelvora/platform', {
     checkMarketplaceUpdate: answer(false),
     installMarketplaceUpdate: answer(true),
     cancelMarketplaceUpdate: (argument) => {
-      const { request_id: id } = objectMap(argument);
+      const { request_id: id } = argument ?? {};
       waiting.get(id)?.();
       waiting.delete(id);
       return null;

@@ -3,7 +3,8 @@ import { writeFile } from 'node:fs/promises';
 import { arch, platform as system } from 'node:os';
 import { join } from 'node:path';
 import { buildSettings } from '../../app/base/build-settings.ts';
-import { HostError, type HostValue } from '../../app/platform/platform.ts';
+import type { DistributionContext } from '../../app/platform/phone-methods.ts';
+import { HostError } from '../../app/platform/platform.ts';
 import type { Host } from '../host.ts';
 
 /** The phone's odds and ends. */
@@ -43,11 +44,11 @@ export function platform(host: Host): void {
       return link;
     },
     openUnsupportedLink: (argument) => {
-      const { url } = fields(argument);
+      const { url } = argument ?? {};
       return typeof url === 'string' && /^https?:\/\//i.test(url) && device.openOutside(url);
     },
     openStoreListing: (argument) => {
-      const { market } = fields(argument);
+      const { market } = argument ?? {};
       return { opened: typeof market === 'string' && phone.markets.includes(market) };
     },
     openNotificationSettings: () => {
@@ -60,7 +61,7 @@ export function platform(host: Host): void {
     setLauncherAppearance: (look) => look === 'system' || look === 'light' || look === 'dark',
     galleryImmersive: () => null,
     saveGalleryCard: async (argument) => {
-      const { name, bytes } = fields(argument);
+      const { name, bytes } = argument ?? {};
       if (!phone.picturesAllowed) throw new HostError('gallery_card_permission');
       if (typeof name !== 'string' || !/^zelvora-[0-9]+-[0-9]+\.png$/.test(name)) return null;
       if (!(bytes instanceof Uint8Array)) return null;
@@ -76,7 +77,7 @@ export function platform(host: Host): void {
   });
 }
 
-export function distributionContext(installer: string | null): HostValue {
+export function distributionContext(installer: 'myket' | 'bazaar' | null): DistributionContext {
   const { flavour } = buildSettings as { flavour: string };
   return flavour === 'myket' || flavour === 'bazaar'
     ? { schema_version: 2, distribution: 'store', installer_market: installer, marketplace: flavour }
@@ -92,7 +93,7 @@ class WitnessLog {
     this._file = file;
   }
 
-  add(event: HostValue): number {
+  add(event: unknown): number {
     this._last ??= this._count();
     appendFileSync(this._file, `${JSON.stringify(event)}\n`, { mode: 0o600 });
     return ++this._last;
@@ -105,11 +106,4 @@ class WitnessLog {
       return 0; // the first sign-in of this folder
     }
   }
-}
-
-function fields(argument: HostValue): { readonly [key: string]: HostValue } {
-  const isMap = typeof argument === 'object' && argument !== null && !Array.isArray(argument);
-  return isMap && !(argument instanceof Uint8Array)
-    ? (argument as { readonly [key: string]: HostValue })
-    : {};
 }

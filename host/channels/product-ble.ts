@@ -1,10 +1,10 @@
 import { randomInt } from 'node:crypto';
 import { buildSettings } from '../../app/base/build-settings.ts';
-import { isInteger, isJsonObject, type JsonObject } from '../../app/base/json.ts';
-import type { HostValue } from '../../app/platform/platform.ts';
+import { isInteger } from '../../app/base/json.ts';
+import type { BluetoothStep } from '../../app/platform/phone-methods.ts';
 import { BluetoothAir } from '../bluetooth-air.ts';
 import type { Host } from '../host.ts';
-import type { ChannelMethod, Page } from '../host-channels.ts';
+import { askPage, type Page } from '../host-channels.ts';
 
 const advertisingMs = 60_000;
 const scanningMs = 60_000;
@@ -20,9 +20,11 @@ export function productBle({ channels, phone }: Host): void {
 
   /** Each order of a page begins anew; only "read" goes on with what "scan" has found. */
   const order =
-    (run: (session: RadioSession, air: BluetoothAir, argument: JsonObject) => boolean): ChannelMethod =>
-    (argument, page) => {
-      if (!isJsonObject(argument) || !isInteger(argument.session)) return false;
+    <Order extends { readonly session?: unknown }>(
+      run: (session: RadioSession, air: BluetoothAir, order: Order) => boolean,
+    ) =>
+    (argument: Order | null, page: Page): boolean => {
+      if (!argument || !isInteger(argument.session)) return false;
       sessions.get(page)?.end();
       const session = new RadioSession(page, argument.session);
       if (!sessions.has(page)) void page.closed.then(() => sessions.get(page)?.end());
@@ -69,7 +71,7 @@ export function productBle({ channels, phone }: Host): void {
     }),
     stop: (argument, page) => {
       const session = sessions.get(page);
-      if (isJsonObject(argument) && argument.session === session?.id) session?.finish('stopped');
+      if (argument?.session === session?.id) session?.finish('stopped');
       return true;
     },
   });
@@ -87,10 +89,10 @@ class RadioSession {
     this.id = id;
   }
 
-  tell(state: string, more: Readonly<Record<string, HostValue>> = {}): void {
-    const argument = { session: this.id, state, ...more };
+  tell(state: BluetoothStep['state'], more: Partial<BluetoothStep> = {}): void {
+    const step = { session: this.id, state, ...more };
     // A page that has closed its dialog no longer listens.
-    this._page.remote.channels.invoke({ channel, method: 'state', argument }).catch(() => undefined);
+    askPage(this._page, channel, 'state', step).catch(() => undefined);
   }
 
   after(ms: number, act: () => void): void {
@@ -102,7 +104,7 @@ class RadioSession {
     this._ends.push(act);
   }
 
-  finish(state: string, more?: Readonly<Record<string, HostValue>>): void {
+  finish(state: BluetoothStep['state'], more?: Partial<BluetoothStep>): void {
     if (this._isOver) return;
     this.end();
     this.tell(state, more);

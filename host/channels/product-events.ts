@@ -2,8 +2,8 @@ import { createHash } from 'node:crypto';
 import { appendFileSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { buildSettings } from '../../app/base/build-settings.ts';
-import { isInteger, isJsonObject, parseObject } from '../../app/base/json.ts';
-import type { HostValue } from '../../app/platform/platform.ts';
+import { isInteger, parseObject } from '../../app/base/json.ts';
+import type { Unread } from '../../app/platform/phone-methods.ts';
 import type { Host } from '../host.ts';
 
 /** Hands a product's public data to other applications, and tells the chosen one what is looked at. */
@@ -30,7 +30,7 @@ export function productEvents({ channels, device, folder, phone }: Host): void {
     },
     productEventTarget: () => target() ?? null,
     inspectProductTarget: (argument) => {
-      const name = isJsonObject(argument) ? argument.package : undefined;
+      const name = argument?.package;
       return typeof name === 'string' && phone.receivers.includes(name)
         ? { package: name, identity: identityOf(name) }
         : null;
@@ -40,10 +40,10 @@ export function productEvents({ channels, device, folder, phone }: Host): void {
         rmSync(targetFile, { force: true });
         return true;
       }
-      if (!isJsonObject(argument) || typeof argument.package !== 'string') return false;
       const { package: name, identity } = argument;
       // Another application may have come under the same name since it was inspected.
-      if (!phone.receivers.includes(name) || identity !== identityOf(name)) return false;
+      if (typeof name !== 'string' || !phone.receivers.includes(name) || identity !== identityOf(name))
+        return false;
       writeFileSync(targetFile, JSON.stringify({ package: name }), { mode: 0o600 });
       return true;
     },
@@ -58,8 +58,10 @@ export function productEvents({ channels, device, folder, phone }: Host): void {
   });
 }
 
-function publicProduct(argument: HostValue): { readonly id: number; readonly url: string } | undefined {
-  const id = isJsonObject(argument) ? argument.productId : undefined;
+function publicProduct(
+  argument: Unread<{ productId: number }>,
+): { readonly id: number; readonly url: string } | undefined {
+  const id = argument?.productId;
   if (!isInteger(id) || id < 1) return undefined;
   return { id, url: `https://${buildSettings.webAppHost}/product/id/${id}/` };
 }

@@ -1,13 +1,14 @@
-import { type HostValue, NoHandlerError } from '../../app/platform/platform.ts';
+import type { ScanEnd } from '../../app/platform/phone-methods.ts';
+import { NoHandlerError } from '../../app/platform/platform.ts';
 import type { Host } from '../host.ts';
-import type { Page } from '../host-channels.ts';
+import { askPage, type Page } from '../host-channels.ts';
 import { readCodes } from '../read-codes.ts';
 
 const window = 'zelvora/host_window';
 /** How long the camera looks for a code. */
 const patienceMs = 60_000;
 /** What ends a scan without a code. */
-const ends = ['cancelled', 'permission', 'timeout', 'invalid', 'unavailable'];
+const ends = ['cancelled', 'permission', 'timeout', 'invalid', 'unavailable'] as const;
 
 /**
  * A scanner that sees what the developer's commands hold before it. With nothing there, a window lets the developer
@@ -15,8 +16,8 @@ const ends = ['cancelled', 'permission', 'timeout', 'invalid', 'unavailable'];
  */
 export function productQr({ channels, phone }: Host): void {
   const scan =
-    (name: 'url' | 'payload') =>
-    async (_: HostValue, page: Page): Promise<HostValue> => {
+    <Found>(found: (code: string) => Found) =>
+    async (_: null, page: Page): Promise<Found | ScanEnd> => {
       const sight = phone.codesInSight.shift();
       const seen =
         sight === undefined
@@ -24,24 +25,24 @@ export function productQr({ channels, phone }: Host): void {
           : typeof sight === 'string'
             ? sight
             : (await readCodes(sight))[0];
-      const state = seen ?? 'timeout';
-      return ends.includes(state) ? { state } : { state: 'found', [name]: state };
+      const code = seen ?? 'timeout';
+      const end = ends.find((state) => state === code);
+      return end ? { state: end } : found(code);
     };
   channels.answer('zelvora/product-qr', {
-    scan: scan('url'),
-    pair: scan('payload'),
-    envelope: scan('payload'),
+    scan: scan((url) => ({ state: 'found', url })),
+    pair: scan((payload) => ({ state: 'found', payload })),
+    envelope: scan((payload) => ({ state: 'found', payload })),
     preparePeer: () => ({ state: 'ready' }),
   });
 }
 
 /** Reads picture after picture until there is a code in one; else gives the reason why there is none. */
-async function look({ remote }: Page): Promise<string> {
-  const ask = (method: string) => remote.channels.invoke({ channel: window, method, argument: null });
+async function look(page: Page): Promise<string> {
   const until = performance.now() + patienceMs;
   try {
     while (performance.now() < until) {
-      const picture = await ask('look');
+      const picture = await askPage(page, window, 'look');
       if (!(picture instanceof Uint8Array)) return 'cancelled';
       const [code] = await readCodes(picture);
       if (code !== undefined) return code;
@@ -51,6 +52,6 @@ async function look({ remote }: Page): Promise<string> {
     if (error instanceof NoHandlerError) return 'unavailable';
     throw error;
   } finally {
-    await ask('close').catch(() => undefined); // the window went with its page
+    await askPage(page, window, 'close').catch(() => undefined); // the window went with its page
   }
 }

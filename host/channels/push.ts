@@ -1,5 +1,7 @@
-import { objectMap, textForm } from '../../app/base/json.ts';
+import { textForm } from '../../app/base/json.ts';
+import type { Unread } from '../../app/platform/phone-methods.ts';
 import type { Host } from '../host.ts';
+import { askPage } from '../host-channels.ts';
 import { topics } from '../phone-notifications.ts';
 
 const client = 'zelvora/push-client';
@@ -7,12 +9,12 @@ const client = 'zelvora/push-client';
 /** Push messages as a phone has them: the push client, and what the phone itself shows and keeps. */
 export function push({ channels, notifications }: Host): void {
   const isActive = () => notifications.kept.stories.requested && notifications.kept.stories.discovery;
-  const bindingOf = (argument: unknown) => textForm(objectMap(argument).binding_id);
+  const bindingOf = (argument: Unread<{ binding_id: string }>) => textForm(argument?.binding_id);
 
   channels.answer('zelvora/push', {
     initializeGate: () => ({ contract: 1, available: notifications.available }),
     bind: (argument) => {
-      notifications.bind(bindingOf(argument), Number(objectMap(argument).expires_at));
+      notifications.bind(bindingOf(argument), Number(argument?.expires_at));
       return null;
     },
     clearBinding: () => {
@@ -20,8 +22,7 @@ export function push({ channels, notifications }: Host): void {
       return null;
     },
     takeOpened: () => notifications.takeOpenedOrder(notifications.kept.binding?.id ?? ''),
-    claimForeground: (argument) =>
-      notifications.claim(bindingOf(argument), textForm(objectMap(argument).event_id)),
+    claimForeground: (argument) => notifications.claim(bindingOf(argument), textForm(argument?.event_id)),
     setUnread: (argument) => {
       notifications.setUnread(argument);
       return null;
@@ -42,7 +43,7 @@ export function push({ channels, notifications }: Host): void {
       };
     },
     storyConfigure: (argument) => {
-      const { requested, discovery } = objectMap(argument);
+      const { requested, discovery } = argument ?? {};
       const { stories, topics: followed } = notifications.kept;
       const next = {
         ...stories,
@@ -74,7 +75,7 @@ export function push({ channels, notifications }: Host): void {
       };
     },
     releaseConsent: (argument) => {
-      const requested = objectMap(argument).enabled === true;
+      const requested = argument?.enabled === true;
       const retiring = !requested && notifications.kept.topics.includes(topics.releases);
       notifications.keep({ releases: { requested, retiring, lastVersion: 0, receivedAt: 0 } });
       return true;
@@ -85,8 +86,8 @@ export function push({ channels, notifications }: Host): void {
     },
   });
 
-  const follow = (argument: unknown, isFollowed: boolean) => {
-    const topic = textForm(objectMap(argument).topic);
+  const follow = (argument: Unread<{ topic: string }>, isFollowed: boolean) => {
+    const topic = textForm(argument?.topic);
     const others = notifications.kept.topics.filter((other) => other !== topic);
     notifications.keep({ topics: isFollowed ? [...others, topic] : others });
     return null;
@@ -95,10 +96,9 @@ export function push({ channels, notifications }: Host): void {
   channels.answer(client, {
     'Messaging#register': (_, page) => {
       notifications.keep({ registered: true });
-      const { installationId: argument } = notifications.kept;
-      const call = { channel: client, method: 'Messaging#onRegistered', argument };
+      const { installationId: id } = notifications.kept;
       // The id comes by itself, after the answer.
-      setTimeout(() => page.remote.channels.invoke(call).catch(() => null));
+      setTimeout(() => askPage(page, client, 'Messaging#onRegistered', id).catch(() => null));
       return null;
     },
     'Messaging#unregister': () => {

@@ -1,4 +1,3 @@
-import { objectMap } from '../../app/base/json.ts';
 import type { Host } from '../host.ts';
 
 /** The phone's update service, as the application gives it orders. */
@@ -7,7 +6,7 @@ export function updates({ channels, updates }: Host): void {
   channels.answer('zelvora/updates', {
     status: () => updates.status(),
     configure: (argument) => {
-      const { manifest_url: manifest, enabled } = objectMap(argument);
+      const { manifest_url: manifest, enabled } = argument ?? {};
       updates.configure(enabled === true && typeof manifest === 'string' ? manifest : null);
       return null;
     },
@@ -20,12 +19,12 @@ export function updates({ channels, updates }: Host): void {
       return null;
     },
     start: (argument) => {
-      const { candidate_sha256: digest, confirm_metered: confirmed } = objectMap(argument);
+      const { candidate_sha256: digest, confirm_metered: confirmed } = argument ?? {};
       updates.start(digest, confirmed === true);
       return null;
     },
     resume: (argument) => {
-      const { candidate_sha256: digest, confirm_metered: confirmed } = objectMap(argument);
+      const { candidate_sha256: digest, confirm_metered: confirmed } = argument ?? {};
       updates.start(digest, confirmed === true);
       return null;
     },
@@ -34,20 +33,16 @@ export function updates({ channels, updates }: Host): void {
       return null;
     },
     cancel: async (argument) => {
-      await updates.cancel(objectMap(argument).candidate_sha256);
+      await updates.cancel(argument?.candidate_sha256);
       return null;
     },
     adoptPrepared: async (argument) => {
-      const { path, candidate } = objectMap(argument);
+      const { path, candidate } = argument ?? {};
       await updates.adopt(path, candidate);
       return null;
     },
     installPrepared: async (argument) => {
-      const {
-        candidate_sha256: digest,
-        version_code: version,
-        allow_settings: settings,
-      } = objectMap(argument);
+      const { candidate_sha256: digest, version_code: version, allow_settings: settings } = argument ?? {};
       return { status: await updates.install(digest, version, settings === true) };
     },
     consumeOpenRequest: () => updates.consumeOpenRequest(),
@@ -60,25 +55,25 @@ export function updates({ channels, updates }: Host): void {
       return null;
     },
     recordManualDownloadStarted: (argument) => {
-      updates.recordManual('download_started', objectMap(argument).candidate_sha256);
+      updates.recordManual('download_started', argument?.candidate_sha256);
       return null;
     },
     recordManualUpdateAttempt: (argument) => {
-      updates.recordManual('update_attempted', objectMap(argument).candidate_sha256);
+      updates.recordManual('update_attempted', argument?.candidate_sha256);
       return null;
     },
 
     configureTelemetry: (argument) => {
-      const enabled = objectMap(argument).enabled === true;
+      const enabled = argument?.enabled === true;
       updates.journal.configure(enabled);
       return { schema_version: 1, enabled };
     },
     pendingTelemetry: (argument) => {
-      const { limit, after_intent_id: after } = objectMap(argument);
+      const { limit, after_intent_id: after } = argument ?? {};
       return updates.journal.pending(typeof after === 'string' ? after : undefined, Number(limit));
     },
     ackTelemetry: (argument) => {
-      const { intent_id: id, payload_hash: hash } = objectMap(argument);
+      const { intent_id: id, payload_hash: hash } = argument ?? {};
       return { acknowledged: updates.journal.acknowledge(id, hash) };
     },
     recordUsableLaunch: () => {
@@ -86,7 +81,7 @@ export function updates({ channels, updates }: Host): void {
       return null;
     },
     recordOfferDisplayed: (argument) => {
-      updates.recordManual('offer_displayed', objectMap(argument).candidate_sha256);
+      updates.recordManual('offer_displayed', argument?.candidate_sha256);
       return null;
     },
   });

@@ -12,7 +12,7 @@ import type { ShopGate } from './shop-gate.ts';
 
 const noSockets: Sockets = { connect: () => Promise.reject(new Error('Nobody here listens')) };
 const noChannels: Channels = {
-  invoke: (channel, method) => Promise.reject(new NoHandlerError(channel, method)),
+  invoke: (...[channel, method]) => Promise.reject(new NoHandlerError(channel, method)),
   handle: () => () => undefined,
   listen: () => () => undefined,
 };

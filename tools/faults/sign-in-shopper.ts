@@ -116,7 +116,7 @@ export class SignInShopper {
   }
 
   private readonly _channels: Channels = {
-    invoke: async (_, method, argument = null) => {
+    invoke: async (...[, method, argument = null]) => {
       await this._wait(5 + this._options.chance.below(3000));
       return method === 'authenticate' || method === 'reauthenticateGoogle'
         ? this._askGoogle(argument)

@@ -7,7 +7,8 @@ import type { CartLine } from '../../data/cart-line.ts';
 import type { Product } from '../../domain/product.ts';
 import { StoreRates } from '../../domain/store-rates.ts';
 import { askPhone } from '../../platform/ask-phone.ts';
-import type { HostValue, Platform } from '../../platform/platform.ts';
+import type { WidgetData } from '../../platform/phone-methods.ts';
+import type { Platform } from '../../platform/platform.ts';
 import type { AuthController } from '../sign-in/auth-controller.ts';
 import { type WidgetList, widgetLists } from './widget-list.ts';
 import { WidgetRows } from './widget-rows.ts';
@@ -64,7 +65,7 @@ export class HomeWidgetController extends ChangeNotifier {
   private _currencySource: JsonValue | undefined;
   /** The offers that `_products` were made of. */
   private _featured: readonly Product[] | undefined;
-  private _products: readonly HostValue[] = [];
+  private _products: NonNullable<WidgetData['products']> = [];
   /** What the phone was told last. */
   private _signature: string | undefined;
 
@@ -235,7 +236,7 @@ export class HomeWidgetController extends ChangeNotifier {
     void this._replace(data, text);
   }
 
-  private get _publicData(): Readonly<Record<string, HostValue>> {
+  private get _publicData(): WidgetData {
     // The hub gives notice far more often than its offers change.
     const { featuredProducts } = this.appState;
     if (featuredProducts !== this._featured) {
@@ -248,7 +249,7 @@ export class HomeWidgetController extends ChangeNotifier {
     };
   }
 
-  private get _personalData(): Readonly<Record<string, HostValue>> {
+  private get _personalData(): WidgetData {
     const { appState, _identity: identity, _expiry: expiresAt, _orders: orders } = this;
     const isShown = this._enabledLists.size > 0 && identity && isSame(identity, this._current);
     if (!isShown || expiresAt === undefined) return {};
@@ -266,7 +267,7 @@ export class HomeWidgetController extends ChangeNotifier {
     };
   }
 
-  private async _replace(data: HostValue, text: string): Promise<void> {
+  private async _replace(data: WidgetData, text: string): Promise<void> {
     const answer = await askPhone(this.appState.platform.channels, 'zelvora/home_widgets', 'replace', data);
     // What the phone did not take is sent again with the next news.
     if (answer !== true && this._signature === text) this._signature = undefined;

@@ -1,6 +1,7 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { isJsonObject } from '../../base/json.ts';
 import { askPhone } from '../../platform/ask-phone.ts';
+import type { PhoneCallOn } from '../../platform/phone-methods.ts';
 import type { Channels, HostValue } from '../../platform/platform.ts';
 
 /** What the shopper is asked and told on the way. */
@@ -72,7 +73,7 @@ export class ProductEventSettingsState extends ChangeNotifier {
     }
   }
 
-  private _invoke(method: string, argument?: HostValue): Promise<HostValue | undefined> {
-    return askPhone(this._channels, 'zelvora/platform', method, argument);
+  private _invoke(...call: PhoneCallOn<'zelvora/platform'>): Promise<HostValue | undefined> {
+    return askPhone(this._channels, 'zelvora/platform', ...call);
   }
 }

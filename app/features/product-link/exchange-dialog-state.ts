@@ -1,9 +1,9 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
-import { isJsonObject } from '../../base/json.ts';
 import type { Product } from '../../domain/product.ts';
 import type { StoreLink } from '../../domain/store-link.ts';
 import { askPhone } from '../../platform/ask-phone.ts';
-import { type Channels, type HostValue, NoHandlerError } from '../../platform/platform.ts';
+import type { BluetoothStep, PhoneCallOn, Unread } from '../../platform/phone-methods.ts';
+import { type Channels, NoHandlerError } from '../../platform/platform.ts';
 import { productIdUrl } from '../links/page-paths.ts';
 import { PwaRoute } from '../links/pwa-route.ts';
 
@@ -93,11 +93,11 @@ export class ExchangeDialogState extends ChangeNotifier {
     this._link = undefined;
     this.notifyListeners();
     if (!this.product) {
-      await this._call('scan', session);
+      await this._call('scan', { session });
       return;
     }
     const sku = this.product.sku.trim();
-    await this._call('send', session, { productId: this.product.id, ...(isCode(sku) && { sku }) });
+    await this._call('send', { session, productId: this.product.id, ...(isCode(sku) && { sku }) });
   }
 
   /** Reads the link from the phone that shows this code. */
@@ -107,7 +107,7 @@ export class ExchangeDialogState extends ChangeNotifier {
     this._codes = [];
     this._state = 'reading';
     this.notifyListeners();
-    await this._call('read', session, { code });
+    await this._call('read', { session, code });
   }
 
   /** Ends what the radio does; the state stays as it was. */
@@ -126,21 +126,17 @@ export class ExchangeDialogState extends ChangeNotifier {
     super.dispose();
   }
 
-  private async _call(
-    method: string,
-    session: number,
-    more: Readonly<Record<string, HostValue>> = {},
-  ): Promise<void> {
-    if ((await askPhone(this._channels, channel, method, { session, ...more })) === true) return;
-    if (this.disposed || this._session !== session) return;
+  private async _call(...call: PhoneCallOn<typeof channel>): Promise<void> {
+    if ((await askPhone(this._channels, channel, ...call)) === true) return;
+    if (this.disposed || this._session !== call[1].session) return;
     this.cancel();
     this._state = 'failed';
     this.notifyListeners();
   }
 
-  private _hear(event: HostValue): void {
-    if (this.disposed || !this.running || !isJsonObject(event) || event.session !== this._session) return;
-    const { state, code, codes, url } = event;
+  private _hear(step: Unread<BluetoothStep>): void {
+    if (this.disposed || !this.running || !step || step.session !== this._session) return;
+    const { state, code, codes, url } = step;
     if (this.sending && state === 'advertising' && isCode(code)) {
       this._code = code;
       this._state = 'advertising';

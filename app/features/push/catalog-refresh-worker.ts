@@ -1,4 +1,5 @@
 import type { StoreRepository } from '../../data/store-repository.ts';
+import type { PageMethods } from '../../platform/phone-methods.ts';
 import type { Channels, HostValue } from '../../platform/platform.ts';
 import { type CatalogSubscription, catalogRefreshChannel } from './catalog-subscription.ts';
 
@@ -38,7 +39,10 @@ export class CatalogRefreshWorker {
     await channels.invoke(catalogRefreshChannel, 'ready').catch(() => undefined); // a phone without it never asks
   }
 
-  async handle(method: string, argument: HostValue): Promise<HostValue> {
+  async handle(
+    method: keyof PageMethods[typeof catalogRefreshChannel],
+    argument: unknown,
+  ): Promise<HostValue> {
     const { subscription } = this;
     if (subscription) {
       if (method === 'qualify') return subscription.qualify(argument === true);

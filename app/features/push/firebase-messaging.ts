@@ -1,6 +1,7 @@
 import { Broadcast } from '../../base/broadcast.ts';
 import { FormatError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject } from '../../base/json.ts';
+import type { PageMethods, PhoneCallOn } from '../../platform/phone-methods.ts';
 import { type Channels, HostError, type HostValue } from '../../platform/platform.ts';
 import { RemoteMessage } from './remote-message.ts';
 
@@ -63,23 +64,23 @@ export class FirebaseMessaging {
 
   /** Ends before the id is known: that comes through `onRegistered`. */
   async register(): Promise<void> {
-    await this._invoke('Messaging#register');
+    await this._invoke('Messaging#register', this._client);
   }
 
   async unregister(): Promise<void> {
-    await this._invoke('Messaging#unregister');
+    await this._invoke('Messaging#unregister', this._client);
   }
 
   async subscribeToTopic(topic: string): Promise<void> {
-    await this._invoke('Messaging#subscribeToTopic', { topic: validTopic(topic) });
+    await this._invoke('Messaging#subscribeToTopic', { ...this._client, topic: validTopic(topic) });
   }
 
   async unsubscribeFromTopic(topic: string): Promise<void> {
-    await this._invoke('Messaging#unsubscribeFromTopic', { topic: validTopic(topic) });
+    await this._invoke('Messaging#unsubscribeFromTopic', { ...this._client, topic: validTopic(topic) });
   }
 
   async setAutoInitEnabled(enabled: false): Promise<void> {
-    const answer = await this._invoke('Messaging#setAutoInitEnabled', { enabled });
+    const answer = await this._invoke('Messaging#setAutoInitEnabled', { ...this._client, enabled });
     if (!isJsonObject(answer) || typeof answer.isAutoInitEnabled !== 'boolean')
       throw new FormatError('Invalid automatic initialisation');
   }
@@ -95,22 +96,27 @@ export class FirebaseMessaging {
       sound: true,
       providesAppNotificationSettings: false,
     };
-    return readSettings(await this._invoke('Messaging#requestPermission', { permissions }));
+    return readSettings(await this._invoke('Messaging#requestPermission', { ...this._client, permissions }));
   }
 
   async getNotificationSettings(): Promise<NotificationSettings> {
-    return readSettings(await this._invoke('Messaging#getNotificationSettings'));
+    return readSettings(await this._invoke('Messaging#getNotificationSettings', this._client));
   }
 
-  private async _invoke(method: string, options: Record<string, HostValue> = {}): Promise<HostValue> {
+  /** Stands in every call. */
+  private get _client(): { readonly appName: string } {
+    return { appName: this.appName };
+  }
+
+  private async _invoke(...call: PhoneCallOn<typeof pushClientChannel>): Promise<HostValue> {
     try {
-      return await this._channels.invoke(pushClientChannel, method, { appName: this.appName, ...options });
+      return await this._channels.invoke(pushClientChannel, ...call);
     } catch (error) {
       throw error instanceof HostError ? serviceError(error) : error;
     }
   }
 
-  private _answer(method: string, argument: HostValue): null {
+  private _answer(method: keyof PageMethods[typeof pushClientChannel], argument: unknown): null {
     switch (method) {
       case 'Messaging#onRegistered':
         this.onRegistered.add(readText(argument));
@@ -161,12 +167,12 @@ function readSettings(answer: HostValue): NotificationSettings {
   };
 }
 
-function readText(argument: HostValue): string {
+function readText(argument: unknown): string {
   if (typeof argument !== 'string') throw new FormatError('Not a text');
   return argument;
 }
 
-function readMap(argument: HostValue): JsonObject {
+function readMap(argument: unknown): JsonObject {
   if (!isJsonObject(argument)) throw new FormatError('Not a map');
   return { ...argument };
 }

@@ -1,12 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
-import {
-  type ChannelHandler,
-  type Channels,
-  HostError,
-  type HostValue,
-  NoHandlerError,
-} from '../../platform/platform.ts';
+import { type Channels, HostError, type HostValue, NoHandlerError } from '../../platform/platform.ts';
+import type { Handler } from '../../platform/port-channels.ts';
 import { OrderNotice } from '../notices/order-notice.ts';
 import { dispatchBackgroundMessages } from './background-messages.ts';
 import { FirebaseMessaging } from './firebase-messaging.ts';
@@ -22,7 +17,7 @@ const installation = 'installation-0123456789';
 class Phone implements Channels {
   readonly clock = new FakeClock();
   readonly asked: [method: string, argument: HostValue][] = [];
-  readonly handlers = new Map<string, ChannelHandler>();
+  readonly handlers = new Map<string, Handler>();
   tell: (event: HostValue) => void = () => undefined;
   consent = false;
   readonly answers: Answers = {
@@ -49,8 +44,8 @@ class Phone implements Channels {
     return typeof answer === 'function' ? answer(argument) : (answer ?? null);
   }
 
-  handle(channel: string, handler: ChannelHandler): () => void {
-    this.handlers.set(channel, handler);
+  handle(channel: string, handler: unknown): () => void {
+    this.handlers.set(channel, handler as Handler);
     return () => undefined;
   }
 

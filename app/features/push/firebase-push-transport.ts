@@ -6,6 +6,7 @@ import { isJsonObject, type JsonObject, objectMap } from '../../base/json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import { SingleFlight } from '../../base/single-flight.ts';
 import { within } from '../../base/time-limit.ts';
+import type { PhoneCallOn } from '../../platform/phone-methods.ts';
 import { type Channels, HostError, type HostValue, NoHandlerError } from '../../platform/platform.ts';
 import type { OrderNotice } from '../notices/order-notice.ts';
 import { FirebaseMessaging } from './firebase-messaging.ts';
@@ -358,7 +359,7 @@ export class FirebasePushTransport implements PushTransport {
       await within(this._clock, unregisterMs, client.unregister(), 'Registration was not ended');
   }
 
-  private _invoke(method: string, argument: HostValue = null): Promise<HostValue> {
-    return this.channels.invoke(pushChannel, method, argument);
+  private _invoke(...call: PhoneCallOn<typeof pushChannel>): Promise<HostValue> {
+    return this.channels.invoke(pushChannel, ...call);
   }
 }

@@ -10,7 +10,7 @@ function scanWith(reply: () => HostValue | Promise<HostValue>, purpose: ScanPurp
   const result = scanCode(purpose, {
     view,
     channels: {
-      invoke: async (channel, method) => {
+      invoke: async (...[channel, method]) => {
         asked.push(`${channel} ${method}`);
         return reply();
       },

@@ -56,7 +56,7 @@ async function openExport({ wait = Promise.resolve(), opened = false } = {}) {
       publicImageProvider: (url) => ({ url, load, available: () => undefined, evict: () => undefined }),
     },
     channels: {
-      invoke: async (channel, method, argument = null) => {
+      invoke: async (...[channel, method, argument = null]) => {
         calls.push([channel, method, argument]);
         return 'Pictures';
       },

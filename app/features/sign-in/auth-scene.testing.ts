@@ -114,7 +114,7 @@ export class AuthScene {
 
   private _channels(): Channels {
     return {
-      invoke: async (channel, method, argument = null) => {
+      invoke: async (...[channel, method, argument = null]) => {
         const answer = this.host.get(method);
         if (!answer) throw new NoHandlerError(channel, method);
         return answer(argument);

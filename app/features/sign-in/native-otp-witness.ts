@@ -1,5 +1,6 @@
 import { isUuid } from '../../base/uuid.ts';
 import { NativeOtpWitnessUnavailable, nativeOtpAuditReference } from '../../data/session/otp-digests.ts';
+import type { OtpWitness, PhoneCallOn } from '../../platform/phone-methods.ts';
 import type { Channels, HostValue } from '../../platform/platform.ts';
 
 export type OtpStep = 'request' | 'verify';
@@ -109,7 +110,7 @@ export class PlatformNativeOtpWitness implements NativeOtpWitness {
     });
   }
 
-  private async _record(event: HostValue): Promise<number> {
+  private async _record(event: OtpWitness): Promise<number> {
     const sequence = await this._invoke('recordNativeOtpWitness', event);
     if (typeof sequence !== 'number' || !Number.isSafeInteger(sequence) || sequence < 1) {
       throw new NativeOtpWitnessUnavailable();
@@ -117,9 +118,9 @@ export class PlatformNativeOtpWitness implements NativeOtpWitness {
     return sequence;
   }
 
-  private async _invoke(method: string, argument: HostValue): Promise<HostValue> {
+  private async _invoke(...call: PhoneCallOn<'zelvora/platform'>): Promise<HostValue> {
     try {
-      return await this._channels.invoke('zelvora/platform', method, argument);
+      return await this._channels.invoke('zelvora/platform', ...call);
     } catch {
       throw new NativeOtpWitnessUnavailable(); // whatever failed, the step is not on record
     }

@@ -29,7 +29,7 @@ export class SmsAutofill {
     });
   }
 
-  private async _start(method: string): Promise<boolean> {
+  private async _start(method: 'startSmsRetriever' | 'startSmsConsent'): Promise<boolean> {
     try {
       return (await this._channels.invoke(channel, method, { codeLength: 6 })) === true;
     } catch (error) {

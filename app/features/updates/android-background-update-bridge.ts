@@ -1,7 +1,9 @@
+import type { PhoneCallOn } from '../../platform/phone-methods.ts';
 import { type Channels, type HostValue, NoHandlerError } from '../../platform/platform.ts';
 import { DistributionPolicy } from './distribution-policy.ts';
 
 const channel = 'zelvora/updates';
+export type UpdateCall = PhoneCallOn<typeof channel>;
 
 /** The way to the phone's update service, which only exists where the application updates itself. */
 export class AndroidBackgroundUpdateBridge {
@@ -12,9 +14,9 @@ export class AndroidBackgroundUpdateBridge {
     this._channels = channels;
   }
 
-  async invoke(method: string, argument: HostValue = null): Promise<HostValue> {
+  async invoke(...call: UpdateCall): Promise<HostValue> {
     if (!DistributionPolicy.current.directUpdates) return { phase: 'unsupported' };
-    return this._channels.invoke(channel, method, argument);
+    return this._channels.invoke(channel, ...call);
   }
 
   /** Who hears that a notification of an update was tapped, or nobody. */

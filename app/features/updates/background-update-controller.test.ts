@@ -106,6 +106,6 @@ test('a download is followed while the shopper moves the screen too', async () =
   const calls = vi.spyOn(platform.channels, 'invoke');
   noteMovement();
   await clock.advance(2000);
-  expect(calls).toHaveBeenCalledWith('zelvora/updates', 'status', null);
+  expect(calls).toHaveBeenCalledWith('zelvora/updates', 'status');
   controller.dispose();
 });

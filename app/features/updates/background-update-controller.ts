@@ -1,7 +1,7 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { FormatError, TimeoutError } from '../../base/errors.ts';
-import { isJsonObject, type JsonObject } from '../../base/json.ts';
+import { isJsonObject } from '../../base/json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import { within } from '../../base/time-limit.ts';
 import {
@@ -12,7 +12,7 @@ import {
   type Platform,
 } from '../../platform/platform.ts';
 import { spareMoment } from '../../toolkit/spare-moment.ts';
-import { AndroidBackgroundUpdateBridge } from './android-background-update-bridge.ts';
+import { AndroidBackgroundUpdateBridge, type UpdateCall } from './android-background-update-bridge.ts';
 import { BackgroundUpdateStatus, type UpdateCandidate } from './background-update-status.ts';
 import { DistributionPolicy } from './distribution-policy.ts';
 import { trustedManifestUri } from './update-addresses.ts';
@@ -306,8 +306,8 @@ export class BackgroundUpdateController extends ChangeNotifier {
     });
   }
 
-  private _send(method: string, argument: HostValue = null): Promise<HostValue> {
-    return within(this._clock, 30_000, this._bridge.invoke(method, argument), 'The update service is silent');
+  private _send(...call: UpdateCall): Promise<HostValue> {
+    return within(this._clock, 30_000, this._bridge.invoke(...call), 'The update service is silent');
   }
 
   private _beginOrder(): void {
@@ -321,14 +321,14 @@ export class BackgroundUpdateController extends ChangeNotifier {
     this.notifyListeners();
   }
 
-  private async _command(method: string, argument: JsonObject | null = null): Promise<void> {
+  private async _command(...call: UpdateCall): Promise<void> {
     await this._queue(async () => {
       this._beginOrder();
       try {
-        if (method === 'pause') await this._remember(undefined);
-        await this._send(method, argument);
-        if (isJsonObject(argument?.candidate)) {
-          const adopted = BackgroundUpdateStatus.candidateFromMap(argument.candidate);
+        if (call[0] === 'pause') await this._remember(undefined);
+        await this._send(...call);
+        if (call[0] === 'adoptPrepared') {
+          const adopted = BackgroundUpdateStatus.candidateFromMap(call[1].candidate);
           await this._remember(identity(adopted));
           await this._acknowledge(adopted);
         }

@@ -3,6 +3,7 @@ import { isDigest } from '../../base/digest.ts';
 import { FormatError } from '../../base/errors.ts';
 import { isInteger, isJsonObject, type JsonObject, textForm } from '../../base/json.ts';
 import { Uri } from '../../base/uri.ts';
+import type { ReleaseMap } from '../../platform/phone-methods.ts';
 import { ReleaseNotes } from './release-notes.ts';
 import { trustedUpdateUri } from './update-addresses.ts';
 import { parseUpdateDeltas, type UpdateDelta } from './update-delta.ts';
@@ -169,7 +170,7 @@ export class BackgroundUpdateStatus {
   }
 
   /** Describes a release to the service. */
-  static candidateMap(candidate: UpdateCandidate): JsonObject {
+  static candidateMap(candidate: UpdateCandidate): ReleaseMap {
     const { deltas, releaseNotes } = candidate;
     return {
       package: buildSettings.applicationId,

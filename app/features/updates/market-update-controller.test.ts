@@ -8,7 +8,7 @@ function open(market: InstallerMarket, answer: (method: string) => Promise<HostV
   const clock = new FakeClock();
   const calls: [string, HostValue][] = [];
   const channels: Channels = {
-    invoke: (_, method, argument = null) => {
+    invoke: (...[, method, argument = null]) => {
       calls.push([method, argument]);
       return answer(method);
     },

@@ -30,7 +30,10 @@ export class MethodChannelMarketUpdateGateway {
     await this._channels.invoke(channel, 'cancelMarketplaceUpdate', { market, request_id: requestId });
   }
 
-  private async _invoke(method: string, market: InstallerMarket): Promise<HostValue> {
+  private async _invoke(
+    method: 'checkMarketplaceUpdate' | 'installMarketplaceUpdate',
+    market: InstallerMarket,
+  ): Promise<HostValue> {
     if (this._operation) throw new StateError('market_request_in_flight');
     const operation = { market, requestId: requestUuid() };
     this._operation = operation;

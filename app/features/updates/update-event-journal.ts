@@ -5,7 +5,7 @@ import { isInteger, isJsonObject, type JsonObject } from '../../base/json.ts';
 import { within } from '../../base/time-limit.ts';
 import { isUuid } from '../../base/uuid.ts';
 import type { HostValue } from '../../platform/platform.ts';
-import type { AndroidBackgroundUpdateBridge } from './android-background-update-bridge.ts';
+import type { AndroidBackgroundUpdateBridge, UpdateCall } from './android-background-update-bridge.ts';
 import { DistributionPolicy } from './distribution-policy.ts';
 import { UpdateEventBody } from './update-event-records.ts';
 
@@ -49,7 +49,7 @@ export class AndroidUpdateEventJournal implements UpdateEventJournal {
 
   async pending(after: string | undefined): Promise<UpdateEventJournalSnapshot> {
     if (after !== undefined && !isUuid(after)) throw new FormatError('Invalid update journal cursor');
-    const question: HostValue = after === undefined ? { limit } : { limit, after_intent_id: after };
+    const question = after === undefined ? { limit } : { limit, after_intent_id: after };
     const reply = map(await this._invoke('pendingTelemetry', question));
     const { unreadable, events, overflow, coverage_unknown: coverageUnknown } = reply;
     if (reply.schema_version !== 1 || typeof unreadable !== 'boolean')
@@ -80,14 +80,9 @@ export class AndroidUpdateEventJournal implements UpdateEventJournal {
     await this._invoke('recordOfferDisplayed', { candidate_sha256: candidateSha256 });
   }
 
-  private async _invoke(method: string, argument: HostValue = null): Promise<HostValue> {
+  private async _invoke(...call: UpdateCall): Promise<HostValue> {
     if (!DistributionPolicy.current.directUpdates) throw new FormatError('Update journal unsupported');
-    return within(
-      this._clock,
-      replyLimit,
-      this._bridge.invoke(method, argument),
-      'The update journal is silent',
-    );
+    return within(this._clock, replyLimit, this._bridge.invoke(...call), 'The update journal is silent');
   }
 }
 

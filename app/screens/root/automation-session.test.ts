@@ -2,7 +2,8 @@ import { beforeEach, expect, test } from 'vitest';
 import { settle } from '../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { Product } from '../../domain/product.ts';
-import type { ChannelHandler, HostValue } from '../../platform/platform.ts';
+import type { HostValue } from '../../platform/platform.ts';
+import type { Handler } from '../../platform/port-channels.ts';
 import { AutomationSession } from './automation-session.ts';
 import { RootScene } from './root-scene.testing.ts';
 
@@ -25,7 +26,7 @@ class OpenServer {
 
 let scene: RootScene;
 let session: AutomationSession;
-let ask: ChannelHandler;
+let ask: Handler;
 let leave: () => void;
 /** What the catalog finds. */
 let found: Product[];
@@ -42,7 +43,7 @@ beforeEach(async () => {
   session = new AutomationSession(scene.root, OpenServer as never);
   leave = session.listen({
     handle: (_, handler) => {
-      ask = handler;
+      ask = handler as Handler;
       return () => undefined;
     },
   });

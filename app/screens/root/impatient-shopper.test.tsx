@@ -17,6 +17,7 @@ import { sendProductLineExchange } from '../../features/line-exchange/view/produ
 import { LauncherBadgeDemo } from '../../features/settings/view/launcher-badge-demo.tsx';
 import { showUpdateScreen } from '../../features/updates/view/update-screen-scene.testing.tsx';
 import { createBrowserTestPlatform } from '../../platform/browser-test-platform.testing.ts';
+import type { PhoneCall } from '../../platform/phone-methods.ts';
 import type { HostValue } from '../../platform/platform.ts';
 import { HastyFinger } from '../../toolkit/gestures/test-finger.testing.ts';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
@@ -142,7 +143,7 @@ const steps: Readonly<Record<string, (pauses: readonly TapTwice[]) => Promise<vo
 
   'the test of the badge, which could be ended': async (pauses) => {
     const channels = {
-      invoke: async (_: string, method: string) => (method === 'badgeDemoStart' ? 'active' : 'idle'),
+      invoke: async (...[, method]: PhoneCall) => (method === 'badgeDemoStart' ? 'active' : 'idle'),
     };
     const device = { state: 'resumed', addListener: () => undefined, removeListener: () => undefined };
     const hub = { platform: { channels, device } } as never;
@@ -164,7 +165,7 @@ const steps: Readonly<Record<string, (pauses: readonly TapTwice[]) => Promise<vo
       pair: { state: 'found', payload: pairing },
       seal: envelope,
     };
-    const channels = { invoke: async (_: string, method: string) => answers[method] ?? null };
+    const channels = { invoke: async (...[, method]: PhoneCall) => answers[method] ?? null };
     const hub = new ExchangeHub();
     Object.assign(hub, { platform: { channels } });
     const { stack, screen } = await renderPage('فروشگاه', undefined, (pages) => (

@@ -129,7 +129,7 @@ export class RootScene {
 
   constructor() {
     const channels: Channels = {
-      invoke: async (channel, method, argument = null) => {
+      invoke: async (...[channel, method, argument = null]) => {
         this.asked.push([method, argument]);
         const answer = this.answers[method];
         if (!answer) throw new NoHandlerError(channel, method);

@@ -76,7 +76,7 @@ class StoreScene extends HubScene {
     return {
       handle: () => () => undefined,
       listen: () => () => undefined,
-      invoke: async (_channel, method, argument) => {
+      invoke: async (...[, method, argument]) => {
         this.message = method === 'toast' ? textForm(objectMap(argument).message) : undefined;
         return true;
       },

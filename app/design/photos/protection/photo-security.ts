@@ -24,7 +24,7 @@ export class PhotoSecurity {
     await this._invoke('release', token);
   }
 
-  private async _invoke(method: string, token: string): Promise<unknown> {
+  private async _invoke(method: 'acquire' | 'release', token: string): Promise<unknown> {
     try {
       const answer = this._channels.invoke(channel, method, token);
       return await within(this._clock, answerLimitMs, answer, 'The phone does not answer');

@@ -10,7 +10,7 @@ const covered = { ...inFront, isCurrent: false, mayAnimate: false };
 function setUp(acquire: () => unknown = () => true) {
   const clock = new FakeClock();
   const calls: [string, unknown][] = [];
-  const invoke = async (_: string, method: string, token: unknown) => {
+  const invoke = async (_: string, method: string, token?: unknown) => {
     calls.push([method, token]);
     return method === 'acquire' ? ((await acquire()) as boolean) : null;
   };

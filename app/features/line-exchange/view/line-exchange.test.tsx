@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import type { ImageSource } from '../../../design/photos/loading/image-layer.ts';
 import { ZvPhotoScope } from '../../../design/photos/photo-scope.tsx';
+import type { PhoneCall } from '../../../platform/phone-methods.ts';
 import type { HostValue } from '../../../platform/platform.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { photograph } from '../../qr-codes/photograph.testing.ts';
@@ -33,7 +34,7 @@ async function openPhone() {
     } as Record<string, HostValue>,
   };
   const channels = {
-    invoke: async (channel: string, method: string) => {
+    invoke: async (...[channel, method]: PhoneCall) => {
       phone.asked.push(`${channel} ${method}`);
       return phone.answers[`${channel} ${method}`] ?? null;
     },

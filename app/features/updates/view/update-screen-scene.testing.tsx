@@ -50,7 +50,7 @@ export class ScriptedPhone {
   }
 
   readonly channels: Channels = {
-    invoke: async (channel, method, argument = null) => {
+    invoke: async (...[channel, method, argument = null]) => {
       const answer = this.answer(method, argument);
       if (channel !== 'zelvora/updates' && answer === undefined) throw new NoHandlerError(channel, method);
       if (method === 'status') return this.status;
