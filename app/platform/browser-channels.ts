@@ -1,15 +1,18 @@
 import type { ChannelAnswers, HostCalls } from './contract.ts';
+import type { PhoneMethodName } from './phone-methods.ts';
 import type { HostValue } from './platform.ts';
 import { PortChannels } from './port-channels.ts';
 
+type WindowAnswer = (argument: HostValue) => Promise<HostValue>;
+
 /** What only the browser window itself can do, by channel and method. */
-const windowAnswers: Readonly<Record<string, (argument: HostValue) => Promise<HostValue>>> = {
+const windowAnswers: Readonly<Record<string, WindowAnswer>> = {
   'zelvora/platform galleryImmersive': async (immersive) => {
     if (immersive === true) await document.documentElement.requestFullscreen();
     else if (document.fullscreenElement) await document.exitFullscreen();
     return null;
   },
-};
+} satisfies Partial<Record<PhoneMethodName, WindowAnswer>>;
 
 /** The phone's channels in a browser window. */
 export class BrowserChannels extends PortChannels {

@@ -1,3 +1,4 @@
+import type { PhoneMethodName } from './phone-methods.ts';
 import type {
   ApplicationState,
   DeviceSettings,
@@ -299,7 +300,7 @@ export interface PageStart {
   readonly answers: ChannelAnswers;
 }
 
-export type ChannelAnswers = Readonly<Record<string, HostValue>>;
+export type ChannelAnswers = Readonly<Partial<Record<PhoneMethodName, HostValue>>>;
 
 /** The names of all calls: nothing else of an answering object can be reached over the port. */
 export type CallNames<Calls> = {

@@ -348,7 +348,9 @@ interface CatalogRefreshMethods {
 interface CatalogRefreshOrders {
   refresh(day: string): boolean;
   trialRefresh(day: string): boolean;
+  /** Ends the renewal of this day. */
   cancel(day: string): boolean;
+  /** Whether this phone may try the renewal before the shop offers it. */
   qualify(qualified: boolean): boolean;
   trialReady(): boolean;
   trialStatus(): { requested: boolean; subscribed: boolean; retired: boolean; dark: boolean };
@@ -447,7 +449,7 @@ interface BackgroundMessages {
   'MessagingBackground#onMessage'(call: { userCallbackHandle: number; message: JsonObject }): null;
 }
 
-/** A release as it travels; `data/…` of it stands in `features/updates/background-update-status.ts`. */
+/** A release as it travels. `features/updates/` reads its parts in `update-delta.ts` and `release-notes.ts`. */
 export type ReleaseMap = {
   package: string;
   version_code: number;
@@ -535,6 +537,7 @@ interface UpdateMethods {
   recordOfferDisplayed(offer: Candidate): null;
 }
 
+/** The form of an event stands in `features/updates/update-event-records.ts`. */
 export type JournalPage = {
   schema_version: 1;
   unreadable: boolean;
@@ -582,6 +585,12 @@ export type PhoneCallOn<Channel extends keyof PhoneMethods> = CallOf<PhoneMethod
 export type PhoneCall = {
   [Channel in keyof PhoneMethods]: [channel: Channel, ...call: CallOf<PhoneMethods[Channel]>];
 }[keyof PhoneMethods];
+/** A method with its channel, as one text. */
+export type PhoneMethodName = {
+  [Channel in keyof PhoneMethods]: `${Channel} ${keyof PhoneMethods[Channel] & string}`;
+}[keyof PhoneMethods];
+
+/** The same for the phone. */
 export type PageCall = {
   [Channel in keyof PageMethods]: [channel: Channel, ...call: CallOf<PageMethods[Channel]>];
 }[keyof PageMethods];

@@ -9,7 +9,7 @@ type Listener = (event: HostValue) => void;
 
 export class PortChannels implements Channels {
   private readonly _host: HostCalls['channels'];
-  private readonly _known: ChannelAnswers;
+  private readonly _known: Readonly<Record<string, HostValue | undefined>>;
   private readonly _handlers = new Map<string, readonly Handler[]>();
   private readonly _listeners = new Map<string, readonly Listener[]>();
 
