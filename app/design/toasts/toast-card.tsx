@@ -8,6 +8,7 @@ import { useScaledText } from '../../toolkit/device.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { zvSentence } from '../text/sentence.tsx';
 import { keepClear } from './keep-clear.ts';
+import { coversLastTap } from './last-tap.ts';
 import type { Notice, ZvToastKind } from './notices.ts';
 import { throwAway } from './throw-away.ts';
 import styles from './toast-card.module.css';
@@ -29,7 +30,11 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
   const dismiss = useEffectEvent(() => toasts.dismiss(id));
   useEffect(() => (card.current ? throwAway(card.current, () => dismiss()) : undefined), []);
   const isAside = useListenable(toasts, (toasts) => toasts.isAside);
-  useLayoutEffect(() => (isAside && card.current ? keepClear(card.current) : undefined), [isAside]);
+  useLayoutEffect(() => {
+    if (isAside && card.current) return keepClear(card.current);
+    if (card.current && coversLastTap(card.current)) toasts.stepAside();
+    return undefined;
+  }, [toasts, isAside]);
   // No pointer leaves a card that is gone.
   useEffect(() => () => toasts.hold(id, 'pointer', false), [toasts, id]);
   return (

@@ -35,7 +35,7 @@ export class ToastPresenter extends ChangeNotifier {
     return this._isDrawn ? this._notices.current : undefined;
   }
 
-  /** The card would hide the head of what was opened after it, and has to lie elsewhere. */
+  /** The card would hide what the shopper looks at, such as the head of what was opened after it. */
   get isAside(): boolean {
     return this.card !== undefined && this.card.id <= this._lastBefore;
   }
@@ -83,7 +83,7 @@ export class ToastPresenter extends ChangeNotifier {
     action?.onPressed();
   }
 
-  /** Something is being opened: what has been said until now makes room for it. */
+  /** What has been said until now makes room: for something that is being opened, or that was just touched. */
   stepAside(): void {
     this._lastBefore = this._notices.lastId;
     this._changed(false);

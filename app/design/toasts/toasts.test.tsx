@@ -12,6 +12,7 @@ import { ZvAppearance } from '../theme/appearance.ts';
 import { ZvAppearanceScope } from '../theme/appearance-scope.tsx';
 import { NativeFeedbackContext, useViewContext } from '../use-view-context.tsx';
 import type { ViewContext } from '../view-context.ts';
+import { noteTaps } from './last-tap.ts';
 import { ZvToast } from './toast.ts';
 import { ZvToastHost } from './toast-host.tsx';
 import '../theme/theme.css';
@@ -84,6 +85,31 @@ test('a message leaves the head of the screen to what is opened after it', async
   await clock.advance(4000);
   await expect.element(message).toHaveTextContent('کپی شد.');
   await expect.poll(top).toBeLessThan(120);
+});
+
+test('a message does not come up over what was just tapped', async () => {
+  noteTaps();
+  const { screen, clock, stack, show } = await open();
+  const amount = (top: number) => (
+    <button type="button" style={{ position: 'fixed', insetBlockStart: top, insetInline: '60%', height: 48 }}>
+      {`تعداد ${top}`}
+    </button>
+  );
+  stack.open({ kind: 'page', view: () => [90, 130, 300].map(amount) });
+  const message = screen.getByRole('status');
+  for (const [top, isAtTop] of [
+    [90, false],
+    [130, false],
+    [300, true],
+  ] as const) {
+    await screen.getByRole('button', { name: `تعداد ${top}` }).click();
+    show('در حال افزودن…', { kind: 'loading', key: 'cart-add' });
+    await expect.element(message).toBeVisible();
+    await expect.poll(() => message.element().getBoundingClientRect().top < 200).toBe(isAtTop);
+    show('به سبد افزوده شد.', { kind: 'success', key: 'cart-add' });
+    await clock.advance(4000);
+    await expect.element(message).not.toBeInTheDocument();
+  }
 });
 
 test('a message that has made room fades where it stands', async () => {

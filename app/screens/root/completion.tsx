@@ -1,5 +1,6 @@
 import { Hub } from '../../app-state/hub.ts';
 import { StoreRepository } from '../../data/store-repository.ts';
+import { noteTaps } from '../../design/toasts/last-tap.ts';
 import { learnPages } from '../late-pages.ts';
 import { routeOfPage } from '../pages.tsx';
 import { dropHastyTaps } from './hasty-taps.ts';
@@ -18,4 +19,5 @@ export function completeApplication(root: ZelvoraAppState): void {
   void hub.initialize();
   root.serve(new RootServices(root));
   dropHastyTaps();
+  noteTaps();
 }

@@ -4,10 +4,12 @@ import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { ViewContext } from '../../../design/view-context.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
+import type { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { afterTask } from '../../../toolkit/frames.ts';
 import { type RequestController, rowId } from '../request-controller.ts';
 import type { RequestField } from '../request-field.ts';
-import { fieldValue } from '../request-form-schema.ts';
+import { fieldValue, type RequestFormSchema } from '../request-form-schema.ts';
 import { withDrawnKeys } from './drawn-keys.ts';
 import { RequestControl } from './request-control.tsx';
 import styles from './request-items.module.css';
@@ -17,11 +19,13 @@ import { RequestNotice } from './request-notice.tsx';
 export function RequestItems({
   form,
   context,
+  checks,
   field,
 }: {
   form: RequestController;
   /** Of the page: a part can still come back once another step is shown. */
   context: ViewContext;
+  checks: FormChecks;
   field: RequestField;
 }) {
   const { key } = field;
@@ -33,6 +37,12 @@ export function RequestItems({
       key,
       form.rowsOf(key).map((row, other) => (other === index ? { ...row, ...part } : row)),
     );
+  const add = (schema: RequestFormSchema) => {
+    const { length } = form.rowsOf(key);
+    form.change(key, [...form.rowsOf(key), { ...schema.itemDefaults(field), [rowId]: requestUuid() }]);
+    // Whoever adds a part goes on to write it.
+    afterTask(() => checks.showField(`${key}.${length}.${field.fields[0]?.key}`));
+  };
   const remove = (index: number) => {
     const before = [...form.rowsOf(key)];
     const left = before.toSpliced(index, 1);
@@ -76,14 +86,7 @@ export function RequestItems({
         </Card>
       ))}
       {schema && rows.length < schema.maxItems && (
-        <Button
-          variant="outlined"
-          icon="add"
-          disabled={!editable}
-          onClick={() =>
-            form.change(key, [...form.rowsOf(key), { ...schema.itemDefaults(field), [rowId]: requestUuid() }])
-          }
-        >
+        <Button variant="outlined" icon="add" disabled={!editable} onClick={() => add(schema)}>
           افزودن قطعه
         </Button>
       )}

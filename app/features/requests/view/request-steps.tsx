@@ -62,7 +62,7 @@ export function RequestSteps(props: StepsProps) {
   );
 }
 
-function Wishes({ form, context, schema }: StepsProps) {
+function Wishes({ form, context, schema, checks }: StepsProps) {
   const isBoard = form.formType === 'pcb';
   return (
     <>
@@ -72,32 +72,32 @@ function Wishes({ form, context, schema }: StepsProps) {
           ? 'ابعاد و مشخصات را وارد کنید؛ فایل قبل از تولید بررسی می‌شود.'
           : 'پارت‌نامبر، نام یا لینک محصول را وارد کنید. برای لیست بلندتر فایل اضافه کنید.'}
       </p>
-      <Fields form={form} context={context} schema={schema} wanted={(key) => stageOf(key) === 0} />
+      <Fields {...{ form, context, schema, checks }} wanted={(key) => stageOf(key) === 0} />
     </>
   );
 }
 
-function FileAndNotes({ form, context, schema, draft }: StepsProps) {
+function FileAndNotes({ form, context, schema, checks, draft }: StepsProps) {
   return (
     <>
       <h2 className={styles.title}>
         {form.formType === 'pcb' ? 'فایل ساخت و توضیحات' : 'فایل لیست خرید و توضیحات'}
       </h2>
       <RequestAttachmentCard form={form} schema={schema} attachment={draft.attachment} />
-      <Fields form={form} context={context} schema={schema} wanted={(key) => key === 'notes'} />
+      <Fields {...{ form, context, schema, checks }} wanted={(key) => key === 'notes'} />
     </>
   );
 }
 
-function Review({ form, context, schema, draft, onStage }: StepsProps) {
+function Review({ form, context, schema, checks, draft, onStage }: StepsProps) {
   const id = useId();
   return (
     <>
       <h2 className={styles.title}>راه ارتباطی و بازبینی</h2>
       <p className={styles.line}>برای اعلام قیمت و زمان انجام درخواست با شما هماهنگ می‌کنیم.</p>
-      <Fields form={form} context={context} schema={schema} wanted={(key) => contactKeys.includes(key)} />
+      <Fields {...{ form, context, schema, checks }} wanted={(key) => contactKeys.includes(key)} />
       <RequestReview schema={schema} draft={draft} busy={form.busy} onStage={onStage} />
-      <Fields form={form} context={context} schema={schema} wanted={(key) => key === 'consent'} />
+      <Fields {...{ form, context, schema, checks }} wanted={(key) => key === 'consent'} />
       {form.fieldErrors.size > 0 && (
         <div className={styles.errors} data-part="errors">
           <RequestNotice text="بخش‌های مشخص‌شده را تکمیل کنید." isError />
@@ -130,13 +130,14 @@ function Fields({
   form,
   context,
   schema,
+  checks,
   wanted,
-}: Pick<StepsProps, 'form' | 'context' | 'schema'> & { wanted: (key: string) => boolean }) {
+}: Pick<StepsProps, 'form' | 'context' | 'schema' | 'checks'> & { wanted: (key: string) => boolean }) {
   const change = useCallback((key: string, value: string) => form.change(key, value), [form]);
   const fields = schema.fields.filter(({ key }) => wanted(key));
   return withDrawnKeys(fields, ({ key }) => key).map(({ drawnKey, item: field }) =>
     field.type === 'items' ? (
-      <RequestItems key={drawnKey} form={form} context={context} field={field} />
+      <RequestItems key={drawnKey} {...{ form, context, checks, field }} />
     ) : (
       <RequestControl
         key={drawnKey}

@@ -115,6 +115,7 @@ test('a part that was taken away comes back, unless something was written since'
   await expect.element(screen.getByLabelText('پارت‌نامبر')).toHaveValue('LM358');
   await press('حذف قطعه 1');
   await press('افزودن قطعه');
+  await expect.element(screen.getByLabelText('پارت‌نامبر')).toHaveFocus();
   await press('بازگردانی');
   await expect.element(screen.getByLabelText('پارت‌نامبر')).toHaveValue('');
 });
