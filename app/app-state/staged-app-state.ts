@@ -29,7 +29,7 @@ import type { TransferManager } from '../features/transfers/transfer-manager.ts'
 import type { ClientSupportController } from '../features/updates/client-support/client-support-controller.ts';
 import type { DirectUpdateConfiguration } from '../features/updates/direct-update-configuration.ts';
 import type { Platform } from '../platform/platform.ts';
-import type { NavigationMode } from './application/shopper-preferences.ts';
+import type { NavigationMode, PreferenceKey } from './application/shopper-preferences.ts';
 import type { ConnectionRetryOutcome } from './catalog/connection-retry.ts';
 import type { ListingState } from './catalog/listing-state.ts';
 import type { ProductsInSight } from './catalog/products-in-sight.ts';
@@ -665,8 +665,7 @@ export class StagedAppState extends ChangeNotifier {
     return this._stored.settings.navigationMode;
   }
 
-  /** Knows the keys "accessibility.reduced_motion", "feedback.haptics" and "feedback.audio". */
-  setPreference(key: string, value: boolean): Promise<void> {
+  setPreference(key: PreferenceKey, value: boolean): Promise<void> {
     return this._stored.settings.set(key, value);
   }
 

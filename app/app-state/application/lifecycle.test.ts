@@ -21,7 +21,7 @@ test('settings are kept; what is no setting is ignored', async () => {
   await state.setPreference('feedback.audio', true);
   await state.setPreference('feedback.haptics', false);
   await state.setPreference('accessibility.reduced_motion', true);
-  await state.setPreference('welcomed', true);
+  await state.setPreference('welcomed' as never, true);
   await state.setNavigationMode('compact');
   await state.setNavigationMode('tabs');
   expect([settings(), state.welcomed]).toEqual([[true, false, true, 'compact'], false]);

@@ -17,6 +17,10 @@ const keys = {
   navigationMode: 'navigation.mode',
   welcomed: 'welcomed',
 } as const;
+const switches = [keys.audio, keys.haptics, keys.reducedMotion] as const;
+
+/** A switch of the settings page. */
+export type PreferenceKey = (typeof switches)[number];
 
 /** What the settings offer besides the looks. A setting counts once it is stored; one that can't be stored fails. */
 export class ShopperPreferences {
@@ -48,9 +52,9 @@ export class ShopperPreferences {
     return this._hub.preferences.getBool(keys.welcomed) ?? false;
   }
 
-  /** Knows the switches of the settings page; anything else is ignored. */
-  async set(key: string, value: boolean): Promise<void> {
-    if (key !== keys.audio && key !== keys.haptics && key !== keys.reducedMotion) return;
+  /** What is no switch is ignored. */
+  async set(key: PreferenceKey, value: boolean): Promise<void> {
+    if (!switches.includes(key)) return;
     await this._stored(this._hub.preferences.setBool(key, value));
   }
 
