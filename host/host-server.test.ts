@@ -166,7 +166,7 @@ test('another page may lead here, and can neither take nor start anything', asyn
   const { search: key, host } = new URL(server.address());
   const statuses = async (mode: string) => {
     const headers = { Host: host, 'Sec-Fetch-Site': 'cross-site', 'Sec-Fetch-Mode': mode };
-    const paths = ['/', '/gallery.html', '/__open-in-editor', '/__open-in-editor/a.html'];
+    const paths = ['/', '/showcase.html', '/__open-in-editor', '/__open-in-editor/a.html'];
     // `fetch` keeps these headers to itself.
     const ask = (path: string) =>
       new Promise((resolve) =>
@@ -213,7 +213,7 @@ test('nobody else can wait for the page where a browser looks first', async () =
 test('only a browser that was opened with the key gets the page and its files', async () => {
   const { own, server, host } = await startServer();
   const { search } = new URL(server.address());
-  const opened = await askLikeABrowser(server.address('gallery.html'));
+  const opened = await askLikeABrowser(server.address('showcase.html'));
   expect(opened.status).toBe(200);
   const [cookie = '', ...rules] = opened.headers.getSetCookie().join().split('; ');
   expect(rules).toEqual(['Path=/', 'HttpOnly', 'SameSite=Strict']);

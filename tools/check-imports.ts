@@ -33,8 +33,8 @@ const app = join(root, 'app');
 /** Where a file stands. A feature's logic lies at the top of its folder, its pages and their state in `view/`. */
 function rowOf(file: string): Row {
   const [folder = '', , inside] = relative(app, file).split('/');
-  // The entries beside the folders, and the gallery of controls, which is an entry too.
-  if (folder.includes('.') || folder === 'gallery') return 'entries';
+  // The entries beside the folders, and the showcase of controls, which is an entry too.
+  if (folder.includes('.') || folder === 'showcase') return 'entries';
   const isView = file.endsWith('.tsx');
   if (folder === 'features')
     return isView ? 'feature views' : inside === 'view' ? 'feature pages' : 'features';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { ProductCondition } from '../../domain/product-condition.ts';
-import { sampleProduct } from '../../gallery/sample-products.ts';
+import { sampleProduct } from '../../showcase/sample-products.ts';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { ZvToastHost } from '../toasts/toast-host.tsx';

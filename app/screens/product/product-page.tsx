@@ -12,11 +12,11 @@ import { useProductContext } from '../../features/product-actions/view/use-produ
 import { ProductCodeControl } from '../../features/product-models/view/product-code-control.tsx';
 import { ProductModelPicker } from '../../features/product-models/view/product-model-picker.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
-import { ProductGallery } from './product-gallery.tsx';
 import type { ProductLayout } from './product-layout.ts';
 import { ProductMoreSections } from './product-more-sections.tsx';
 import styles from './product-page.module.css';
 import { ProductPanes } from './product-panes.tsx';
+import { ProductPhotos } from './product-photos.tsx';
 import { type ProductScreenState, readingList } from './product-screen-state.ts';
 import { useArrived, useOnArrival } from './use-arrived.tsx';
 
@@ -54,7 +54,7 @@ export const ProductPage = memo(function ProductPage(props: ProductPageProps) {
       screen={screen}
       seed={seed}
       wide={galleryHeight !== undefined}
-      gallery={<ProductGallery {...props} product={product} parent={parent} />}
+      gallery={<ProductPhotos {...props} product={product} parent={parent} />}
     >
       <Head screen={screen} page={page} product={product} parent={parent} tablet={layout.tablet} />
       {isWhole && (

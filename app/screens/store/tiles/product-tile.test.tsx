@@ -9,7 +9,7 @@ import { StoreRepository } from '../../../data/store-repository.ts';
 import { ZvPhotoScope } from '../../../design/photos/photo-scope.tsx';
 import { showTheme } from '../../../design/theme/show-theme.ts';
 import { ZelvoraTheme } from '../../../design/theme/theme.ts';
-import { sampleProduct } from '../../../gallery/sample-products.ts';
+import { sampleProduct } from '../../../showcase/sample-products.ts';
 import '../../../design/theme/theme.css';
 import { ZvToastHost } from '../../../design/toasts/ready-toast-host.testing.ts';
 import { ProductCondition } from '../../../domain/product-condition.ts';

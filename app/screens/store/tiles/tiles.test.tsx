@@ -7,7 +7,7 @@ import { ZvProductName } from '../../../design/product/product-name.tsx';
 import { showTheme } from '../../../design/theme/show-theme.ts';
 import { ZelvoraTheme } from '../../../design/theme/theme.ts';
 import { ProductCondition } from '../../../domain/product-condition.ts';
-import { sampleProduct } from '../../../gallery/sample-products.ts';
+import { sampleProduct } from '../../../showcase/sample-products.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../../toolkit/test-device.testing.ts';
 import { CatalogGridBody } from './catalog-grid-body.tsx';

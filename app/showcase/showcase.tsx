@@ -16,12 +16,12 @@ import { PageStackController } from '../toolkit/pages/page-stack.ts';
 import { PageStack, usePageStack } from '../toolkit/pages/page-stack-view.tsx';
 import { TestDevice } from '../toolkit/test-device.testing.ts';
 import { useListenable } from '../toolkit/use-listenable.tsx';
-import styles from './gallery.module.css';
 import { sections } from './sections.tsx';
+import styles from './showcase.module.css';
 
 /*
  * Every piece of the design in its states. The address remembers what is shown, also for scripts:
- * gallery.html#section=buttons&mode=dark&palette=copper&text=1.6&still=1
+ * showcase.html#section=buttons&mode=dark&palette=copper&text=1.6&still=1
  */
 const address = new URLSearchParams(location.hash.slice(1));
 
@@ -50,7 +50,7 @@ function remember(name: string, value: string | undefined) {
 
 const pages = new PageStackController({ view: () => <Page /> });
 
-export function Gallery() {
+export function Showcase() {
   return (
     <DeviceProvider device={device}>
       <ZvAppearanceScope notifier={appearance}>

@@ -5,7 +5,7 @@ import type { ProductLayout } from './product-layout.ts';
 import type { ProductScreenState } from './product-screen-state.ts';
 import { useOnArrival } from './use-arrived.tsx';
 
-interface ProductGalleryProps {
+interface ProductPhotosProps {
   readonly screen: ProductScreenState;
   readonly product: Product;
   readonly parent: Product;
@@ -16,14 +16,14 @@ interface ProductGalleryProps {
 }
 
 /** The photos of the product that a page is about; a touch shows them large. */
-export function ProductGallery({
+export function ProductPhotos({
   screen,
   product: presented,
   parent,
   isCurrent,
   layout,
   galleryHeight,
-}: ProductGalleryProps) {
+}: ProductPhotosProps) {
   const hub = useAppState();
   const { id } = presented;
   const product = photoProductOf(presented, parent);

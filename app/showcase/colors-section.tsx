@@ -1,5 +1,5 @@
-import styles from './gallery.module.css';
 import { Specimen } from './section.tsx';
+import styles from './showcase.module.css';
 
 /** Each ground with what is written on it: a role, or a colour. */
 const roles = {

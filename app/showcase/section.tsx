@@ -1,5 +1,5 @@
 import type { ComponentType, ReactNode } from 'react';
-import styles from './gallery.module.css';
+import styles from './showcase.module.css';
 
 /** One family of pieces, in a file of its own. To add one, write the file and name it in `sections.tsx`. */
 export interface GallerySection {

@@ -1,8 +1,8 @@
 import './toolkit/effects.ts';
 import { createRoot } from 'react-dom/client';
-import { Gallery } from './gallery/gallery.tsx';
+import { Showcase } from './showcase/showcase.tsx';
 import './design/theme/theme.css';
 import './toolkit/base.css';
 
 const root = document.getElementById('root');
-if (root) createRoot(root).render(<Gallery />);
+if (root) createRoot(root).render(<Showcase />);

@@ -1,7 +1,7 @@
 import { Icon } from '../toolkit/controls/icon.tsx';
 import { iconNames } from '../toolkit/controls/icon-names.ts';
-import styles from './gallery.module.css';
 import { Specimen } from './section.tsx';
+import styles from './showcase.module.css';
 
 export function IconsSection() {
   return (
