@@ -64,7 +64,10 @@ export class AuthController extends ChangeNotifier implements Account {
   androidSmsRetriever = false;
   /** Google sign-in is offered only with it. */
   googleServerClientId: string | undefined;
-  /** Rises when something of the account has changed, such as its orders. */
+  /**
+   * Rises when something of the account has changed at the shop, such as its orders: pages that show it follow this
+   * one and read again. `revision` rises with every notice, also when only a step of signing in has ended.
+   */
   accountRevision = 0;
   private readonly _baseUrl: string;
   private readonly _client: BoundedHttp;

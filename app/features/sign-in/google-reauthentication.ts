@@ -1,4 +1,5 @@
 import { ConnectionError, TimeoutError } from '../../base/errors.ts';
+import { Generation } from '../../base/generation.ts';
 import { objectMap } from '../../base/json.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import type { AccountData } from '../../data/session/account-data.ts';
@@ -30,7 +31,7 @@ interface ReauthenticationOptions {
 export class GoogleReauthentication {
   failure: ReauthenticationFailure | undefined;
   private readonly _options: ReauthenticationOptions;
-  private _generation = 0;
+  private readonly _runs = new Generation();
 
   constructor(options: ReauthenticationOptions) {
     this._options = options;
@@ -42,9 +43,9 @@ export class GoogleReauthentication {
     const clientId = this._options.googleServerClientId();
     const { identity } = session;
     if (steps.busy || identity === undefined || clientId === undefined) return false;
-    const generation = ++this._generation;
+    const run = this._runs.next();
     const check = () => {
-      if (session.disposed || this._generation !== generation || session.identity !== identity) {
+      if (session.disposed || run.stale || session.identity !== identity) {
         throw new AuthFailure(403, 'تأیید حساب لغو شد.');
       }
     };
@@ -73,7 +74,7 @@ export class GoogleReauthentication {
   cancel(): void {
     const { googlePrompt } = this._options;
     if (!googlePrompt.isActive) return;
-    this._generation++;
+    this._runs.end();
     googlePrompt.cancel();
   }
 

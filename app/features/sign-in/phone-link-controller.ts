@@ -1,6 +1,7 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { latinDigits } from '../../base/digits.ts';
+import { Generation } from '../../base/generation.ts';
 import { parseInstant } from '../../base/instant.ts';
 import { type JsonObject, objectMap, textForm } from '../../base/json.ts';
 import { requestUuid } from '../../base/uuid.ts';
@@ -56,7 +57,7 @@ export class PhoneLinkController extends ChangeNotifier {
   dismissedChallengeId: string | undefined;
 
   private readonly _clock: Clock;
-  private _eligibilityGeneration = 0;
+  private readonly _checks = new Generation();
 
   constructor(auth: AuthController, mergeReview = false, clock: Clock = systemClock) {
     super();
@@ -103,8 +104,8 @@ export class PhoneLinkController extends ChangeNotifier {
   /** Asks the shop how the account stands; true when it said so. */
   async refreshEligibility(): Promise<boolean> {
     if (!this.active || this.busy) return false;
-    const generation = ++this._eligibilityGeneration;
-    const isWanted = () => this.active && generation === this._eligibilityGeneration;
+    const check = this._checks.next();
+    const isWanted = () => this.active && !check.stale;
     this.checking = true;
     this.eligibilityLoaded = false;
     this.eligibilityError = undefined;

@@ -1,5 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
+import { Generation } from '../../base/generation.ts';
 import { hex } from '../../base/random.ts';
 import { encodeUtf8 } from '../../base/utf8.ts';
 import { shopAddress } from '../../data/shop-address.ts';
@@ -23,7 +24,7 @@ export class LandingShopPresence {
   private _takenAt = 0;
   private _expiry: Timer | undefined;
   /** Rises with every end of a hand-over, so that a late confirmation leaves the next one alone. */
-  private _generation = 0;
+  private readonly _runs = new Generation();
   private _disposed = false;
 
   constructor(openPeer: () => LandingShopPeer, clock: Clock = systemClock) {
@@ -54,7 +55,7 @@ export class LandingShopPresence {
   }
 
   discard(): void {
-    this._generation++;
+    this._runs.end();
     this._pendingId = undefined;
     this._expiry?.cancel();
     this._expiry = undefined;
@@ -79,8 +80,8 @@ export class LandingShopPresence {
   }
 
   private async _confirm(id: string, visible: () => boolean): Promise<void> {
-    const generation = this._generation;
-    const isCurrent = () => !this._disposed && this._generation === generation;
+    const run = this._runs.join();
+    const isCurrent = () => !this._disposed && !run.stale;
     try {
       const stillWanted = () => isCurrent() && this._isFresh && visible();
       await confirmLandingShop(this._openPeer(), id, stillWanted, this._clock);
