@@ -128,7 +128,7 @@ function Contact({ state }: StepProps) {
       ) : (
         <Card className={styles.contact}>
           <Person billing={billing} />
-          <Button variant="text" icon="edit" disabled={busy} onClick={() => state.showContactFields()}>
+          <Button variant="text" icon="edit" busy={busy} onClick={() => state.showContactFields()}>
             ویرایش اطلاعات تماس
           </Button>
         </Card>

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { type Locator, page, userEvent } from 'vitest/browser';
 import type { JsonObject } from '../../../base/json.ts';
 import { openStore } from '../../../screens/store/store-scene.testing.tsx';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
@@ -57,6 +57,37 @@ test('a first order, from the name to the payment, with an answer that gets lost
   await bank.getByRole('button', { name: 'پرداخت', exact: true }).click();
   await expect.element(screen.getByText('در حال آماده‌سازی')).toBeVisible();
   await expect.element(screen.getByRole('button', { name: 'پرداخت سفارش' })).not.toBeInTheDocument();
+});
+
+test('an order by keys alone: each step says where it is, and the focus is never lost', async () => {
+  const { screen } = await openCheckout();
+  const button = (name: string) => screen.getByRole('button', { name, exact: true });
+  const press = async (control: Locator, key = '{Enter}') => {
+    await expect.element(control).toBeVisible();
+    for (let tabs = 0; document.activeElement !== control.element() && tabs < 40; tabs++)
+      await userEvent.tab();
+    await expect.element(control).toHaveFocus();
+    await userEvent.keyboard(key);
+  };
+  const isAt = (step: string) => expect.element(screen.getByRole('group', { name: step })).toHaveFocus();
+  for (let presses = 0; presses < 2; presses++) {
+    await press(button('ادامه'));
+    await expect.element(screen.getByRole('textbox', { name: 'نام خانوادگی' })).toHaveFocus();
+  }
+  await userEvent.keyboard('احمدی');
+  await press(button('ادامه'));
+  await isAt('مرحله 2 از ۳ · ارسال و پرداخت');
+  await press(screen.getByRole('radio', { name: 'پرداخت اینترنتی' }), ' ');
+  await press(button('ادامه'));
+  await isAt('مرحله 3 از ۳ · بررسی نهایی');
+  await press(screen.getByRole('checkbox'), ' ');
+  await press(button('ثبت سفارش'));
+  await isAt('پیگیری سفارش');
+  await press(button('پرداخت سفارش'));
+  const bank = page.frameLocator(page.getByTitle('درگاه پرداخت'));
+  await bank.getByRole('button', { name: 'پرداخت', exact: true }).click();
+  await expect.element(screen.getByText('در حال آماده‌سازی')).toBeVisible();
+  await expect.element(button('به‌روزرسانی وضعیت')).toHaveFocus();
 });
 
 test('with very large letters, or on a low screen, everything scrolls as one', async () => {

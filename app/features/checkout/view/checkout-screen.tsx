@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { objectList, objectMap } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
@@ -12,6 +12,7 @@ import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { useScaledText } from '../../../toolkit/device.tsx';
 import { dropFocus } from '../../../toolkit/drop-focus.ts';
 import { useBackGuard, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
+import { useNextStep } from '../../../toolkit/pages/use-next-step.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { useMedia } from '../../../toolkit/use-media.tsx';
 import { needsPhone } from '../../account/view/needs-phone.ts';
@@ -24,7 +25,7 @@ import { CheckoutAmount } from './checkout-amount.tsx';
 import { CheckoutNotice } from './checkout-notice.tsx';
 import styles from './checkout-screen.module.css';
 import { CheckoutScreenState } from './checkout-screen-state.ts';
-import { CheckoutStepLine, CheckoutSteps } from './checkout-steps.tsx';
+import { CheckoutStepLine, CheckoutSteps, stepName } from './checkout-steps.tsx';
 import { DeliveryStep } from './delivery-step.tsx';
 import { OrderReceipt, PendingOrder } from './order-outcome.tsx';
 import { ReviewStep } from './review-step.tsx';
@@ -68,45 +69,56 @@ function Checkout({ followsOrder }: CheckoutScreenProps) {
   }, [state]);
   useBackGuard(() => state.refusesBack());
   const { checkout } = useListenable(state);
+  const place = useRef<HTMLDivElement>(null);
+  useNextStep(place, ...presentStep(state));
   useOrderPage(objectMap(checkout.receipt?.order), () => void checkout.renewReceipt());
   return (
     <div className={styles.page}>
       <AppBar title={checkout.receipt ? 'پیگیری سفارش' : 'تکمیل خرید'} />
-      <Body state={state} checks={checks} onVerified={() => void route?.close()} />
+      <Body state={state} place={place} checks={checks} onVerified={() => void route?.close()} />
     </div>
   );
 }
 
+/** Where the shopper is, and how that is said; nowhere yet as long as it is not known. */
+function presentStep({ checkout, step, busy }: CheckoutScreenState): [string | undefined, string] {
+  if (checkout.receipt) return ['receipt', 'پیگیری سفارش'];
+  if (checkout.hasOpenOperation) return ['sent', busy ? 'در حال بررسی سفارش' : 'نتیجه سفارش را بررسی کنید'];
+  return [Object.keys(checkout.snapshot).length > 0 ? `${step}` : undefined, stepName(step)];
+}
+
 interface BodyProps {
   readonly state: CheckoutScreenState;
+  /** Holds what belongs to the present step. */
+  readonly place: RefObject<HTMLDivElement | null>;
   readonly checks: FormChecks;
 }
 
-function Body({ state, checks, onVerified }: BodyProps & { onVerified: () => void }) {
+function Body({ state, place, checks, onVerified }: BodyProps & { onVerified: () => void }) {
   const isPhoneWanted = useHub(needsPhone);
   const { receipt, hasOpenOperation, snapshot, message } = state.checkout;
   if (receipt)
     return (
-      <Scrolling>
+      <Scrolling place={place}>
         <OrderReceipt state={state} />
       </Scrolling>
     );
   if (hasOpenOperation)
     return (
-      <Scrolling>
+      <Scrolling place={place}>
         <PendingOrder state={state} />
       </Scrolling>
     );
   if (isPhoneWanted) {
     return (
-      <Scrolling>
+      <Scrolling place={place}>
         <div className={styles.content}>
           <PhoneCompletion onVerified={onVerified} />
         </div>
       </Scrolling>
     );
   }
-  if (Object.keys(snapshot).length > 0) return <Steps state={state} checks={checks} />;
+  if (Object.keys(snapshot).length > 0) return <Steps state={state} place={place} checks={checks} />;
   return state.isLoading ? (
     <div className={styles.loading}>
       <ZvSpinner size={40} label="در حال دریافت اطلاعات خرید" />
@@ -122,16 +134,16 @@ function Body({ state, checks, onVerified }: BodyProps & { onVerified: () => voi
   );
 }
 
-function Scrolling({ children }: { children: React.ReactNode }) {
+function Scrolling({ place, children }: Pick<BodyProps, 'place'> & { children: React.ReactNode }) {
   return (
-    <div className={styles.scroller}>
+    <div ref={place} className={styles.scroller}>
       <ZvReadableColumn>{children}</ZvReadableColumn>
     </div>
   );
 }
 
 /** One decision after the other, with the sum always in sight where there is room for it. */
-function Steps({ state, checks }: BodyProps) {
+function Steps({ state, place: scroller, checks }: BodyProps) {
   const { step, checkout, busy } = state;
   const { message, snapshot } = checkout;
   // A small phone, one that lies on its side, or what a keyboard leaves.
@@ -139,7 +151,6 @@ function Steps({ state, checks }: BodyProps) {
   const isCompact = useScaledText(16) > 24 || isLow;
   const issues = objectList(snapshot.issues).map((issue) => plainText(issue.message));
   const faults = message === undefined ? issues : [message, ...issues];
-  const scroller = useRef<HTMLDivElement>(null);
   const showFaults = useEffectEvent(() => {
     if (faults.length > 0) scroller.current?.scrollTo(0, 0);
   });
@@ -201,14 +212,15 @@ function Actions({ state }: { state: CheckoutScreenState }) {
             variant="primary"
             icon={isLast ? 'lock' : 'arrow_forward'}
             iconAt={isLast ? 'start' : 'end'}
-            disabled={busy || (isLast && !canSubmit)}
+            busy={busy}
+            disabled={isLast && !canSubmit}
             decisive={isLast}
             onClick={() => void (isLast ? state.submit() : state.next())}
           >
             {busy ? 'در حال بررسی…' : isLast ? 'ثبت سفارش' : 'ادامه'}
           </Button>
           {step > 0 && (
-            <Button variant="text" disabled={busy} onClick={() => state.previousStep()}>
+            <Button variant="text" busy={busy} onClick={() => state.previousStep()}>
               ویرایش مرحله قبل
             </Button>
           )}

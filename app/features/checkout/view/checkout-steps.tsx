@@ -9,6 +9,10 @@ const steps = [
   { label: 'بررسی نهایی', icon: 'checklist' },
 ] as const;
 
+export function stepName(step: CheckoutStep): string {
+  return `مرحله ${step + 1} از ۳ · ${steps[step].label}`;
+}
+
 /** How far the shopper has come. */
 export function CheckoutSteps({ step }: { step: CheckoutStep }) {
   return (
@@ -31,9 +35,5 @@ export function CheckoutSteps({ step }: { step: CheckoutStep }) {
 
 /** The same in one line, where there is little room. */
 export function CheckoutStepLine({ step }: { step: CheckoutStep }) {
-  return (
-    <h2 className={styles.line}>
-      مرحله {step + 1} از ۳ · {steps[step].label}
-    </h2>
-  );
+  return <h2 className={styles.line}>{stepName(step)}</h2>;
 }

@@ -130,7 +130,7 @@ function Coupons({ state }: StepProps) {
         error={state.refusedCoupon !== undefined && 'این کد برای این سفارش پذیرفته نشد.'}
         onChange={(text) => state.writeCoupon(text)}
         onSubmit={apply}
-        suffix={<IconButton icon="check" label="اعمال کد" disabled={busy} onClick={apply} />}
+        suffix={<IconButton icon="check" label="اعمال کد" busy={busy} onClick={apply} />}
       />
       {coupons.length > 0 && (
         <div className={styles.coupons}>

@@ -6,7 +6,7 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
-import { orderStatus } from '../../orders/order-status.ts';
+import { orderStatus } from '../../orders/order-states.ts';
 import { orderTitle } from '../../orders/view/order-facts.tsx';
 import { bankTransferOf } from '../bank-transfer.ts';
 import { PaymentNavigation } from '../payment-navigation.ts';
@@ -74,12 +74,12 @@ export function OrderReceipt({ state }: OutcomeProps) {
       )}
       <BankTransferDetails payment={payment} />
       {new PaymentNavigation(payment).supported && (
-        <Button icon="credit_card" decisive disabled={busy} onClick={() => void state.pay()}>
+        <Button icon="credit_card" decisive busy={busy} onClick={() => void state.pay()}>
           پرداخت سفارش
         </Button>
       )}
       {message !== undefined && <CheckoutNotice error text={message} />}
-      <Button variant="outlined" icon="refresh" disabled={busy} onClick={() => void state.recover()}>
+      <Button variant="outlined" icon="refresh" busy={busy} onClick={() => void state.recover()}>
         به‌روزرسانی وضعیت
       </Button>
       <Button variant="tonal" icon="local_shipping" onClick={() => void state.showOrders()}>
@@ -101,7 +101,8 @@ function Head({ icon, title, text }: { icon: IconName; title: string; text: stri
     <div className={styles.head}>
       <Icon name={icon} size={56} />
       <h2>{title}</h2>
-      <p>{zvSentence(text)}</p>
+      {/* After a payment the order stands otherwise. */}
+      <p aria-live="polite">{zvSentence(text)}</p>
     </div>
   );
 }

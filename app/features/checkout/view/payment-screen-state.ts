@@ -1,5 +1,6 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { type JsonObject, objectMap, textForm } from '../../../base/json.ts';
+import { unreachable } from '../../../base/unreachable.ts';
 import { Uri } from '../../../base/uri.ts';
 import type { WebView, WebViewEvent, WebViews } from '../../../platform/platform.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
@@ -128,6 +129,9 @@ export class PaymentScreenState extends ChangeNotifier {
         return;
       case 'failed':
         this._fail('ارتباط با درگاه قطع شد. وضعیت سفارش را بررسی کنید.');
+        return;
+      default:
+        unreachable(event);
     }
   }
 

@@ -58,7 +58,7 @@ export function ReviewStep({ state }: StepProps) {
       </Card>
       <Terms state={state} />
       {(!quoteValid || !items) && (
-        <Button variant="outlined" icon="refresh" disabled={busy} onClick={() => void state.quote()}>
+        <Button variant="outlined" icon="refresh" busy={busy} onClick={() => void state.quote()}>
           بررسی دوباره مبلغ و موجودی
         </Button>
       )}
