@@ -1,4 +1,5 @@
 import type { Clock, Timer } from '../../base/clock.ts';
+import { unreachable } from '../../base/unreachable.ts';
 import type { HostSocket } from '../../platform/platform.ts';
 import { type CatalogRead, type CatalogReply, parseFrame, pingFrame, readFrame } from './catalog-frames.ts';
 
@@ -88,6 +89,9 @@ export class CatalogSocket {
         break;
       case undefined:
         this._lose();
+        break;
+      default:
+        unreachable(frame);
     }
   }
 

@@ -1,4 +1,5 @@
 import { ValueNotifier } from '../../../base/change-notifier.ts';
+import { unreachable } from '../../../base/unreachable.ts';
 import type { PageDrag, PagerPosition } from '../../../toolkit/lists/pager-position.ts';
 import type { PhotoAct, PhotoScene } from '../photo-gestures.ts';
 import { FrameMotion } from './frame-motion.ts';
@@ -96,6 +97,9 @@ export class GalleryHand implements PhotoTouchTarget {
         return;
       case 'let go':
         void this._settleDismiss(act.dismiss);
+        return;
+      default:
+        unreachable(act);
     }
   }
 

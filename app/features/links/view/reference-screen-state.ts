@@ -1,4 +1,5 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
+import { unreachable } from '../../../base/unreachable.ts';
 import { Uri } from '../../../base/uri.ts';
 import {
   NoHandlerError,
@@ -140,6 +141,9 @@ export class ReferenceScreenState extends ChangeNotifier {
         return;
       case 'failed':
         this._fail('دریافت مرجع انجام نشد. اتصال را بررسی کنید.');
+        return;
+      default:
+        unreachable(event);
     }
   }
 
