@@ -1,7 +1,9 @@
 import type { JsonObject } from '../../base/json.ts';
+import { unreachable } from '../../base/unreachable.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { FavoritesSync } from '../../data/collections/favorites-sync.ts';
 import type { RecentlyViewedSync } from '../../data/collections/recently-viewed-sync.ts';
+import type { AccountEventKind } from '../../data/live/event-kinds.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { Collections } from '../collections/collections.ts';
@@ -18,7 +20,7 @@ interface Surroundings {
   readonly notify: () => void;
 }
 
-const visibleKinds: ReadonlySet<string> = new Set([
+const visibleKinds: ReadonlySet<AccountEventKind> = new Set<AccountEventKind>([
   'profile.updated',
   'order.updated',
   'ticket.updated',
@@ -52,7 +54,7 @@ export class AccountNews {
     return this._inbox;
   }
 
-  apply(kind: string): void {
+  apply(kind: AccountEventKind): void {
     const { auth, cart, favorites, history, pushes, collections, notify } = this._hub;
     if (visibleKinds.has(kind)) {
       this._accountEvents++;
@@ -80,6 +82,13 @@ export class AccountNews {
       case 'account.invalidated':
         this.refreshInbox();
         collections.invalidate();
+        break;
+      case 'profile.updated':
+      case 'order.updated':
+      case 'notification.created':
+        break;
+      default:
+        unreachable(kind);
     }
     auth.accountInvalidated(kind);
   }

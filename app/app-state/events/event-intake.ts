@@ -1,6 +1,6 @@
 import type { Clock } from '../../base/clock.ts';
 import { EventDeliveryGate } from '../../data/live/event-delivery-gate.ts';
-import { catalogEventKinds } from '../../data/live/event-kinds.ts';
+import { type AccountEventKind, catalogEventKinds } from '../../data/live/event-kinds.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { AccountNews } from './account-news.ts';
 import type { OrderHints } from './order-hints.ts';
@@ -30,12 +30,12 @@ export class EventIntake {
   }
 
   /** Takes an event that the account's reader has brought. */
-  takeAccountEvent(kind: string, eventId: string | undefined): void {
+  takeAccountEvent(kind: AccountEventKind, eventId: string | undefined): void {
     if (this.applyOnce(kind, eventId)) this._hub.orderHints.announce(kind, eventId);
   }
 
   /** Applies an event of the signed-in account, unless it has come before. */
-  applyOnce(kind: string, eventId: string | undefined): boolean {
+  applyOnce(kind: AccountEventKind, eventId: string | undefined): boolean {
     const { auth, news } = this._hub;
     const { sessionIdentity } = auth;
     if (sessionIdentity === undefined || !this._gate.accept(eventId, kind, sessionIdentity)) return false;

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { instantText } from '../../base/instant.ts';
 import type { JsonObject } from '../../base/json.ts';
+import type { AccountEventKind } from '../../data/live/event-kinds.ts';
 import { OrderNotice } from '../../features/notices/order-notice.ts';
 import { HubScene } from '../hub-scene.testing.ts';
 import { OrderHints } from './order-hints.ts';
@@ -111,7 +112,7 @@ describe('the roads of events', () => {
   });
 });
 
-test.each<[string, [account: number, messages: number, inbox: number], string[]]>([
+test.each<[AccountEventKind, [account: number, messages: number, inbox: number], string[]]>([
   ['profile.updated', [1, 0, 0], ['/account/profile']],
   ['order.updated', [1, 0, 0], []],
   ['notification.created', [1, 0, 0], ['/account/profile']],

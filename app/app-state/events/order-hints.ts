@@ -4,6 +4,7 @@ import { dropOldest } from '../../base/drop-oldest.ts';
 import { parseInstant } from '../../base/instant.ts';
 import { intValue, type JsonObject, textForm } from '../../base/json.ts';
 import { EventDeliveryGate } from '../../data/live/event-delivery-gate.ts';
+import { type AccountEventKind, orderKind } from '../../data/live/event-kinds.ts';
 import { OrderNotice } from '../../features/notices/order-notice.ts';
 import { recoverOrderNotices } from '../../features/notices/recover-order-notices.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
@@ -29,6 +30,7 @@ interface Surroundings {
   readonly pushes: Pick<PushServices, 'controller'>;
 }
 
+const kinds: ReadonlySet<string> = new Set<AccountEventKind>([orderKind, 'notification.created']);
 const mostEvents = 100;
 const newFor = 120_000;
 
@@ -63,8 +65,7 @@ export class OrderHints {
     const { sessionIdentity } = auth;
     const mayBeShown =
       foreground && sessionIdentity !== undefined && bootstrap.capability('account_notifications');
-    const isOrder = kind === 'order.updated' || kind === 'notification.created';
-    if (!mayBeShown || !isOrder || eventId === undefined) return;
+    if (!mayBeShown || !kinds.has(kind) || eventId === undefined) return;
     if (!this._gate.accept(eventId, 'order', sessionIdentity)) return;
     this._pending.add(eventId);
     dropOldest(this._pending, mostEvents);

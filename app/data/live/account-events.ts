@@ -4,7 +4,7 @@ import { FormatError } from '../../base/errors.ts';
 import { Generation, type Run } from '../../base/generation.ts';
 import { isInteger, type JsonObject, objectList, textForm } from '../../base/json.ts';
 import type { Account } from '../session/account.ts';
-import { accountEventKinds, accountInvalidatedKind } from './event-kinds.ts';
+import { type AccountEventKind, accountInvalidatedKind, readAccountKind } from './event-kinds.ts';
 
 const mostEvents = 100;
 const shortestWait = 700;
@@ -15,7 +15,7 @@ const streamPause = 60_000;
 export class AccountEvents {
   private readonly _auth: Account;
   private readonly _streamAllowed: () => boolean;
-  private readonly _onEvent: (kind: string, eventId: string | undefined) => void;
+  private readonly _onEvent: (kind: AccountEventKind, eventId: string | undefined) => void;
   private readonly _clock: Clock;
   private readonly _runs = new Generation();
   private readonly _backOff = new BackOff(2000, 45_000);
@@ -31,7 +31,7 @@ export class AccountEvents {
     auth: Account;
     /** Whether the form of an event stream may be tried; the other one always works. */
     streamAllowed: () => boolean;
-    onEvent: (kind: string, eventId: string | undefined) => void;
+    onEvent: (kind: AccountEventKind, eventId: string | undefined) => void;
     clock?: Clock;
   }) {
     this._auth = options.auth;
@@ -107,9 +107,9 @@ export class AccountEvents {
   }
 
   private _deliver(event: JsonObject): void {
-    const kind = textForm(event.event ?? event.name);
+    const kind = readAccountKind(textForm(event.event ?? event.name));
     const eventId = event.event_id;
-    if (accountEventKinds.has(kind)) this._onEvent(kind, typeof eventId === 'string' ? eventId : undefined);
+    if (kind) this._onEvent(kind, typeof eventId === 'string' ? eventId : undefined);
   }
 }
 

@@ -13,7 +13,7 @@ export const catalogEventKinds: ReadonlySet<string> = new Set([
 ]);
 
 /** What happens to one account. */
-export const accountEventKinds: ReadonlySet<string> = new Set([
+const accountKinds = [
   'profile.updated',
   'order.updated',
   'cart.updated',
@@ -23,10 +23,20 @@ export const accountEventKinds: ReadonlySet<string> = new Set([
   'message.created',
   'notification.created',
   'notification.read',
-]);
+] as const;
 
 /** Stands for events that were missed: everything of the account may have changed. */
 export const accountInvalidatedKind = 'account.invalidated';
+
+export type AccountEventKind = (typeof accountKinds)[number] | typeof accountInvalidatedKind;
+
+/** Under this kind the shop tells of orders, also in the account's notifications. */
+export const orderKind = 'order.updated' satisfies AccountEventKind;
+
+/** Reads what the shop says of an account; that something was missed is no such word. */
+export function readAccountKind(name: string): AccountEventKind | undefined {
+  return accountKinds.find((kind) => kind === name);
+}
 
 /** Tells how many look at a product; never replayed. */
 export const viewerPresenceKind = 'product.viewer_presence.changed';

@@ -3,18 +3,24 @@ import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { Generation } from '../../base/generation.ts';
 import { reportError } from '../../base/report-error.ts';
+import { unreachable } from '../../base/unreachable.ts';
 import { Uri } from '../../base/uri.ts';
 import { CatalogChange } from '../../domain/catalog-change.ts';
 import type { HostSocket, Preferences } from '../../platform/platform.ts';
 import type { Account } from '../session/account.ts';
 import { shopperProtocol } from '../shopper-socket.ts';
 import type { CatalogListener } from './catalog-listener.ts';
-import { accountEventKinds, accountInvalidatedKind, catalogEventKinds } from './event-kinds.ts';
+import {
+  type AccountEventKind,
+  accountInvalidatedKind,
+  catalogEventKinds,
+  readAccountKind,
+} from './event-kinds.ts';
 import { ShopperCursor } from './shopper-cursor.ts';
 import { readShopperFrame, type ShopperEvent, type ShopperFrame } from './shopper-frame.ts';
 
 export interface ShopperListener extends CatalogListener {
-  readonly onAccountEvent: (kind: string) => void;
+  readonly onAccountEvent: (kind: AccountEventKind) => void;
   /** Hears of each outage once, also when no connection ever came up. */
   readonly onConnection: (connected: boolean) => void;
   /** False drops an event that has come before. */
@@ -215,12 +221,16 @@ export class ShopperEvents {
         if (frame.sequence <= this._cursor.value) return;
         this._cursor.value = frame.sequence;
         if (frame.event) this._deliver(frame.event);
+        return;
+      default:
+        unreachable(frame);
     }
   }
 
   private _deliver({ name, eventId, data }: ShopperEvent): void {
     if (!this._listener.accepts(name, eventId)) return;
+    const accountKind = readAccountKind(name);
     if (catalogEventKinds.has(name)) this._listener.onCatalogChange(CatalogChange.event(name, data));
-    else if (accountEventKinds.has(name) && this._auth.hasAccount) this._listener.onAccountEvent(name);
+    else if (accountKind && this._auth.hasAccount) this._listener.onAccountEvent(accountKind);
   }
 }

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { AuthController } from '../../features/sign-in/auth-controller.ts';
 import { AuthScene } from '../../features/sign-in/auth-scene.testing.ts';
+import type { AccountEventKind } from '../live/event-kinds.ts';
 
 let scene: AuthScene;
 beforeEach(async () => {
@@ -75,7 +76,7 @@ describe('the profile', () => {
   });
 });
 
-test.each([
+test.each<[AccountEventKind, number, string[]]>([
   ['profile.updated', 0, ['/app-api/account/profile']],
   ['order.updated', 1, []],
   ['account.invalidated', 1, ['/app-api/account/profile']],

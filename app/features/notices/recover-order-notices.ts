@@ -1,5 +1,6 @@
 import { type Clock, delay, systemClock } from '../../base/clock.ts';
 import { type JsonObject, objectList } from '../../base/json.ts';
+import { orderKind } from '../../data/live/event-kinds.ts';
 import { inboxPathOf, OrderNotice } from './order-notice.ts';
 
 export interface OrderNoticeRecovery {
@@ -29,7 +30,7 @@ export async function recoverOrderNotices(recovery: OrderNoticeRecovery): Promis
     const { items } = await readInbox(path);
     if (!isCurrent()) return;
     const found = objectList(items).filter(
-      ({ kind, event_id: id }) => kind === 'order.updated' && typeof id === 'string' && pending.delete(id),
+      ({ kind, event_id: id }) => kind === orderKind && typeof id === 'string' && pending.delete(id),
     );
     if (found.length > 0) await onItems(found);
     if (pending.size === 0) return;

@@ -2,6 +2,7 @@ import type { Clock } from '../../base/clock.ts';
 import { Generation } from '../../base/generation.ts';
 import { isInteger, isJsonObject, type JsonObject } from '../../base/json.ts';
 import { within } from '../../base/time-limit.ts';
+import { orderKind } from '../../data/live/event-kinds.ts';
 import { inboxPathOf, OrderNotice } from '../notices/order-notice.ts';
 import type { PushTransport } from './firebase-push-transport.ts';
 
@@ -84,7 +85,7 @@ export class PushBadge {
     const notices = items.filter(isJsonObject);
     const newest = notices.find(
       ({ kind, read, event_id: id }) =>
-        kind === 'order.updated' && read === false && typeof id === 'string' && OrderNotice.validEvent(id),
+        kind === orderKind && read === false && typeof id === 'string' && OrderNotice.validEvent(id),
     );
     const hinted = hint === undefined ? [] : notices.filter(({ event_id: id }) => id === hint);
     const shown = hinted.length === 1 ? hinted[0] : undefined;
@@ -94,7 +95,7 @@ export class PushBadge {
         unreadCount: count,
         eventId: count > 0 && typeof newest?.event_id === 'string' ? newest.event_id : undefined,
         expectedHint: hint,
-        hintRead: shown?.kind === 'order.updated' && shown.read === true,
+        hintRead: shown?.kind === orderKind && shown.read === true,
         orderNotice: shown && hint !== undefined && count > 0 ? OrderNotice.resolve(shown, hint) : undefined,
       })
       .catch(() => undefined); // the next reading sets it again

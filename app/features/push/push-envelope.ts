@@ -1,6 +1,7 @@
 import { isJsonObject } from '../../base/json.ts';
+import type { AccountEventKind } from '../../data/live/event-kinds.ts';
 
-const kinds: readonly unknown[] = [
+const kinds: readonly AccountEventKind[] = [
   'account.invalidated',
   'profile.updated',
   'order.updated',
@@ -15,11 +16,11 @@ export class PushEnvelope {
   readonly eventId: string;
   /** For which registration at the shop it is meant. */
   readonly bindingId: string;
-  readonly kind: string;
+  readonly kind: AccountEventKind;
   /** The shopper tapped its notification. */
   readonly opened: boolean;
 
-  private constructor(eventId: string, bindingId: string, kind: string, opened: boolean) {
+  private constructor(eventId: string, bindingId: string, kind: AccountEventKind, opened: boolean) {
     this.eventId = eventId;
     this.bindingId = bindingId;
     this.kind = kind;
@@ -33,10 +34,10 @@ export class PushEnvelope {
   /** Nothing unless the payload holds exactly the three texts. */
   static parse(payload: unknown, opened: boolean): PushEnvelope | undefined {
     if (!isJsonObject(payload) || Object.keys(payload).length !== 3) return undefined;
-    const { event_id: eventId, binding_id: bindingId, kind } = payload;
+    const { event_id: eventId, binding_id: bindingId } = payload;
+    const kind = kinds.find((known) => known === payload.kind);
     const isEvent = typeof eventId === 'string' && /^[A-Za-z0-9._:-]{1,128}$/.test(eventId);
-    if (!isEvent || !PushEnvelope.validOpaque(bindingId)) return undefined;
-    if (typeof kind !== 'string' || !kinds.includes(kind)) return undefined;
+    if (!isEvent || !PushEnvelope.validOpaque(bindingId) || !kind) return undefined;
     return new PushEnvelope(eventId, bindingId, kind, opened);
   }
 

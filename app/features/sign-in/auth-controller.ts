@@ -5,6 +5,7 @@ import { latinDigits } from '../../base/digits.ts';
 import { type JsonObject, objectMap } from '../../base/json.ts';
 import { Uri } from '../../base/uri.ts';
 import type { BoundedHttp } from '../../data/bounded-http.ts';
+import type { AccountEventKind } from '../../data/live/event-kinds.ts';
 import type { Account } from '../../data/session/account.ts';
 import type { AccountMerge } from '../../data/session/account-merges.ts';
 import type { RequestOptions } from '../../data/session/account-requests.ts';
@@ -254,7 +255,7 @@ export class AuthController extends ChangeNotifier implements Account {
   }
 
   /** Something of the account has changed elsewhere. */
-  accountInvalidated(kind: string): void {
+  accountInvalidated(kind: AccountEventKind): void {
     if (!this.hasAccount) return;
     if (kind !== 'profile.updated') {
       this.accountRevision++;

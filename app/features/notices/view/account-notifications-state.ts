@@ -3,6 +3,7 @@ import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../../base/clock.ts';
 import { FormatError } from '../../../base/errors.ts';
 import { intValue, isInteger, type JsonObject, objectList, textForm } from '../../../base/json.ts';
+import { orderKind } from '../../../data/live/event-kinds.ts';
 import { recoverOrderNotices } from '../recover-order-notices.ts';
 
 /** Opens the page of an order; ends when the shopper has left it. */
@@ -202,5 +203,5 @@ export class AccountNotificationsState extends ChangeNotifier {
 
 function isListable({ kind, title, body, event_id: id }: JsonObject): boolean {
   const isNamed = typeof id === 'string' && /^wp-panel:[1-9][0-9]*$/.test(id);
-  return isNamed && kind === 'order.updated' && typeof title === 'string' && typeof body === 'string';
+  return isNamed && kind === orderKind && typeof title === 'string' && typeof body === 'string';
 }
