@@ -49,12 +49,8 @@ export interface PhoneEvents {
   'zelvora/links': string;
   /** The code of a text message. */
   'zelvora/otp': string;
-  'zelvora/push/events':
-    | 'account.hint.received'
-    | 'direct.release.received'
-    | 'story.opened'
-    /** A push message; `opened` when its notification was tapped. */
-    | { readonly data: PushPayload; readonly opened: boolean };
+  /** A word, or a push message: `opened` when its notification was tapped. */
+  'zelvora/push/events': PushWord | { readonly data: PushPayload; readonly opened: boolean };
 }
 
 // The phone itself
@@ -355,6 +351,9 @@ interface CatalogRefreshOrders {
   trialReady(): boolean;
   trialStatus(): { requested: boolean; subscribed: boolean; retired: boolean; dark: boolean };
 }
+
+/** The unread notices are others now, the phone has heard of a release, or a story was opened. */
+export type PushWord = 'account.hint.received' | 'direct.release.received' | 'story.opened';
 
 /** That something has happened, and for which binding; not what. */
 export type PushPayload = { readonly event_id: string; readonly binding_id: string; readonly kind: string };

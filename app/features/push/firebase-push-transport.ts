@@ -6,7 +6,7 @@ import { isJsonObject, type JsonObject, objectMap } from '../../base/json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import { SingleFlight } from '../../base/single-flight.ts';
 import { within } from '../../base/time-limit.ts';
-import type { PhoneCallOn } from '../../platform/phone-methods.ts';
+import type { PhoneCallOn, PushWord } from '../../platform/phone-methods.ts';
 import { type Channels, HostError, type HostValue, NoHandlerError } from '../../platform/platform.ts';
 import type { OrderNotice } from '../notices/order-notice.ts';
 import { FirebaseMessaging } from './firebase-messaging.ts';
@@ -63,6 +63,11 @@ export class FirebasePushTransport implements PushTransport {
   readonly accountHints = new Broadcast();
   readonly releaseChanges = new Broadcast();
   readonly storyChanges = new Broadcast();
+  private readonly _words: Readonly<Record<PushWord, Broadcast>> = {
+    'account.hint.received': this.accountHints,
+    'direct.release.received': this.releaseChanges,
+    'story.opened': this.storyChanges,
+  };
   private readonly _clock: Clock;
   private readonly _starting = new SingleFlight<boolean>();
   private readonly _bindings = new SerialChain();
@@ -327,13 +332,10 @@ export class FirebasePushTransport implements PushTransport {
   }
 
   private _hear(event: HostValue): void {
-    if (event === 'account.hint.received') this.accountHints.add();
-    else if (event === 'direct.release.received') this.releaseChanges.add();
-    else if (event === 'story.opened') this.storyChanges.add();
-    else {
-      const envelope = PushEnvelope.fromNative(event);
-      if (envelope) this.envelopes.add(envelope);
-    }
+    const envelope = PushEnvelope.fromNative(event);
+    if (envelope) this.envelopes.add(envelope);
+    else if (typeof event === 'string' && Object.hasOwn(this._words, event))
+      this._words[event as PushWord].add();
   }
 
   private _deliver(opened: JsonObject): void {
