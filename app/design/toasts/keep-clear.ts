@@ -1,12 +1,24 @@
 import { afterFrame } from '../../toolkit/frames.ts';
+import { touchedWithin } from './touched-control.ts';
 
 /** What `toast-host.module.css` leaves free below a message that stands aside. */
 const usualRoom = 88;
 const gap = 12;
+/** As high is a message with a button, which each may become. */
+const fullHeight = 98;
+
+/** Whether the card, which comes up at the head of the screen, lies over what is in use: a control, or the search. */
+export function coversUsed(card: HTMLElement): boolean {
+  const { top, height } = card.getBoundingClientRect();
+  const below = document.elementsFromPoint(innerWidth / 2, top + gap);
+  if (below.some((part) => part.matches('[type=search]'))) return true;
+  return touchedWithin(card, { top, bottom: top + Math.max(height, fullHeight) }) !== undefined;
+}
 
 /**
- * Keeps a message that stands aside off what is touched: above the buttons at the foot of the screen, and beside a
- * menu that is open. What surrounds it comes in steps, so it looks again until the returned function is called.
+ * Keeps a message that stands aside off what is touched: above the buttons at the foot of the screen, beside a menu
+ * that is open, and above the control that was just used. What surrounds it comes in steps, so it looks again until
+ * the returned function is called.
  */
 export function keepClear(card: HTMLElement): () => void {
   const place = () => {
@@ -29,11 +41,20 @@ export function keepClear(card: HTMLElement): () => void {
 /** How far above the foot of the screen the card lies, if there is a place for it. */
 function roomBelow(card: HTMLElement): number | undefined {
   const surface = document.querySelector<HTMLElement>(':not([inert]) > [data-part=surface]');
-  if (!surface || isWholeScreen(surface)) return footHeight() + gap;
+  if (!surface || isWholeScreen(surface)) {
+    const room = Math.max(footHeight() + gap, usualRoom);
+    const bottom = innerHeight - room;
+    const touched = touchedWithin(card, { top: bottom - card.offsetHeight, bottom });
+    return touched && hasRoomAbove(card, touched) ? innerHeight - touched.top + gap : room;
+  }
   // Where it comes to rest: it may still grow or slide.
   const { offsetTop: top, offsetHeight: height } = surface;
   if (innerHeight - usualRoom - card.offsetHeight >= top + height + gap) return usualRoom;
-  return top >= card.offsetHeight + 2 * gap ? innerHeight - top + gap : undefined;
+  return hasRoomAbove(card, { top }) ? innerHeight - top + gap : undefined;
+}
+
+function hasRoomAbove(card: HTMLElement, { top }: { readonly top: number }): boolean {
+  return top >= card.offsetHeight + 2 * gap;
 }
 
 function isWholeScreen({ offsetWidth, offsetHeight }: HTMLElement): boolean {

@@ -7,8 +7,7 @@ import { LinearProgress } from '../../toolkit/controls/linear-progress.tsx';
 import { useScaledText } from '../../toolkit/device.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { zvSentence } from '../text/sentence.tsx';
-import { keepClear } from './keep-clear.ts';
-import { coversLastTap } from './last-tap.ts';
+import { coversUsed, keepClear } from './keep-clear.ts';
 import type { Notice, ZvToastKind } from './notices.ts';
 import { throwAway } from './throw-away.ts';
 import styles from './toast-card.module.css';
@@ -32,9 +31,16 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
   const isAside = useListenable(toasts, (toasts) => toasts.isAside);
   useLayoutEffect(() => {
     if (isAside && card.current) return keepClear(card.current);
-    if (card.current && coversLastTap(card.current)) toasts.stepAside();
+    if (card.current && coversUsed(card.current)) toasts.stepAside();
     return undefined;
   }, [toasts, isAside]);
+  // Whoever writes on has seen that all went well. What can be taken back stays.
+  const isOver = kind === 'success' && (!action || action.isThere !== undefined);
+  useEffect(() => {
+    const stop = new AbortController();
+    if (isOver) window.addEventListener('input', () => dismiss(), { signal: stop.signal });
+    return () => stop.abort();
+  }, [isOver]);
   // No pointer leaves a card that is gone.
   useEffect(() => () => toasts.hold(id, 'pointer', false), [toasts, id]);
   return (

@@ -12,9 +12,9 @@ import { ZvAppearance } from '../theme/appearance.ts';
 import { ZvAppearanceScope } from '../theme/appearance-scope.tsx';
 import { NativeFeedbackContext, useViewContext } from '../use-view-context.tsx';
 import type { ViewContext } from '../view-context.ts';
-import { noteTaps } from './last-tap.ts';
 import { ZvToast } from './toast.ts';
 import { ZvToastHost } from './toast-host.tsx';
+import { noteTaps } from './touched-control.ts';
 import '../theme/theme.css';
 
 type Options = Parameters<typeof ZvToast.show>[2];
@@ -110,6 +110,48 @@ test('a message does not come up over what was just tapped', async () => {
     await clock.advance(4000);
     await expect.element(message).not.toBeInTheDocument();
   }
+});
+
+test('whoever goes on to search has the field free, and what went well out of the way once she writes', async () => {
+  const { screen, stack, show } = await open();
+  const field = { position: 'fixed', insetBlockStart: 60, insetInline: 16, height: 56 } as const;
+  stack.open({ kind: 'page', view: () => <input type="search" aria-label="جستجو" style={field} /> });
+  const search = screen.getByRole('searchbox');
+  const message = screen.getByRole('status');
+  await expect.element(search).toBeVisible();
+  show('به علاقه‌ها اضافه شد.', {
+    kind: 'success',
+    action: { label: 'بازگردانی', onPressed: () => undefined },
+  });
+  await expect.element(message).toBeVisible();
+  await search.click();
+  await search.fill('LM358');
+  await screen.getByRole('button', { name: 'بازگردانی' }).click();
+  await expect.element(message).not.toBeInTheDocument();
+  show('به سبد افزوده شد.', { kind: 'success' });
+  await expect.element(message).toBeVisible();
+  await search.fill('NE555');
+  await expect.element(message).not.toBeInTheDocument();
+});
+
+test('a message that has made room does not lie over what was just used', async () => {
+  const { screen, stack, show, stepAside } = await open();
+  const view = () => (
+    <button type="button" style={{ position: 'fixed', insetBlockEnd: 130, insetInline: '60%', height: 48 }}>
+      تعداد
+    </button>
+  );
+  stack.open({ kind: 'page', view });
+  const amount = screen.getByRole('button', { name: 'تعداد' });
+  show('به سبد افزوده شد.');
+  const message = screen.getByRole('status');
+  await expect.element(message).toBeVisible();
+  await amount.click();
+  stepAside();
+  const between = () =>
+    amount.element().getBoundingClientRect().top - message.element().getBoundingClientRect().bottom;
+  await expect.poll(between).toBeGreaterThan(0);
+  expect(between()).toBeLessThan(50);
 });
 
 test('a message that has made room fades where it stands', async () => {

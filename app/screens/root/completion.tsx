@@ -1,6 +1,6 @@
 import { Hub } from '../../app-state/hub.ts';
 import { StoreRepository } from '../../data/store-repository.ts';
-import { noteTaps } from '../../design/toasts/last-tap.ts';
+import { noteTaps } from '../../design/toasts/touched-control.ts';
 import { learnPages } from '../late-pages.ts';
 import { routeOfPage } from '../pages.tsx';
 import { dropHastyTaps } from './hasty-taps.ts';
