@@ -2,8 +2,8 @@
 import { startBuiltApplication } from './bench/_built-application.ts';
 import { UntouchedApplication } from './bench/_untouched-application.ts';
 
-/** 2 MB an hour, with what the offline catalog takes every half hour. */
-const mostKilobytes = 10;
+/** 2 MB an hour. */
+const mostKilobytes = 33;
 
 await using application = await startBuiltApplication({}, { products: 300 });
 const untouched = await UntouchedApplication.open(application);

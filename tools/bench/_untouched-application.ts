@@ -6,7 +6,10 @@ import type { Host } from '../../host/host.ts';
 import { type BuiltApplication, phoneScreen } from './_built-application.ts';
 
 const saleEvery = 20_000;
-const step = 5000;
+/** Shorter than any time limit, so that no answer comes too late only because time is driven. */
+const step = 1000;
+/** What begins by itself after the start has ended by then. */
+const settledAfter = 30_000;
 
 /** The application lies open and nobody touches it. Its time is driven: an hour lasts as long as its work takes. */
 export class UntouchedApplication {
@@ -26,7 +29,9 @@ export class UntouchedApplication {
     await page.clock.install();
     await page.goto(address);
     await offlineCatalog(host);
-    return new UntouchedApplication(application, page);
+    const untouched = new UntouchedApplication(application, page);
+    await untouched._pass(settledAfter);
+    return untouched;
   }
 
   /** What so many minutes cost in a shop that sells a piece every 20 seconds, in bytes. */
@@ -36,17 +41,21 @@ export class UntouchedApplication {
     const articles = catalog.list.filter(({ models, stock }) => models.length === 0 && stock > 100);
     await line.rest(500);
     line.restart();
-    for (let time = 0; time < minutes * 60_000; time += step) {
-      if (time % saleEvery === 0) {
-        // All over the shop.
-        const article = articles[(this._sold++ * 7919) % articles.length];
-        if (article) catalog.change(article.id, { stock: article.stock - 1 });
-      }
-      await line.rest();
-      await this._page.clock.runFor(step);
+    for (let time = 0; time < minutes * 60_000; time += saleEvery) {
+      // All over the shop.
+      const article = articles[(this._sold++ * 7919) % articles.length];
+      if (article) catalog.change(article.id, { stock: article.stock - 1 });
+      await this._pass(saleEvery);
     }
     await line.rest(500);
     return line.bytes;
+  }
+
+  private async _pass(ms: number): Promise<void> {
+    for (let time = 0; time < ms; time += step) {
+      await this._application.line.rest(15);
+      await this._page.clock.runFor(step);
+    }
   }
 }
 
