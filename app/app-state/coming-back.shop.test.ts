@@ -5,6 +5,7 @@ import { createTestPlatform, type TestPlatform } from '../../host/test-platform.
 import { type SampleShop, startSampleShop } from '../../sample-shop/server.ts';
 import { FakeClock } from '../base/fake-clock.testing.ts';
 import { StoreRepository } from '../data/store-repository.ts';
+import type { HttpRequest, HttpResponse } from '../platform/platform.ts';
 import { ViewPlace } from '../toolkit/pages/view-place.ts';
 import { AppState } from './app-state.ts';
 
@@ -18,6 +19,7 @@ let repository: StoreRepository;
 let state: AppState;
 /** What the application has asked of the shop, without the offline catalog, which is renewed when it likes. */
 let asked: string[];
+let underWay: number;
 /** Both are products that can be bought, the favourites from the end of the catalog. */
 let favorites: readonly number[];
 let lines: readonly number[];
@@ -27,19 +29,9 @@ beforeEach(async () => {
   sample = await startSampleShop({ products: 200, clock });
   collect();
   phone = createTestPlatform({ names: shopNames(sample.port) });
-  const { http } = phone.platform;
   asked = [];
-  const counted = {
-    ...phone.platform,
-    http: {
-      send: (request: Parameters<typeof http.send>[0]) => {
-        const isOffline = /taxonomy_snapshot|\/models|catalog\/transport/.test(request.url);
-        if (!isOffline) asked.push(new URL(request.url).pathname.replace(/^\/(app-)?api/, ''));
-        return http.send(request);
-      },
-    },
-  };
-  repository = new StoreRepository(counted as typeof phone.platform, clock);
+  underWay = 0;
+  repository = new StoreRepository({ ...phone.platform, http: { send } }, clock);
   state = new AppState(repository, { platform: phone.platform, photoExploration: true, clock });
   await state.initialize();
   await rest();
@@ -67,20 +59,41 @@ function collect(): void {
   );
 }
 
-/** Lets the application live until something is so. */
-async function until(isSo: () => boolean): Promise<void> {
-  for (let turn = 0; turn < 300; turn++) {
-    if (isSo()) return;
-    await clock.advance(100);
+/** Notes what is asked, and whether all of it has been answered. */
+async function send(request: HttpRequest): Promise<HttpResponse> {
+  const isOffline = /taxonomy_snapshot|\/models|catalog\/transport/.test(request.url);
+  if (!isOffline) asked.push(new URL(request.url).pathname.replace(/^\/(app-)?api/, ''));
+  if (/events/.test(request.url)) return phone.platform.http.send(request); // has no end
+  underWay++;
+  try {
+    const response = await phone.platform.http.send(request);
+    const chunks: Uint8Array[] = [];
+    for await (const chunk of response.body) chunks.push(chunk);
+    return { ...response, body: ReadableStream.from(chunks) };
+  } finally {
+    underWay--;
   }
-  throw new Error(`Never came true: ${isSo}`);
 }
 
-/** Lets the application live until it asks for nothing more. */
+/** A moment in the life of the application, in which no time passes while the shop has something to answer. */
+async function live(): Promise<void> {
+  if (underWay > 0) await new Promise((next) => setTimeout(next, 2));
+  else await clock.advance(100);
+}
+
+/** Lets the application live until something is so. */
+async function until(isSo: () => boolean): Promise<void> {
+  for (const end = clock.monotonic() + 60_000; !isSo(); await live()) {
+    if (clock.monotonic() > end) throw new Error(`Never came true: ${isSo}`);
+  }
+}
+
+/** Lets the application live until it has asked for nothing more for a second. */
 async function rest(): Promise<void> {
-  for (let quiet = 0, before = -1; quiet < 10; quiet = asked.length === before ? quiet + 1 : 0) {
-    before = asked.length;
-    await clock.advance(100);
+  let [before, quietSince] = [-1, 0];
+  while (underWay > 0 || asked.length !== before || clock.monotonic() - quietSince < 1000) {
+    if (underWay > 0 || asked.length !== before) [before, quietSince] = [asked.length, clock.monotonic()];
+    await live();
   }
 }
 
@@ -153,8 +166,11 @@ test('of a great many favourites the first are there at once, the others as the 
   await state.loadMoreFavorites();
   expect(state.savedProducts.length).toBeGreaterThan(first);
   // The offline catalog knows them all, also without the shop.
-  await until(() => !repository.catalogReplicaSyncing);
-  await repository.syncCatalogReplica();
+  let isSynced = false;
+  void repository.syncCatalogReplica().then((outcome) => {
+    isSynced = outcome;
+  });
+  await until(() => isSynced);
   phone.host.network.online = false;
   await state.loadMoreFavorites();
   expect(state.savedProducts.map(({ id }) => id)).toEqual(favorites);
