@@ -6,9 +6,12 @@ import { ZvToast } from '../../../design/toasts/toast.ts';
 import { useViewContext } from '../../../design/use-view-context.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
+import { Form } from '../../../toolkit/controls/form.tsx';
+import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { SwitchTile } from '../../../toolkit/controls/list-tile.tsx';
 import { TextField } from '../../../toolkit/controls/text-field.tsx';
 import { latinDigitsInput } from '../../../toolkit/controls/text-formatter.ts';
+import { afterFrame } from '../../../toolkit/frames.ts';
 import { useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useTask } from '../../../toolkit/use-task.tsx';
 import { useSettingsCapabilities } from '../../settings/view/settings-capabilities.tsx';
@@ -34,6 +37,7 @@ function ProxyForm() {
   const [enabled, setEnabled] = useState(network.proxyEnabled);
   const [host, setHost] = useState(network.proxyHost);
   const [port, setPort] = useState(String(network.proxyPort));
+  const [checks] = useState(() => new FormChecks());
   const [faults, setFaults] = useState({ host: false, port: false });
 
   /** Gives what the shopper must know when the shop can't be reached on the new way. */
@@ -57,11 +61,12 @@ function ProxyForm() {
       port: enabled && readProxyPort(port) === undefined,
     };
     setFaults(found);
-    if (!found.host && !found.port) await tryOut();
+    if (found.host || found.port) afterFrame(() => checks.showFault());
+    else await tryOut();
   };
 
   return (
-    <div className={styles.form}>
+    <Form checks={checks} className={styles.form}>
       <div className={styles.row}>
         <SwitchTile
           title="پروکسی HTTP"
@@ -104,6 +109,6 @@ function ProxyForm() {
       <Button wide className={styles.save} icon={busy && <ZvSpinner size={20} />} busy={busy} onClick={save}>
         {busy ? 'در حال بررسی اتصال…' : 'ذخیره و بررسی اتصال'}
       </Button>
-    </div>
+    </Form>
   );
 }

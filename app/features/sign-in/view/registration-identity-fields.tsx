@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useId, useRef, useState } from 'react';
 import { CheckboxTile } from '../../../toolkit/controls/list-tile.tsx';
 import { TextField } from '../../../toolkit/controls/text-field.tsx';
 import { latinDigitsInput } from '../../../toolkit/controls/text-formatter.ts';
@@ -32,6 +32,7 @@ export function RegistrationIdentityFields({
     setTouched({ ...touched, [field]: true });
     onChanged(changed);
   };
+  const errorId = useId();
   const isConsentMissing = touched.consent && !value.passwordlessConsent;
   return (
     <div className={styles.fields}>
@@ -76,12 +77,13 @@ export function RegistrationIdentityFields({
           subtitle="با کد پیامکی یا روش ورود تأییدشدهٔ حسابم وارد می‌شوم."
           checked={value.passwordlessConsent}
           invalid={isConsentMissing}
+          {...(isConsentMissing && { 'aria-describedby': errorId })}
           disabled={!enabled}
           onChange={(passwordlessConsent) => change({ passwordlessConsent }, 'consent')}
         />
       </div>
       {isConsentMissing && (
-        <p className={styles.error} role="alert">
+        <p id={errorId} className={styles.error} role="alert">
           {passwordlessConsentError}
         </p>
       )}

@@ -6,6 +6,7 @@ import { Chip } from '../../../toolkit/controls/chip.tsx';
 import { SwitchTile } from '../../../toolkit/controls/list-tile.tsx';
 import { TextField } from '../../../toolkit/controls/text-field.tsx';
 import { ModalTitle } from '../../../toolkit/overlays/modal-frame.tsx';
+import { say } from '../../../toolkit/say.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { FilterDraft } from './filter-draft.ts';
 import styles from './filters-sheet.module.css';
@@ -24,7 +25,10 @@ export function FiltersSheet({
   const id = useId();
   const apply = () => {
     const chosen = draft.finish();
-    if (!chosen) return;
+    if (!chosen) {
+      say(draft.error ?? '');
+      return;
+    }
     onClose();
     onApply(chosen);
   };
@@ -93,11 +97,7 @@ export function FiltersSheet({
                 draft.maxPrice = text;
               })}
           </div>
-          {error && (
-            <p className={styles.error} role="alert">
-              {error}
-            </p>
-          )}
+          {error && <p className={styles.error}>{error}</p>}
           <p className={styles.note}>برای کالاهای چندمدلی، کافی است یک مدل موجود در این بازه باشد.</p>
         </>
       )}
