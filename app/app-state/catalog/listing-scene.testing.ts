@@ -74,6 +74,7 @@ export class ListingScene {
       revalidation: {
         queue: ({ listing }: { listing: boolean }) =>
           this.calls.push(listing ? 'read listing' : 'read products'),
+        doubt: () => undefined,
       },
       replica: { observe: (revision: string | undefined) => this.calls.push(`revision ${revision}`) },
       collections: { invalidate: () => this.calls.push('collections') },
