@@ -15,13 +15,11 @@ import { spareMoment } from '../../toolkit/spare-moment.ts';
 import { AndroidBackgroundUpdateBridge, type UpdateCall } from './android-background-update-bridge.ts';
 import { BackgroundUpdateStatus, type UpdateCandidate } from './background-update-status.ts';
 import { DistributionPolicy } from './distribution-policy.ts';
+import { isInvalidArtifact, isSamePackage, RequestedInstall } from './requested-install.ts';
 import { trustedManifestUri } from './update-addresses.ts';
 
-const requestedInstaller = 'app.direct.requested_installer';
 const lastOffer = 'app.direct.last_foreground_offer';
 const lastOfferAt = 'app.direct.last_foreground_offer_at';
-/** Before the digest of a package whose installation waits for the shopper's permission. */
-const awaitingPermission = 'permission:';
 
 /** What of the phone the controller needs. Without preferences no wish to install outlives a call. */
 export type UpdateSurroundings = Pick<Platform, 'channels'> &
@@ -48,6 +46,7 @@ export class BackgroundUpdateController extends ChangeNotifier {
   private readonly _bridge: AndroidBackgroundUpdateBridge;
   private readonly _clock: Clock;
   private readonly _orders = new SerialChain();
+  private readonly _requested: RequestedInstall;
   private _pollTimer: Timer | undefined;
   private _foreground = true;
   private _leftApp = false;
@@ -65,6 +64,7 @@ export class BackgroundUpdateController extends ChangeNotifier {
     this._phone = phone;
     this._clock = clock;
     this._bridge = new AndroidBackgroundUpdateBridge(phone.channels);
+    this._requested = new RequestedInstall(phone.preferences);
     this.status = new BackgroundUpdateStatus({ phase: this._supported ? 'idle' : 'unsupported' });
     this._bridge.setNotificationOpenedHandler(() => this.refresh());
   }
@@ -72,7 +72,7 @@ export class BackgroundUpdateController extends ChangeNotifier {
   /** The shopper's wish that the installer opens by itself is kept for the present candidate. */
   get installRequested(): boolean {
     const { candidate } = this.status;
-    return candidate !== undefined && this._request === identity(candidate);
+    return candidate !== undefined && this._requested.isFor(candidate);
   }
 
   /** Now, as offers are dated: in milliseconds since 1970. */
@@ -126,7 +126,7 @@ export class BackgroundUpdateController extends ChangeNotifier {
       this.busy = true;
       this.notifyListeners();
       try {
-        if (this.status.candidate?.sha256 === candidateSha256) await this._remember(undefined);
+        if (this.status.candidate?.sha256 === candidateSha256) await this._requested.forget();
         await this._snapshot();
         if (this.status.candidate?.sha256 !== candidateSha256) this.errorCode = 'candidate_changed';
         else if (this.status.verifiedReady) this.errorCode = 'update_already_ready';
@@ -151,10 +151,10 @@ export class BackgroundUpdateController extends ChangeNotifier {
       if (this._launching || this._handoffPending) return 'unavailable';
       this._beginOrder();
       try {
-        await this._remember(undefined);
+        await this._requested.forget();
         await this._snapshot();
         const { status } = this;
-        if (candidate && status.verifiedReady && isSame(status.candidate, candidate)) {
+        if (candidate && status.verifiedReady && isSamePackage(status.candidate, candidate)) {
           await this._acknowledge(candidate);
           const launched = await this._launch(candidate);
           await this._snapshot();
@@ -177,13 +177,14 @@ export class BackgroundUpdateController extends ChangeNotifier {
   /** Lets the installer open by itself when the running download of this release has ended. */
   async installAfterActiveDownload(candidate: UpdateCandidate): Promise<void> {
     await this._queue(async () => {
-      if (this._request !== undefined || this._handoffPending) return;
+      if (this._requested.exists || this._handoffPending) return;
       await this._snapshot();
       const { status } = this;
       const isUnderWay = ['queued', 'downloading', 'verifying', 'ready'].includes(status.phase);
-      if (!isSame(status.candidate, candidate) || !status.enabled || status.errorCode !== undefined) return;
+      if (!isSamePackage(status.candidate, candidate) || !status.enabled || status.errorCode !== undefined)
+        return;
       if (!isUnderWay) return;
-      await this._remember(identity(candidate));
+      await this._requested.keep(candidate);
       await this._snapshot();
     });
   }
@@ -283,10 +284,6 @@ export class BackgroundUpdateController extends ChangeNotifier {
     return DistributionPolicy.current.directUpdates;
   }
 
-  private get _request(): string | undefined {
-    return this._phone.preferences?.getString(requestedInstaller);
-  }
-
   private get _canPresent(): boolean {
     return !this.disposed && this._foreground && (this._phone.device?.state ?? 'resumed') === 'resumed';
   }
@@ -325,11 +322,11 @@ export class BackgroundUpdateController extends ChangeNotifier {
     await this._queue(async () => {
       this._beginOrder();
       try {
-        if (call[0] === 'pause') await this._remember(undefined);
+        if (call[0] === 'pause') await this._requested.forget();
         await this._send(...call);
         if (call[0] === 'adoptPrepared') {
           const adopted = BackgroundUpdateStatus.candidateFromMap(call[1].candidate);
-          await this._remember(identity(adopted));
+          await this._requested.keep(adopted);
           await this._acknowledge(adopted);
         }
         await this._snapshot();
@@ -345,13 +342,13 @@ export class BackgroundUpdateController extends ChangeNotifier {
       this._beginOrder();
       try {
         await this._snapshot();
-        if (!candidate || !isSame(this.status.candidate, candidate) || this.status.verifiedReady) {
+        if (!candidate || !isSamePackage(this.status.candidate, candidate) || this.status.verifiedReady) {
           this.errorCode = 'candidate_changed';
           this.notifyListeners();
           return;
         }
         await this._send(method, { confirm_metered: confirmMetered, candidate_sha256: candidate.sha256 });
-        await this._remember(identity(candidate));
+        await this._requested.keep(candidate);
         await this._acknowledge(candidate);
         await this._snapshot();
       } finally {
@@ -418,34 +415,22 @@ export class BackgroundUpdateController extends ChangeNotifier {
     }
   }
 
-  private async _remember(request: string | undefined): Promise<boolean> {
-    const { preferences } = this._phone;
-    if (!preferences) return false;
-    try {
-      return await (request === undefined
-        ? preferences.remove(requestedInstaller)
-        : preferences.setString(requestedInstaller, request));
-    } catch {
-      return false; // the same as a store that says no
-    }
-  }
-
   /** Opens the installer when the shopper has asked for it and the package is there by now. */
   private async _tryRequestedInstall(status: BackgroundUpdateStatus): Promise<void> {
-    const { _request: request } = this;
-    if (request === undefined || this.disposed || this._visitCount === 0) return;
+    const { _requested: requested } = this;
+    if (!requested.exists || this.disposed || this._visitCount === 0) return;
     const { candidate } = status;
-    if (!candidate || !isStillWanted(request, status, candidate)) {
-      await this._remember(undefined);
+    if (!candidate || !requested.isStillWanted(status, candidate)) {
+      await this._requested.forget();
       return;
     }
-    const hadPermissionAsked = request.startsWith(awaitingPermission);
+    const hadPermissionAsked = requested.awaitsPermission;
     if (!status.verifiedReady || !this._canPresent) return;
     if (hadPermissionAsked && this._permissionResume === this._resumeCount) return;
     // A wish that can't be taken back would open the installer again and again.
-    if (!(await this._remember(undefined)) || this.disposed) return;
+    if (!(await this._requested.forget()) || this.disposed) return;
     if (!this._canPresent) {
-      await this._remember(request);
+      await requested.keep(candidate, { untilPermitted: hadPermissionAsked });
       return;
     }
     try {
@@ -471,7 +456,7 @@ export class BackgroundUpdateController extends ChangeNotifier {
       const result = isJsonObject(answer) ? answer.status : undefined;
       if (allowSettings && result === 'permission_required') {
         this._permissionResume = resume;
-        await this._remember(awaitingPermission + identity(candidate));
+        await this._requested.keep(candidate, { untilPermitted: true });
       } else if (result !== 'installer_opened') this._handoffPending = false;
       return typeof result === 'string' ? result : 'failed';
     } catch (error) {
@@ -481,33 +466,6 @@ export class BackgroundUpdateController extends ChangeNotifier {
       this._launching = false;
     }
   }
-}
-
-function identity({ versionCode, sha256 }: UpdateCandidate): string {
-  return `${versionCode}:${sha256}`;
-}
-
-function isSame(one: UpdateCandidate | undefined, other: UpdateCandidate): boolean {
-  return one !== undefined && identity(one) === identity(other);
-}
-
-/** The package that the service had is gone or was found bad. */
-function isInvalidArtifact({ verifiedReady, errorCode = '' }: BackgroundUpdateStatus): boolean {
-  return !verifiedReady && ['update_rejected', 'file_missing', 'state_unreadable'].includes(errorCode);
-}
-
-function isStillWanted(request: string, status: BackgroundUpdateStatus, candidate: UpdateCandidate): boolean {
-  const { installedVersionCode: installed } = status;
-  const wanted = identity(candidate);
-  return (
-    status.enabled &&
-    installed !== 0 &&
-    candidate.versionCode > installed &&
-    (request === wanted || request === awaitingPermission + wanted) &&
-    !isInvalidArtifact(status) &&
-    !['cancelled', 'paused', 'error'].includes(status.phase) &&
-    !(status.verifiedReady && status.errorCode !== undefined)
-  );
 }
 
 function codeOf(error: unknown): string {
