@@ -114,7 +114,13 @@ test('a message does not come up over what was just tapped', async () => {
 
 test('whoever goes on to search has the field free, and what went well out of the way once she writes', async () => {
   const { screen, stack, show } = await open();
-  const field = { position: 'fixed', insetBlockStart: 60, insetInline: 16, height: 56 } as const;
+  const field = {
+    position: 'fixed',
+    insetBlockStart: 60,
+    insetInlineStart: 0,
+    width: '100%',
+    height: 56,
+  } as const;
   stack.open({ kind: 'page', view: () => <input type="search" aria-label="جستجو" style={field} /> });
   const search = screen.getByRole('searchbox');
   const message = screen.getByRole('status');
@@ -152,6 +158,27 @@ test('a message that has made room does not lie over what was just used', async 
     amount.element().getBoundingClientRect().top - message.element().getBoundingClientRect().bottom;
   await expect.poll(between).toBeGreaterThan(0);
   expect(between()).toBeLessThan(50);
+});
+
+test('a long message over a high foot stays on the screen', async () => {
+  const { screen, stack, show, stepAside } = await open();
+  const foot = { position: 'absolute', inset: `${innerHeight * 0.45}px 0 0` } as const;
+  stack.open({
+    kind: 'page',
+    view: () => (
+      <>
+        <div style={{ height: '45%', overflowY: 'auto' }} />
+        <p style={foot}>جمع کالاها</p>
+      </>
+    ),
+  });
+  show('نشانی ذخیره نشد. '.repeat(60), { kind: 'error' });
+  const card = () => screen.getByRole('alert').element().closest('[data-key=zv-toast-surface]');
+  await expect.element(screen.getByRole('alert')).toBeVisible();
+  stepAside();
+  await expect.poll(() => card()?.closest('[data-aside]')).toBeTruthy();
+  await expect.poll(() => card()?.getBoundingClientRect().top).toBeGreaterThan(0);
+  expect(card()?.getBoundingClientRect().height).toBeGreaterThan(innerHeight / 2);
 });
 
 test('a message that has made room fades where it stands', async () => {
