@@ -42,7 +42,9 @@ export function keepClear(card: HTMLElement): () => void {
 function roomBelow(card: HTMLElement): number | undefined {
   const surface = document.querySelector<HTMLElement>(':not([inert]) > [data-part=surface]');
   if (!surface || isWholeScreen(surface)) {
-    const room = Math.max(footHeight() + gap, usualRoom);
+    // A large message over a high foot stays on the screen.
+    const most = innerHeight - card.offsetHeight - gap;
+    const room = Math.max(Math.min(footHeight() + gap, most), usualRoom);
     const bottom = innerHeight - room;
     const touched = touchedWithin(card, { top: bottom - card.offsetHeight, bottom });
     return touched && hasRoomAbove(card, touched) ? innerHeight - touched.top + gap : room;

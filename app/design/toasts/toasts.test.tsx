@@ -173,11 +173,11 @@ test('a long message over a high foot stays on the screen', async () => {
     ),
   });
   show('نشانی ذخیره نشد. '.repeat(60), { kind: 'error' });
-  const card = () => screen.getByRole('alert').element().closest('[data-key=zv-toast-surface]');
+  const card = () => screen.getByRole('alert').element().closest<HTMLElement>('[data-key=zv-toast-surface]');
   await expect.element(screen.getByRole('alert')).toBeVisible();
   stepAside();
-  await expect.poll(() => card()?.closest('[data-aside]')).toBeTruthy();
-  await expect.poll(() => card()?.getBoundingClientRect().top).toBeGreaterThan(0);
+  await expect.poll(() => card()?.style.marginBlockEnd).not.toBe('');
+  expect(card()?.getBoundingClientRect().top).toBeGreaterThan(0);
   expect(card()?.getBoundingClientRect().height).toBeGreaterThan(innerHeight / 2);
 });
 
