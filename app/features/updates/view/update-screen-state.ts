@@ -1,6 +1,5 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import type { Clock } from '../../../base/clock.ts';
-import { Uri } from '../../../base/uri.ts';
 import type { ZvNativeFeedback } from '../../../design/native-feedback.ts';
 import type { ViewContext } from '../../../design/view-context.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
@@ -10,7 +9,8 @@ import type { BackgroundUpdateStatus, UpdateCandidate } from '../background-upda
 import { DistributionPolicy } from '../distribution-policy.ts';
 import type { UpdateEventSync } from '../update-event-sync.ts';
 import type { UpdateProgress, UpdateService } from '../update-service.ts';
-import { TransferRate } from './transfer-rate.ts';
+import { ManualPreparation } from './manual-preparation.ts';
+import type { TransferRate } from './transfer-rate.ts';
 import { fileNameOf } from './transfer-view.ts';
 import { TransferWindow } from './transfer-window.ts';
 import { updateErrorText, updateSizeText } from './update-texts.ts';
@@ -65,21 +65,13 @@ export class UpdateScreenState extends ChangeNotifier {
   checking = false;
   checkedIdle = false;
   discarding = false;
-  /** The application itself is preparing a package. */
-  manualActive = false;
-  manualProgress: UpdateProgress | undefined;
-  manualCandidate: UpdateCandidate | undefined;
-  readonly manualRate: TransferRate;
   readonly window: TransferWindow;
   private readonly _options: UpdateScreenOptions;
   private readonly _around: UpdateScreenSurroundings;
-  private _service: ReturnType<UpdateScreenSurroundings['createService']> | undefined;
+  private readonly _manual: ManualPreparation;
   private _failure: string | undefined;
-  private _manualPaused = false;
   /** What the shopper has tapped is about to begin. */
   private _isBeginning = false;
-  /** Rises with every preparation and every cancel; what belongs to an older one is dropped. */
-  private _generation = 0;
   private _reportedOffer: string | undefined;
   private _reportingOffer: string | undefined;
 
@@ -88,10 +80,8 @@ export class UpdateScreenState extends ChangeNotifier {
     this.controller = options.controller;
     this._options = options;
     this._around = around;
-    this.manualRate = new TransferRate(around.clock, () => {
-      if (this.isMounted && this.manualActive) this.notifyListeners();
-    });
     this.window = new TransferWindow(this, around.feedback);
+    this._manual = this._createManual();
   }
 
   get status(): BackgroundUpdateStatus {
@@ -126,11 +116,28 @@ export class UpdateScreenState extends ChangeNotifier {
     return this.isDirect && deltas.some((delta) => delta.fromVersionCode === installedVersionCode);
   }
 
+  /** The application itself is preparing a package. */
+  get manualActive(): boolean {
+    return this._manual.active;
+  }
+
+  get manualProgress(): UpdateProgress | undefined {
+    return this._manual.progress;
+  }
+
+  get manualCandidate(): UpdateCandidate | undefined {
+    return this._manual.candidate;
+  }
+
+  get manualRate(): TransferRate {
+    return this._manual.rate;
+  }
+
   /** The shopper has paused what the application was fetching itself. */
   get resumesManual(): boolean {
     const { candidate, manualCandidate } = this;
     const isSame = manualCandidate !== undefined && manualCandidate.sha256 === candidate?.sha256;
-    return this._manualPaused && this.status.phase === 'paused' && isSame;
+    return this._manual.paused && this.status.phase === 'paused' && isSame;
   }
 
   get compared(): boolean {
@@ -249,72 +256,16 @@ export class UpdateScreenState extends ChangeNotifier {
 
   /** Prepares the package here and hands it to the update service. */
   async prepareManually(): Promise<void> {
-    const { candidate: offered } = this;
-    if (!offered) return;
-    const before = this._generation;
-    const confirmed = await this._begin(() => this._confirmConnection(offered, { allNetworks: true }));
-    if (!confirmed || !this.isMounted || before !== this._generation) return;
-    const generation = ++this._generation;
-    const isStale = () => !this.isMounted || generation !== this._generation;
-    let candidate = offered;
-    const { sha256 } = confirmed;
-    if (this.candidate?.sha256 !== sha256) {
-      this._fail(updateErrorText('candidate_changed'));
-      return;
-    }
-    try {
-      await this.controller.pause();
-      if (isStale() || this.ready || this.status.phase !== 'paused') return;
-      this.manualActive = true;
-      this.window.want(sha256);
-      this._manualPaused = false;
-      this.manualCandidate = candidate;
-      this.manualProgress = undefined;
-      this.manualRate.reset();
-      this._forget();
-      this._service ??= this._around.createService();
-      const { manifestUri } = this._options;
-      if (manifestUri !== undefined && Uri.parse(manifestUri)?.scheme && candidate.deltas.length === 0) {
-        const announced = await this._service.check(manifestUri);
-        if (isStale()) return;
-        if (announced?.sha256 !== sha256) {
-          this._fail(updateErrorText('candidate_changed'));
-          return;
-        }
-        candidate = announced;
-      }
-      if (this.candidate?.sha256 !== sha256) return;
-      this.manualCandidate = candidate;
-      void this.controller.recordManualTransfer(sha256, false).catch(() => undefined); // it only counts
-      let hasStarted = false;
-      const path = await this._service.prepare(candidate, (event) => {
-        if (isStale()) return;
-        if (event.wroteBytes && !hasStarted) {
-          hasStarted = true;
-          void this.controller.recordManualTransfer(sha256, true).catch(() => undefined); // it only counts
-        }
-        this.manualRate.observe(event, this.manualProgress);
-        this.manualProgress = event;
-        this.notifyListeners();
-      });
-      if (isStale() || this.candidate?.sha256 !== sha256) return;
-      await this.controller.adoptPrepared(path, candidate);
-      if (!isStale() && this.controller.errorCode === undefined)
-        this.info = 'فایل بررسی شد و برای نصب آماده است.';
-    } catch {
-      if (!isStale()) this._fail('دریافت یا بررسی فایل کامل نشد. بخش دریافت‌شده برای ادامه حفظ می‌شود.');
-    } finally {
-      if (!isStale()) {
-        this.manualRate.reset();
-        this.manualActive = false;
-        this.notifyListeners();
-      }
-    }
+    const { candidate } = this;
+    if (!candidate) return;
+    const { run } = this._manual;
+    const confirmed = await this._begin(() => this._confirmConnection(candidate, { allNetworks: true }));
+    if (confirmed && this.isMounted && !run.stale) await this._manual.prepare(candidate);
   }
 
   /** Stops the transfer; what has arrived stays. */
   pause(): void {
-    if (this.manualActive) this._cancelManual({ paused: true });
+    if (this.manualActive) this._manual.cancel({ paused: true });
     else void this.controller.pause();
   }
 
@@ -356,9 +307,7 @@ export class UpdateScreenState extends ChangeNotifier {
   override dispose(): void {
     if (this.disposed) return;
     this.window.hide();
-    this._generation++;
-    this.manualRate.reset();
-    if (this.manualActive) this._service?.cancel();
+    this._manual.dispose();
     if (this._options.ownsController) this.controller.dispose();
     super.dispose();
   }
@@ -395,31 +344,44 @@ export class UpdateScreenState extends ChangeNotifier {
       return;
     }
     if (status.phase === 'cancelled') return;
-    if (this.manualActive) this._cancelManual();
-    if (this.isDirect) {
-      this._service ??= this._around.createService();
-      await this._service.discardPartial(candidate);
-    }
+    if (this.manualActive) this._manual.cancel();
+    if (this.isDirect) await this._manual.discardPartial(candidate);
     await this.controller.cancelDownload(sha256);
     const { errorCode } = this.controller;
     if (errorCode !== undefined || this.status.phase !== 'cancelled') {
       this._fail(updateErrorText(errorCode ?? 'download_unavailable'));
       return;
     }
-    this.manualProgress = undefined;
-    this._manualPaused = false;
-    this.manualCandidate = undefined;
+    this._manual.forget();
     this._failure = undefined;
     this.info = 'دریافت لغو شد. هر زمان خواستید می‌توانید از ابتدا دریافت کنید.';
   }
 
-  private _cancelManual({ paused = false } = {}): void {
-    this._generation++;
-    this._manualPaused = paused;
-    this.manualRate.reset();
-    this._service?.cancel();
-    this.manualActive = false;
-    this.notifyListeners();
+  private _createManual(): ManualPreparation {
+    const screen = this;
+    const { clock, createService } = this._around;
+    return new ManualPreparation(
+      {
+        controller: this.controller,
+        get isMounted() {
+          return screen.isMounted;
+        },
+        get candidate() {
+          return screen.candidate;
+        },
+        get ready() {
+          return screen.ready;
+        },
+        follow: (sha256) => this.window.want(sha256),
+        forget: () => this._forget(),
+        tell: (info) => {
+          this.info = info;
+        },
+        fail: (text) => this._fail(text),
+        notify: () => this.notifyListeners(),
+      },
+      { clock, manifestUri: this._options.manifestUri, createService },
+    );
   }
 
   /** The second tap of an impatient finger begins nothing. */
