@@ -7,9 +7,9 @@ import {
   parseInteger,
   textForm,
 } from '../base/json.ts';
-import { persianDecimal } from '../base/persian-decimal.ts';
 import { plainText } from '../base/plain-text.ts';
 import type { CatalogQuery } from './catalog-query.ts';
+import { currencyName, moneyText } from './currency.ts';
 import { partNumberOf } from './part-number.ts';
 import { ProductCondition } from './product-condition.ts';
 import type { ProductImage } from './product-image.ts';
@@ -17,11 +17,6 @@ import { currentProductPhotoActivities, type PhotoActivities } from './product-p
 import type { ProductPhotoStage } from './product-photo-stage.ts';
 import { cardPhotoOf, isPlaceholderPhoto, photosOf } from './product-photos.ts';
 import { captionWithout, hasPublicTitle, modelCodeOf } from './product-title.ts';
-
-const currencyLabels: ReadonlyMap<string, string> = new Map([
-  ['IRT', 'تومان'],
-  ['IRR', 'ریال'],
-]);
 
 /**
  * A shop product, read from the shop's JSON as it is asked for. Nothing here fails on odd data: what is
@@ -176,7 +171,7 @@ export class Product {
   }
 
   get currencyLabel(): string {
-    return currencyLabels.get(this.currency) ?? this.currency;
+    return currencyName(this.currency);
   }
 
   get minorUnit(): number {
@@ -211,7 +206,7 @@ export class Product {
   /** An amount in minor units of this product's currency, as the shopper reads it. */
   money(amount: number): string {
     const scale = 10 ** Math.max(0, this.minorUnit);
-    return `${persianDecimal(amount / scale)} ${this.currencyLabel}`;
+    return moneyText(amount / scale, this.currency);
   }
 
   get images(): readonly ProductImage[] {

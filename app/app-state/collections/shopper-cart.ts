@@ -3,6 +3,7 @@ import type { CartLine } from '../../data/cart-line.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
 import type { PlayFeedback } from '../../design/haptic.ts';
+import { moneyText } from '../../domain/currency.ts';
 import type { Product } from '../../domain/product.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
@@ -120,7 +121,7 @@ export class ShopperCart {
 
   /** The sum as the shopper reads it, or why there is none yet. */
   get total(): string {
-    if (this._hub.cart.lines.size === 0) return '۰ تومان';
+    if (this._hub.cart.lines.size === 0) return moneyText(0, 'IRT');
     const lines = this._linesInStock;
     const [first] = lines;
     if (!first) return 'کالای قابل خرید موجود نیست';

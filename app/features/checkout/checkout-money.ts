@@ -1,10 +1,5 @@
 import { intValue, type JsonObject, objectMap, textForm } from '../../base/json.ts';
-import { persianDecimal } from '../../base/persian-decimal.ts';
-
-const units: ReadonlyMap<string, string> = new Map([
-  ['IRT', 'تومان'],
-  ['IRR', 'ریال'],
-]);
+import { moneyText } from '../../domain/currency.ts';
 
 /** The code of the currency in which an order is priced; the empty text when the shop names none. */
 export function checkoutCurrency(snapshot: JsonObject): string {
@@ -15,9 +10,9 @@ export function checkoutCurrency(snapshot: JsonObject): string {
 export function checkoutMoney(snapshot: JsonObject, value: unknown): string {
   const written = textForm(value).trim();
   if (!/^[+-]?[0-9]+$/.test(written)) return '—';
-  const { code, symbol, minor_unit: minor } = objectMap(snapshot.currency);
+  const { symbol, minor_unit: minor } = objectMap(snapshot.currency);
   const digits = Math.min(6, Math.max(0, intValue(minor)));
   const amount = BigInt(written);
-  const unit = units.get(textForm(code)) ?? textForm(symbol, textForm(code));
-  return `${persianDecimal(digits === 0 ? amount : Number(amount) / 10 ** digits)} ${unit}`;
+  const code = checkoutCurrency(snapshot);
+  return moneyText(digits === 0 ? amount : Number(amount) / 10 ** digits, code, textForm(symbol, code));
 }

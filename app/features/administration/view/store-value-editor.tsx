@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { persianDecimal } from '../../../base/persian-decimal.ts';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
+import { moneyText } from '../../../domain/currency.ts';
 import type { Platform } from '../../../platform/platform.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Divider } from '../../../toolkit/controls/divider.tsx';
@@ -224,7 +224,7 @@ function Compared({ label, isNew, children }: { label: string; isNew?: boolean; 
 function Rate({ amount, date }: { amount: number; date: string }) {
   return (
     <>
-      {persianDecimal(amount)} تومان ·{' '}
+      {moneyText(amount, 'IRT')} ·{' '}
       <bdi dir="ltr" className={styles.date}>
         {date}
       </bdi>

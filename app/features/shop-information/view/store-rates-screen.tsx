@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
-import { persianDecimal } from '../../../base/persian-decimal.ts';
 import { CurrencyFlag } from '../../../design/currency-flag.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { PageProgress } from '../../../design/page-progress.tsx';
 import { ZvMoneyText } from '../../../design/text/money-text.tsx';
+import { moneyText } from '../../../domain/currency.ts';
 import type { StoreRate } from '../../../domain/store-rates.ts';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
@@ -82,11 +82,7 @@ function RateCard({ rate }: { rate: StoreRate }) {
           {rate.code}
         </bdi>
       </div>
-      <ZvMoneyText
-        text={`${persianDecimal(rate.priceToman)} تومان`}
-        currency="IRT"
-        className={styles.price ?? ''}
-      />
+      <ZvMoneyText text={moneyText(rate.priceToman, 'IRT')} currency="IRT" className={styles.price ?? ''} />
       <div className={styles.day}>
         <span>تاریخ مبنا</span>
         <bdi dir="ltr">{rate.displayDate}</bdi>
