@@ -1,5 +1,4 @@
 import type { Clock } from '../base/clock.ts';
-import type { JsonObject } from '../base/json.ts';
 import type { Uri } from '../base/uri.ts';
 import type { CatalogQuery } from '../domain/catalog-query.ts';
 import type { Category } from '../domain/category.ts';
@@ -8,6 +7,7 @@ import type { StoreLink } from '../domain/store-link.ts';
 import type { AddressLocation } from '../features/addresses/address-location.ts';
 import type { AddressMapConfig } from '../features/addresses/address-map-config.ts';
 import type { ProductGalleryInputs } from '../features/gallery/product-gallery-inputs.ts';
+import type { Order } from '../features/orders/order.ts';
 import type { AuthController } from '../features/sign-in/auth-controller.ts';
 import type { PendingPhoneSignIn } from '../features/sign-in/pending-phone-sign-in.ts';
 import type { ProductOpener, ProductStory } from '../features/stories/product-story.ts';
@@ -91,8 +91,8 @@ export type Page =
   /** A public document of another site, such as a maker's data sheet. */
   | { readonly kind: 'reference'; readonly uri: Uri; readonly title: string }
   | { readonly kind: 'orders' }
-  /** One order as the shop tells it, with the session whose list it comes from. */
-  | { readonly kind: 'order'; readonly order: JsonObject; readonly sessionId: string | undefined }
+  /** One order, with the session whose list it comes from. */
+  | { readonly kind: 'order'; readonly order: Order; readonly sessionId: string | undefined }
   /** The order that a notice points to, with the session that was told of it. */
   | {
       readonly kind: 'linkedOrder';
@@ -105,8 +105,8 @@ export type Page =
       /** Shows the order that was placed last, whatever the cart holds. */
       readonly followsOrder?: boolean;
     }
-  /** The shop's web page on which an order is paid; `payment` is the order's own. See `payOrder`. */
-  | { readonly kind: 'payment'; readonly order: JsonObject; readonly payment: JsonObject }
+  /** The shop's web page on which an order is paid. See `payOrder`. */
+  | { readonly kind: 'payment'; readonly order: Order }
   /** The account's notifications, one of them marked. */
   | { readonly kind: 'notifications'; readonly eventId?: string | undefined }
   | { readonly kind: 'messages' }

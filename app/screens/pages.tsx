@@ -174,7 +174,7 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   order: (page) => ({ view: () => <OrderDetailsScreen {...page} /> }),
   linkedOrder: (page) => ({ view: () => <LinkedOrderScreen {...page} /> }),
   checkout: (page) => ({ name: checkoutPath, view: () => <CheckoutScreen {...page} /> }),
-  payment: (page) => ({ name: paymentName(page.order), view: () => <PaymentScreen {...page} /> }),
+  payment: (page) => ({ name: paymentName(page.order.id), view: () => <PaymentScreen {...page} /> }),
   notifications: (page) => ({ view: () => <AccountNotificationsScreen {...page} /> }),
   messages: () => ({ name: PwaRoute.supportPath, view: () => <MessageCenterScreen /> }),
   requestForm: ({ form }) => ({

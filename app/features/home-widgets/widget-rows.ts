@@ -4,8 +4,10 @@ import { parseInstant } from '../../base/instant.ts';
 import { isInteger, isJsonObject, type JsonObject, type JsonValue } from '../../base/json.ts';
 import { persianDecimal } from '../../base/persian-decimal.ts';
 import type { CartLine } from '../../data/cart-line.ts';
+import { orderKind } from '../../data/live/event-kinds.ts';
 import type { Product } from '../../domain/product.ts';
 import type { StoreRates } from '../../domain/store-rates.ts';
+import { orderStates } from '../orders/order-states.ts';
 
 export interface WidgetProduct {
   readonly id: number;
@@ -17,23 +19,6 @@ const mostProducts = 12;
 const mostPersonal = 4;
 const mostOrders = 3;
 const longestTitle = 100;
-
-const orderLabels: ReadonlyMap<string, string> = new Map([
-  ['review', 'در انتظار بررسی'],
-  ['processing', 'در حال پردازش'],
-  ['completed', 'تکمیل شده'],
-  ['shipped', 'تحویل شده'],
-  ['pending', 'در انتظار پرداخت'],
-  ['on-hold', 'در انتظار تأیید پرداخت'],
-  ['cancelled', 'لغو شده'],
-  ['refunded', 'بازپرداخت شده'],
-  ['failed', 'پرداخت ناموفق'],
-  ['pre-ordered', 'پیش‌سفارش‌شده'],
-  ['checkout-draft', 'پیش‌نویس سفارش'],
-  ['partial-payment', 'پرداخت جزئی'],
-  ['scheduled-payment', 'پرداخت زمان‌بندی شده'],
-  ['pending-deposit', 'در انتظار پرداخت بیعانه'],
-]);
 
 /** What the widgets on the home screen show, line by line. */
 export const WidgetRows = {
@@ -118,13 +103,12 @@ interface OrderEvent {
 }
 
 function readOrderEvent(item: JsonValue): OrderEvent | undefined {
-  if (!isJsonObject(item) || item.kind !== 'order.updated' || typeof item.read !== 'boolean')
-    return undefined;
+  if (!isJsonObject(item) || item.kind !== orderKind || typeof item.read !== 'boolean') return undefined;
   const { order_id: orderId, event_id: eventId, status } = item;
   const time = parseInstant(item.created_at);
   const number = typeof eventId === 'string' ? /^wp-panel:([1-9][0-9]{0,15})$/.exec(eventId)?.[1] : undefined;
   if (!isInteger(orderId) || orderId <= 0 || number === undefined || time === undefined) return undefined;
   if (typeof status !== 'string' || status === '') return undefined;
-  const label = orderLabels.get(status.replace(/^wc-/, '')) ?? 'وضعیت تازه';
+  const label = orderStates.get(status.replace(/^wc-/, ''))?.widget ?? 'وضعیت تازه';
   return { time, number: BigInt(number), orderId, label };
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { JsonObject } from '../../base/json.ts';
 import { CartLine } from '../../data/cart-line.ts';
+import { OrderItem } from '../orders/order-item.ts';
 import { sampleProduct } from './exchange-scene.testing.ts';
 import { exchangeSource, orderLine, productLine } from './exchange-source.ts';
 
@@ -53,6 +54,6 @@ test.each<[JsonObject, string | undefined]>([
     ]),
     cartLines: new Map([[2, new CartLine(sampleProduct(2), 7)]]),
   };
-  const line = orderLine(known, item);
+  const line = orderLine(known, new OrderItem(item));
   expect(line && `${line.productId}:${line.sku}:${line.quantity}`).toBe(sent);
 });

@@ -1,6 +1,6 @@
-import type { JsonObject, JsonValue } from '../../base/json.ts';
 import type { CartLine } from '../../data/cart-line.ts';
 import type { Product } from '../../domain/product.ts';
+import type { OrderItem } from '../orders/order-item.ts';
 import { type ExchangeKind, type ExchangeLine, greatestProductId, isExchangeSku } from './exchange-batch.ts';
 
 /** What a phone has to offer to another one. */
@@ -33,34 +33,31 @@ interface KnownProducts {
   readonly cartLines: ReadonlyMap<number, CartLine>;
 }
 
-/** The line of an order's item as the shop tells it; what is known of the product fills in its code. */
+/** The line of an order's item; what is known of the product fills in its code. */
 export function orderLine(
   { knownProducts, cartLines }: KnownProducts,
-  item: JsonObject,
+  item: OrderItem,
 ): ExchangeLine | undefined {
-  const model = item.variation_id === undefined ? 0 : integer(item.variation_id);
-  if (model === undefined || model < 0) return undefined;
-  const id = model === 0 ? integer(item.product_id) : model;
+  const model = integer(item.modelId);
+  if (model === undefined) return undefined;
+  const id = model === 0 ? integer(item.productId) : model;
   if (id === undefined) return undefined;
   const product = knownProducts.get(id) ?? cartLines.get(id)?.product;
   if (product && (product.id !== id || product.type === 'variable')) return undefined;
-  const { sku } = item;
-  const isGiven = sku !== undefined && sku !== null && sku !== '';
-  return exchangeLine(id, isGiven ? sku : (product?.sku ?? ''), integer(item.quantity));
+  return exchangeLine(id, item.sku === '' ? (product?.sku ?? '') : item.sku, integer(item.quantity));
 }
 
 function exchangeLine(
   productId: number,
-  sku: JsonValue,
+  sku: string | undefined,
   quantity: number | undefined,
 ): ExchangeLine | undefined {
   const isProduct = productId >= 1 && productId <= greatestProductId;
   const isAmount = quantity !== undefined && quantity >= 1 && quantity <= 9999;
-  if (!isProduct || !isAmount || typeof sku !== 'string' || !isExchangeSku(sku)) return undefined;
+  if (!isProduct || !isAmount || sku === undefined || !isExchangeSku(sku)) return undefined;
   return { productId, sku, quantity };
 }
 
-function integer(value: JsonValue | undefined): number | undefined {
-  if (typeof value === 'string') return /^[0-9]{1,10}$/.test(value) ? Number(value) : undefined;
-  return typeof value === 'number' && Number.isSafeInteger(value) ? value : undefined;
+function integer(text: string): number | undefined {
+  return /^[0-9]{1,10}$/.test(text) ? Number(text) : undefined;
 }

@@ -1,5 +1,4 @@
 import { buildSettings } from '../../base/build-settings.ts';
-import type { JsonObject } from '../../base/json.ts';
 import { encodePath, Uri } from '../../base/uri.ts';
 import type { Category } from '../../domain/category.ts';
 import type { Product } from '../../domain/product.ts';
@@ -8,8 +7,8 @@ import { StoreLink } from '../../domain/store-link.ts';
 export const checkoutPath = '/checkout/';
 
 /** By this name the page on which an order is paid is found again. */
-export function paymentName({ id }: Readonly<JsonObject>): string {
-  return `#payment-${id}`;
+export function paymentName(orderId: string): string {
+  return `#payment-${orderId}`;
 }
 
 const deepestCategory = 7;

@@ -1,14 +1,13 @@
 import { parseInstant } from '../../base/instant.ts';
 import { isInteger, type JsonObject } from '../../base/json.ts';
+import { orderKind } from '../../data/live/event-kinds.ts';
+import { orderStates } from '../orders/order-states.ts';
 
 const orderEvent = /^wp-panel:[1-9][0-9]{0,15}$/;
 const slug = /^[a-z][a-z0-9_-]{0,47}$/;
 const zeroWidthNonJoiner = '\u200c';
 const persianWords = /^[\u0621-\u063a\u0641-\u064aپچژگکیۀ\u200c ]+$/;
 const longestLabel = 48;
-
-/** What the shopper reads at these steps, whatever the shop calls them. */
-const fixedLabels: Readonly<Record<string, string>> = { shipped: 'تحویل شده', completed: 'تکمیل شده' };
 
 /** What a notification says about an order. */
 export class OrderNotice {
@@ -33,7 +32,7 @@ export class OrderNotice {
     const isUnreadOrder =
       OrderNotice.validEvent(eventId) &&
       item.event_id === eventId &&
-      item.kind === 'order.updated' &&
+      item.kind === orderKind &&
       item.read === false &&
       isInteger(item.order_id) &&
       item.order_id > 0 &&
@@ -42,11 +41,7 @@ export class OrderNotice {
     const { status: word } = item;
     const status = typeof word === 'string' && slug.test(word) ? word.replace(/^wc-/, '') : '';
     const label = status && readLabel(item.status_label);
-    return new OrderNotice(
-      eventId,
-      status,
-      (Object.hasOwn(fixedLabels, status) && fixedLabels[status]) || label,
-    );
+    return new OrderNotice(eventId, status, orderStates.get(status)?.notice ?? label);
   }
 
   get message(): string {

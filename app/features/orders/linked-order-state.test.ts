@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { AuthScene } from '../sign-in/auth-scene.testing.ts';
 import { LinkedOrderState } from './linked-order-state.ts';
+import { Order } from './order.ts';
 
 const path = '/app-api/account/orders';
 const notYours = { phase: 'failed', message: 'این سفارش در حساب شما در دسترس نیست.', retry: false };
@@ -23,7 +24,7 @@ async function load(orderId: string, linkedSession?: string) {
 test('the order is fetched for the one who was told of it', async () => {
   const { session, state, isCurrent } = await load('12');
   expect([session, isCurrent]).toEqual([scene.auth.sessionIdentity, true]);
-  expect(state).toEqual({ phase: 'found', order: { id: 12, number: '12' } });
+  expect(state).toEqual({ phase: 'found', order: new Order({ id: 12, number: '12' }) });
 });
 
 test.each([

@@ -1,13 +1,13 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
-import type { JsonObject } from '../../base/json.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthController } from '../sign-in/auth-controller.ts';
+import { Order } from './order.ts';
 
 const notYours = 'این سفارش در حساب شما در دسترس نیست.';
 
 export type LinkedOrder =
   | { readonly phase: 'loading' }
-  | { readonly phase: 'found'; readonly order: JsonObject }
+  | { readonly phase: 'found'; readonly order: Order }
   /** `retry` tells whether another attempt makes sense. */
   | { readonly phase: 'failed'; readonly message: string; readonly retry: boolean };
 
@@ -38,7 +38,7 @@ export class LinkedOrderState extends ChangeNotifier {
     this._show({ phase: 'loading' });
     try {
       if (!this.isCurrent) throw new AuthFailure(403, notYours);
-      this._show({ phase: 'found', order: await this._auth.orderById(this._orderId) });
+      this._show({ phase: 'found', order: new Order(await this._auth.orderById(this._orderId)) });
     } catch (error) {
       const isRefused = error instanceof AuthFailure && [401, 403, 404].includes(error.status);
       const message = isRefused ? notYours : 'دریافت سفارش انجام نشد.';

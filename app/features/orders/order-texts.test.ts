@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { orderMoney } from './order-money.ts';
-import { orderStatus } from './order-status.ts';
+import { orderStatus } from './order-states.ts';
 
 test.each([
   ['12500', 'IRT', '۱۲٬۵۰۰ تومان'],

@@ -1,9 +1,9 @@
 import type { AppState } from '../../app-state/app-state.ts';
 import type { ForegroundOrderNotice } from '../../app-state/events/order-hints.ts';
 import type { Pages } from '../../app-state/pages.ts';
-import type { ZvToastKind } from '../../design/toasts/notices.ts';
 import { ZvToast, type ZvToastHandle } from '../../design/toasts/toast.ts';
 import type { ViewContext } from '../../design/view-context.ts';
+import { orderStates } from '../../features/orders/order-states.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
 import type { Gates } from './gates.ts';
 
@@ -14,14 +14,6 @@ interface Surroundings {
   /** None while the root screen is not there. */
   readonly context: ViewContext | undefined;
 }
-
-const toastKinds: ReadonlyMap<string, ZvToastKind> = new Map([
-  ['shipped', 'success'],
-  ['completed', 'success'],
-  ['cancelled', 'warning'],
-  ['failed', 'warning'],
-  ['on-hold', 'warning'],
-]);
 
 /** What happens to the shopper's orders: told while she shops, and the inbox behind a notification she tapped. */
 export class AccountNotices {
@@ -51,7 +43,7 @@ export class AccountNotices {
     this._toast?.dismiss();
     this._told = notice;
     this._toast = ZvToast.show(context, order?.message ?? 'وضعیت سفارش شما تغییر کرد.', {
-      kind: (order && toastKinds.get(order.status)) ?? 'info',
+      kind: (order && orderStates.get(order.status)?.toast) ?? 'info',
       action: {
         label: order ? 'مشاهده سفارش' : 'مشاهده',
         onPressed: () => {

@@ -1,4 +1,3 @@
-import type { JsonObject } from '../../../base/json.ts';
 import { copyObjectText } from '../../../design/objects/copy-object-text.ts';
 import { zvSentence } from '../../../design/text/sentence.tsx';
 import { useViewContext } from '../../../design/use-view-context.tsx';
@@ -6,12 +5,11 @@ import { Card } from '../../../toolkit/controls/card.tsx';
 import { Divider } from '../../../toolkit/controls/divider.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
-import { type BankAccountField, bankTransferOf } from '../bank-transfer.ts';
+import type { BankAccountField, BankTransfer } from '../bank-transfer.ts';
 import styles from './bank-transfer-details.module.css';
 
 /** How to pay an order by bank transfer; nothing when its payment waits for none. */
-export function BankTransferDetails({ payment }: { payment: Readonly<JsonObject> }) {
-  const transfer = bankTransferOf(payment);
+export function BankTransferDetails({ transfer }: { transfer: BankTransfer | undefined }) {
   if (!transfer) return null;
   return (
     <Card className={styles.card}>

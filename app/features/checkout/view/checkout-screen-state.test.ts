@@ -139,12 +139,12 @@ test('the cart has changed: the shopper who is to look at the sum finds the new 
 test('there is one page on which an order is paid, and whoever asks again comes back to it', async () => {
   await review();
   await page.submit();
-  const { receipt } = page.checkout;
+  const { order } = page;
   const paid = page.pay();
   const bank = scene.stack.top;
   scene.context.pages.open({ kind: 'notifications' });
   scene.context.pages.open({ kind: 'orders' });
-  expect(await payOrder(scene.context, objectMap(receipt?.order), objectMap(receipt?.payment))).toBe(false);
+  expect(order && (await payOrder(scene.context, order))).toBe(false);
   expect(scene.stack.top).toBe(bank);
   bank.close();
   await paid;

@@ -12,6 +12,7 @@ import type { SavedAddress } from '../../addresses/saved-address.ts';
 import { SavedAddressRepository } from '../../addresses/saved-address-repository.ts';
 import { chooseSavedAddress } from '../../addresses/view/choose-saved-address.ts';
 import { pickAddressLocation } from '../../addresses/view/pick-address-location.ts';
+import { Order } from '../../orders/order.ts';
 import type { ProductContext } from '../../product-actions/view/product-context.ts';
 import { CheckoutController } from '../checkout-controller.ts';
 import { checkoutJournalKey } from '../journaled-order.ts';
@@ -91,6 +92,12 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   get step(): CheckoutStep {
     return this._step;
+  }
+
+  /** The placed order, once there is a receipt. */
+  get order(): Order | undefined {
+    const { receipt } = this.checkout;
+    return receipt && Order.ofReceipt(receipt);
   }
 
   /** The addresses of the book that were chosen on this page, or were there from the start. */
@@ -329,9 +336,8 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   /** The page on which the order is paid; the shop knows what came of it. */
   async pay(): Promise<void> {
-    const { receipt } = this.checkout;
-    const isLeft = await payOrder(this._page.context, objectMap(receipt?.order), objectMap(receipt?.payment));
-    if (isLeft) await this.recover();
+    const { order } = this;
+    if (order && (await payOrder(this._page.context, order))) await this.recover();
   }
 
   async reviewCart(): Promise<void> {

@@ -4,6 +4,7 @@ import type { JsonObject } from '../../../base/json.ts';
 import { openStore } from '../../../screens/store/store-scene.testing.tsx';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { SavedAddressRepository } from '../../addresses/saved-address-repository.ts';
+import { Order } from '../../orders/order.ts';
 import type { CheckoutScreenState } from './checkout-screen-state.ts';
 import { OrderReceipt } from './order-outcome.tsx';
 import '../../../design/theme/theme.css';
@@ -115,10 +116,11 @@ test.each<[string, JsonObject, JsonObject]>([
   ['در انتظار بررسی', { status: 'on-hold' }, {}],
   ['در راه شما', { status: 'sent', status_label: 'در راه <b>شما</b>' }, {}],
   ['sent', { status: 'sent' }, {}],
-])('a receipt says «%s»', async (status, order, payment) => {
-  const checkout = { receipt: { order: { id: 7, ...order }, payment }, busy: false };
+])('a receipt says «%s»', async (status, facts, payment) => {
+  const checkout = { receipt: {}, busy: false };
+  const order = Order.ofReceipt({ order: { id: 7, ...facts }, payment });
   const { screen } = await renderPage(
-    <OrderReceipt state={{ checkout } as unknown as CheckoutScreenState} />,
+    <OrderReceipt state={{ checkout, order } as unknown as CheckoutScreenState} />,
   );
   await expect.element(screen.getByRole('heading', { name: 'سفارش 7' })).toBeVisible();
   await expect.element(screen.getByText(status, { exact: true })).toBeVisible();

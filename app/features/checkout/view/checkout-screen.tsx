@@ -71,7 +71,7 @@ function Checkout({ followsOrder }: CheckoutScreenProps) {
   const { checkout } = useListenable(state);
   const place = useRef<HTMLDivElement>(null);
   useNextStep(place, ...presentStep(state));
-  useOrderPage(objectMap(checkout.receipt?.order), () => void checkout.renewReceipt());
+  useOrderPage(state.order, () => void checkout.renewReceipt());
   return (
     <div className={styles.page}>
       <AppBar title={checkout.receipt ? 'پیگیری سفارش' : 'تکمیل خرید'} />

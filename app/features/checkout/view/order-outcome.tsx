@@ -1,4 +1,4 @@
-import { objectList, objectMap } from '../../../base/json.ts';
+import { objectList } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
 import { zvSentence } from '../../../design/text/sentence.tsx';
 import { ZvUnansweredWays } from '../../../design/unanswered-ways.tsx';
@@ -6,10 +6,8 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
+import type { Order } from '../../orders/order.ts';
 import { orderStatus } from '../../orders/order-states.ts';
-import { orderTitle } from '../../orders/view/order-facts.tsx';
-import { bankTransferOf } from '../bank-transfer.ts';
-import { PaymentNavigation } from '../payment-navigation.ts';
 import { BankTransferDetails } from './bank-transfer-details.tsx';
 import { CheckoutNotice } from './checkout-notice.tsx';
 import type { CheckoutScreenState } from './checkout-screen-state.ts';
@@ -55,15 +53,11 @@ export function PendingOrder({ state }: OutcomeProps) {
 /** The order is placed: how it stands, how it can be paid, and the ways out. */
 export function OrderReceipt({ state }: OutcomeProps) {
   const { busy, message, receipt } = state.checkout;
-  const order = objectMap(receipt?.order);
-  const payment = objectMap(receipt?.payment);
+  const { order } = state;
+  if (!order) return null;
   return (
     <div className={styles.outcome}>
-      <Head
-        icon="receipt_long"
-        title={orderTitle(order)}
-        text={shownStatus(order.status, order.status_label, bankTransferOf(payment) !== undefined)}
-      />
+      <Head icon="receipt_long" title={order.title} text={shownStatus(order)} />
       {receipt?.cart_review_required === true && (
         <>
           <CheckoutNotice text="سفارش ثبت شد. تغییرات تازه سبد خرید برای بررسی باقی مانده‌اند." />
@@ -72,8 +66,8 @@ export function OrderReceipt({ state }: OutcomeProps) {
           </Button>
         </>
       )}
-      <BankTransferDetails payment={payment} />
-      {new PaymentNavigation(payment).supported && (
+      <BankTransferDetails transfer={order.bankTransfer} />
+      {order.payment.supported && (
         <Button icon="credit_card" decisive busy={busy} onClick={() => void state.pay()}>
           پرداخت سفارش
         </Button>
@@ -89,11 +83,11 @@ export function OrderReceipt({ state }: OutcomeProps) {
   );
 }
 
-function shownStatus(status: unknown, label: unknown, awaitsTransfer: boolean): string {
+function shownStatus({ status, statusLabel, bankTransfer }: Order): string {
   const slug = plainText(status);
-  if (slug === 'on-hold' && awaitsTransfer) return 'در انتظار واریز';
+  if (slug === 'on-hold' && bankTransfer) return 'در انتظار واریز';
   const known = orderStatus(slug);
-  return known === slug ? plainText(label) || slug : known;
+  return known === slug ? statusLabel || slug : known;
 }
 
 function Head({ icon, title, text }: { icon: IconName; title: string; text: string }) {

@@ -1,6 +1,6 @@
-import type { JsonObject } from '../../../base/json.ts';
 import { closePages } from '../../keyboard/view/close-pages.ts';
 import { paymentName } from '../../links/page-paths.ts';
+import type { Order } from '../../orders/order.ts';
 import type { ProductContext } from '../../product-actions/view/product-context.ts';
 
 /**
@@ -9,14 +9,13 @@ import type { ProductContext } from '../../product-actions/view/product-context.
  */
 export async function payOrder(
   { stack, pages }: Pick<ProductContext, 'stack' | 'pages'>,
-  order: Readonly<JsonObject>,
-  payment: Readonly<JsonObject>,
+  order: Order,
 ): Promise<boolean> {
-  const open = stack.routes.find(({ name }) => name === paymentName(order));
+  const open = stack.routes.find(({ name }) => name === paymentName(order.id));
   if (open) {
     closePages(stack, open);
     return false;
   }
-  await pages.open({ kind: 'payment', order, payment }).result;
+  await pages.open({ kind: 'payment', order }).result;
   return true;
 }

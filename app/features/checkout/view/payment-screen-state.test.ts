@@ -3,6 +3,7 @@ import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { settle } from '../../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../../base/json.ts';
 import { NoHandlerError, type WebViewEvent, type WebViewOptions } from '../../../platform/platform.ts';
+import { Order } from '../../orders/order.ts';
 import { PaymentScreenState } from './payment-screen-state.ts';
 
 const payment: JsonObject = {
@@ -38,8 +39,7 @@ async function open(change: JsonObject = {}, { isSignedIn = true, canShow = true
   const bank = { loaded: [] as string[], isOpen: false, options: undefined as WebViewOptions | undefined };
   let left = 0;
   const state = new PaymentScreenState({
-    order: { id: 5, status: 'pending' },
-    payment: { ...payment, ...change },
+    order: new Order({ id: 5, status: 'pending', payment: { ...payment, ...change } }),
     auth,
     close: () => left++,
     webViews: {

@@ -1,15 +1,14 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
-import { type JsonObject, objectMap, textForm } from '../../../base/json.ts';
 import { unreachable } from '../../../base/unreachable.ts';
 import { Uri } from '../../../base/uri.ts';
 import type { WebView, WebViewEvent, WebViews } from '../../../platform/platform.ts';
+import { Order } from '../../orders/order.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
-import { PaymentNavigation } from '../payment-navigation.ts';
+import type { PaymentNavigation } from '../payment-navigation.ts';
 
 export interface PaymentScreenParts {
   /** As it was when its page asked for the payment. */
-  readonly order: Readonly<JsonObject>;
-  readonly payment: Readonly<JsonObject>;
+  readonly order: Order;
   readonly auth: Pick<
     AuthController,
     | 'isMiniApp'
@@ -44,7 +43,7 @@ export class PaymentScreenState extends ChangeNotifier {
   constructor(parts: PaymentScreenParts) {
     super();
     this._parts = parts;
-    this._policy = new PaymentNavigation(parts.payment);
+    this._policy = parts.order.payment;
     this._session = parts.auth.sessionIdentity;
     this._seenRevision = parts.auth.accountRevision;
   }
@@ -151,9 +150,10 @@ export class PaymentScreenState extends ChangeNotifier {
   /** The order may have been paid elsewhere, before this page opened or since. */
   private async _lookAtOrder(): Promise<void> {
     const { auth, order } = this._parts;
-    // Without an answer the page stays: its own bank knows what is paid.
-    const now = await auth.orderById(textForm(order.id)).catch(() => order);
-    const isSettled = now.status !== order.status && !new PaymentNavigation(objectMap(now.payment)).supported;
+    const answer = await auth.orderById(order.id).catch(() => undefined);
+    if (!answer) return; // the page stays: its own bank knows what is paid
+    const { status, payment } = new Order(answer);
+    const isSettled = status !== order.status && !payment.supported;
     if (isSettled && this.sessionValid) this._finish();
   }
 

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
-import type { JsonObject } from '../../../base/json.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { PageProgress } from '../../../design/page-progress.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
@@ -8,18 +7,17 @@ import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { WebViewPlace } from '../../../toolkit/web-view-place.tsx';
+import type { Order } from '../../orders/order.ts';
 import { useOrderPage } from '../../orders/view/use-order-page.tsx';
 import styles from './payment-screen.module.css';
 import { PaymentScreenState } from './payment-screen-state.ts';
 
 /** The web page on which an order is paid. It closes by itself when the payment has ended there. */
-export function PaymentScreen({ order, payment }: Record<'order' | 'payment', Readonly<JsonObject>>) {
+export function PaymentScreen({ order }: { readonly order: Order }) {
   const { auth, platform } = useAppState();
   const { route } = useRoute();
   const close = () => void route?.close();
-  const [state] = useState(
-    () => new PaymentScreenState({ order, payment, auth, webViews: platform.webViews, close }),
-  );
+  const [state] = useState(() => new PaymentScreenState({ order, auth, webViews: platform.webViews, close }));
   useEffect(() => {
     void state.open();
     return () => state.dispose();

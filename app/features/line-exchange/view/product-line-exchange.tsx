@@ -1,6 +1,6 @@
 import type { AppState } from '../../../app-state/app-state.ts';
-import type { JsonObject } from '../../../base/json.ts';
 import type { Product } from '../../../domain/product.ts';
+import type { OrderItem } from '../../orders/order-item.ts';
 import type { ScanContext } from '../../qr-codes/view/product-qr-scanner.tsx';
 import { canReadOrder } from '../exchange-permission.ts';
 import { exchangeSource, orderLine, productLine } from '../exchange-source.ts';
@@ -25,7 +25,7 @@ export async function sendCartLineExchange(context: ScanContext, hub: AppState):
 export async function sendOrderLineExchange(
   context: ScanContext,
   hub: AppState,
-  items: readonly JsonObject[],
+  items: readonly OrderItem[],
   owner: string,
 ): Promise<void> {
   if (!canReadOrder(hub.auth, owner)) return;

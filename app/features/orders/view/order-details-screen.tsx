@@ -1,8 +1,6 @@
 import { useState } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
 import { Generation } from '../../../base/generation.ts';
-import { intValue, type JsonObject, objectList, objectMap, textForm } from '../../../base/json.ts';
-import { plainText } from '../../../base/plain-text.ts';
 import { ZvReadableColumn, ZvSectionTitle } from '../../../design/layout.tsx';
 import { zvSentence } from '../../../design/text/sentence.tsx';
 import { ZvToast } from '../../../design/toasts/toast.ts';
@@ -14,18 +12,19 @@ import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
-import { PaymentNavigation } from '../../checkout/payment-navigation.ts';
 import { BankTransferDetails } from '../../checkout/view/bank-transfer-details.tsx';
 import { payOrder } from '../../checkout/view/pay-order.ts';
 import { sendOrderLineExchange } from '../../line-exchange/view/product-line-exchange.tsx';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
+import { Order } from '../order.ts';
+import type { OrderItem } from '../order-item.ts';
 import styles from './order-details-screen.module.css';
-import { OrderAmount, OrderInvoiceNumber, OrderStatusChip, orderTitle } from './order-facts.tsx';
+import { OrderAmount, OrderInvoiceNumber, OrderStatusChip } from './order-facts.tsx';
 import { useOrderPage } from './use-order-page.tsx';
 
 interface OrderDetailsScreenProps {
   /** As the shop told it; it is asked again when something has happened to the account's orders. */
-  readonly order: JsonObject;
+  readonly order: Order;
   /** The session of the list from which it was opened. */
   readonly sessionId: string | undefined;
 }
@@ -47,29 +46,28 @@ function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
   useOrderPage(order, async () => {
     const read = reads.next();
     // Without an answer the order stays as it was known.
-    const now = await auth.orderById(textForm(order.id)).catch(() => order);
-    if (!read.stale) setOrder(now);
+    const now = await auth.orderById(order.id).catch(() => undefined);
+    if (now && !read.stale) setOrder(new Order(now));
   });
-  const items = objectList(order.line_items);
-  const method = textForm(order.payment_method_title);
+  const { items, paymentMethod } = order;
   return (
     <div className={styles.page}>
-      <AppBar title={orderTitle(order)} />
+      <AppBar title={order.title} />
       <ZvReadableColumn>
         <div className={styles.content}>
           <Card className={styles.facts}>
             <OrderStatusChip order={order} />
             <OrderInvoiceNumber order={order} />
             <OrderAmount amount={order.total} order={order} className={styles.total ?? ''} />
-            {method !== '' && <span className={styles.method}>{zvSentence(method)}</span>}
+            {paymentMethod !== '' && <span className={styles.method}>{zvSentence(paymentMethod)}</span>}
           </Card>
-          <BankTransferDetails payment={objectMap(order.payment)} />
+          <BankTransferDetails transfer={order.bankTransfer} />
           <Payment order={order} />
           <ZvSectionTitle title="کالاهای سفارش" />
           <ItemsExchange items={items} sessionId={sessionId} />
           {items.map((item, place) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: an order keeps its items in their places
-            <OrderItem key={place} item={item} order={order} />
+            <ItemCard key={place} item={item} order={order} />
           ))}
         </div>
       </ZvReadableColumn>
@@ -78,14 +76,13 @@ function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
 }
 
 /** For an order that is still to be paid on the shop's web page. */
-function Payment({ order }: { order: JsonObject }) {
+function Payment({ order }: { order: Order }) {
   const { auth } = useAppState();
   const context = useProductContext();
-  const payment = objectMap(order.payment);
   const pay = async () => {
-    if (await payOrder(context, order, payment)) auth.accountInvalidated('order.updated');
+    if (await payOrder(context, order)) auth.accountInvalidated('order.updated');
   };
-  if (!new PaymentNavigation(payment).supported) return null;
+  if (!order.payment.supported) return null;
   return (
     <Button icon="credit_card" decisive onClick={() => void pay()}>
       پرداخت سفارش
@@ -93,13 +90,7 @@ function Payment({ order }: { order: JsonObject }) {
   );
 }
 
-function ItemsExchange({
-  items,
-  sessionId,
-}: {
-  items: readonly JsonObject[];
-  sessionId: string | undefined;
-}) {
+function ItemsExchange({ items, sessionId }: { items: readonly OrderItem[]; sessionId: string | undefined }) {
   const hub = useAppState();
   const context = useProductContext();
   const present = useListenable(hub.auth, ({ sessionIdentity }) => sessionIdentity);
@@ -115,16 +106,14 @@ function ItemsExchange({
   );
 }
 
-function OrderItem({ item, order }: { item: JsonObject; order: JsonObject }) {
+function ItemCard({ item, order }: { item: OrderItem; order: Order }) {
   const hub = useAppState();
   const pages = usePages();
   const context = useViewContext();
   const open = async () => {
-    const model = intValue(item.variation_id);
-    const id = model >= 1 ? model : intValue(item.product_id);
-    if (id < 1) return;
+    if (item.boughtId < 1) return;
     try {
-      const product = await hub.loadProduct(id);
+      const product = await hub.loadProduct(item.boughtId);
       if (context.isCurrent) pages.open({ kind: 'product', products: [product] });
     } catch {
       ZvToast.show(context, 'این محصول در حال حاضر قابل نمایش نیست.', { kind: 'warning' });
@@ -133,10 +122,10 @@ function OrderItem({ item, order }: { item: JsonObject; order: JsonObject }) {
   return (
     <Card>
       <ListTile
-        title={zvSentence(plainText(item.name))}
+        title={zvSentence(item.name)}
         subtitle={
           <>
-            {textForm(item.quantity)} عدد · <OrderAmount amount={item.total} order={order} />
+            {item.quantity} عدد · <OrderAmount amount={item.total} order={order} />
           </>
         }
         trailing={<Icon name="chevron_right" />}

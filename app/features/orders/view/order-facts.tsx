@@ -1,15 +1,10 @@
-import { type JsonObject, textForm } from '../../../base/json.ts';
 import { ZvMoneyText } from '../../../design/text/money-text.tsx';
+import type { Order } from '../order.ts';
 import { orderMoney } from '../order-money.ts';
-import { orderStatus } from '../order-status.ts';
+import { orderStatus } from '../order-states.ts';
 import styles from './order-facts.module.css';
 
-export function orderTitle({ number, id }: JsonObject): string {
-  return `سفارش ${textForm(number) || textForm(id)}`;
-}
-
-export function OrderStatusChip({ order }: { order: JsonObject }) {
-  const status = textForm(order.status);
+export function OrderStatusChip({ order: { status } }: { order: Order }) {
   return (
     <span className={styles.status} data-status={status}>
       {orderStatus(status)}
@@ -20,24 +15,21 @@ export function OrderStatusChip({ order }: { order: JsonObject }) {
 /** An amount of the order, in its currency. */
 export function OrderAmount({
   amount,
-  order,
+  order: { currency },
   className,
 }: {
-  amount: unknown;
-  order: JsonObject;
+  amount: string;
+  order: Order;
   className?: string;
 }) {
-  const currency = textForm(order.currency);
   return <ZvMoneyText text={orderMoney(amount, currency)} currency={currency} className={className} />;
 }
 
-/** The number under which the shop has billed the order, once it has. */
-export function OrderInvoiceNumber({ order }: { order: JsonObject }) {
-  const { invoice_number: number } = order;
-  if (typeof number !== 'string' || number.trim() === '') return null;
+export function OrderInvoiceNumber({ order: { invoiceNumber } }: { order: Order }) {
+  if (invoiceNumber === undefined) return null;
   return (
     <span className={styles.invoice}>
-      شماره فاکتور <bdi dir="ltr">{number}</bdi>
+      شماره فاکتور <bdi dir="ltr">{invoiceNumber}</bdi>
     </span>
   );
 }

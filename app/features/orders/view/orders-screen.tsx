@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
-import { type JsonObject, objectList, textForm } from '../../../base/json.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
@@ -12,7 +11,8 @@ import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
 import { useBrowse } from '../../product-actions/view/use-browse.tsx';
-import { OrderAmount, OrderInvoiceNumber, OrderStatusChip, orderTitle } from './order-facts.tsx';
+import type { Order } from '../order.ts';
+import { OrderAmount, OrderInvoiceNumber, OrderStatusChip } from './order-facts.tsx';
 import styles from './orders-screen.module.css';
 import { OrdersState } from './orders-state.ts';
 
@@ -91,18 +91,17 @@ function OrderList({ state }: { state: OrdersState }) {
   );
 }
 
-function OrderCard({ order, onPress }: { order: JsonObject; onPress: () => void }) {
-  const kinds = objectList(order.line_items).length;
+function OrderCard({ order, onPress }: { order: Order; onPress: () => void }) {
   return (
     <button type="button" className={styles.order} onClick={onPress}>
       <span className={styles.head}>
-        <span className={styles.title}>{orderTitle(order)}</span>
+        <span className={styles.title}>{order.title}</span>
         <OrderStatusChip order={order} />
       </span>
       <OrderInvoiceNumber order={order} />
       <span className={styles.foot}>
         <OrderAmount amount={order.total} order={order} />
-        <span className={styles.kinds}>{kinds} نوع کالا</span>
+        <span className={styles.kinds}>{order.items.length} نوع کالا</span>
       </span>
     </button>
   );
@@ -123,6 +122,6 @@ function ListEnd({ state }: { state: OrdersState }) {
   );
 }
 
-function keyOf({ id }: JsonObject, index: number): string {
-  return textForm(id) || `unnamed ${index}`;
+function keyOf({ id }: Order, index: number): string {
+  return id || `unnamed ${index}`;
 }

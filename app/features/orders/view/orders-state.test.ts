@@ -27,7 +27,7 @@ function bodyOf(page: number) {
   return { items, pagination: { has_more: page < pages.length } };
 }
 
-const shown = () => state.orders.map(({ id }) => id);
+const shown = () => state.orders.map(({ id }) => Number(id));
 
 test('pages follow each other without a gap, and what moved on to the next one stands once', async () => {
   const started = state.start();

@@ -1,16 +1,17 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { Generation } from '../../../base/generation.ts';
-import { type JsonObject, objectMap, textForm } from '../../../base/json.ts';
+import { type JsonObject, objectMap } from '../../../base/json.ts';
 import { listedObjects } from '../../../data/listed-objects.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
+import { Order } from '../order.ts';
 
 /** The signed-in shopper's orders, page by page. What happens to one of them brings the first page anew. */
 export class OrdersState extends ChangeNotifier {
   private readonly _auth: AuthController;
   private readonly _reloads = new Generation();
   private readonly _accountChanged = () => this._followAccount();
-  private _orders: readonly JsonObject[] = [];
+  private _orders: readonly Order[] = [];
   private _loading = true;
   private _loadingMore = false;
   private _hasMore = false;
@@ -26,7 +27,7 @@ export class OrdersState extends ChangeNotifier {
     this._seenRevision = auth.accountRevision;
   }
 
-  get orders(): readonly JsonObject[] {
+  get orders(): readonly Order[] {
     return this._orders;
   }
 
@@ -97,9 +98,9 @@ export class OrdersState extends ChangeNotifier {
   }
 
   private _take(answer: JsonObject, next: boolean, session: string | undefined): void {
-    const items = listedObjects(answer.items);
-    const known = new Set(next ? this._orders.map(idOf) : []);
-    this._orders = next ? [...this._orders, ...items.filter((order) => !known.has(idOf(order)))] : items;
+    const orders = listedObjects(answer.items).map((order) => new Order(order));
+    const known = new Set(next ? this._orders.map(({ id }) => id) : []);
+    this._orders = next ? [...this._orders, ...orders.filter(({ id }) => !known.has(id))] : orders;
     this._page = next ? this._page + 1 : 1;
     this._hasMore = objectMap(answer.pagination).has_more === true;
     this._cached = answer.cached === true;
@@ -113,8 +114,4 @@ export class OrdersState extends ChangeNotifier {
     this._seenRevision = accountRevision;
     void this.load();
   }
-}
-
-function idOf({ id }: JsonObject): string {
-  return textForm(id);
 }

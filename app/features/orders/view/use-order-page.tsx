@@ -1,16 +1,17 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
-import { intValue, type JsonObject } from '../../../base/json.ts';
+import { intValue } from '../../../base/json.ts';
 import { usePlace } from '../../../toolkit/pages/place.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import type { Order } from '../order.ts';
 
 /**
  * For a page about an order: what happens to the order is not told over the page, which reads it again by itself,
  * also when the shopper comes back to it.
  */
-export function useOrderPage({ id }: Readonly<JsonObject>, readAgain: () => void): void {
+export function useOrderPage(order: Order | undefined, readAgain: () => void): void {
   const { auth, ordersInSight } = useAppState();
-  const orderId = intValue(id);
+  const orderId = intValue(order?.id);
   const isSeen = usePlace(({ offstage }) => !offstage);
   const revision = useListenable(auth, ({ accountRevision }) => accountRevision);
   const known = useRef(revision);
