@@ -1,7 +1,8 @@
 import type { JsonObject } from '../base/json.ts';
+import { sameJson } from '../base/same-json.ts';
 
 /** What a product page shows of the product itself, as opposed to its price and stock. */
-const presentationKeys = [
+const presentationKeys: ReadonlySet<string> = new Set([
   'name',
   'display_name',
   'zelvora_condition',
@@ -20,16 +21,16 @@ const presentationKeys = [
   'content_presentation_resolved',
   'pinout',
   'pinout_applicability',
-];
+]);
 
-/** A product page's data brought up to date: a presentation that the shop has resolved stays as it was. */
+/**
+ * A product page's data brought up to date: a presentation that the shop has resolved stays as it was. Gives the very
+ * snapshot when nothing is new.
+ */
 export function mergeProductPresentationSnapshot(snapshot: JsonObject, update: JsonObject): JsonObject {
-  const result = { ...snapshot, ...update };
-  if (snapshot.content_presentation_resolved !== true) return result;
-  for (const key of presentationKeys) {
-    const kept = snapshot[key];
-    if (kept === undefined) delete result[key];
-    else result[key] = kept;
-  }
-  return result;
+  const isResolved = snapshot.content_presentation_resolved === true;
+  const news = Object.entries(update).filter(
+    ([key, value]) => !(isResolved && presentationKeys.has(key)) && !sameJson(value, snapshot[key]),
+  );
+  return news.length === 0 ? snapshot : { ...snapshot, ...Object.fromEntries(news) };
 }

@@ -1,13 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from 'playwright-core';
-import type { SampleShop } from '../../sample-shop/server.ts';
+import type { Shop } from '../../sample-shop/shop.ts';
 import { Walker } from '../walk/walker.ts';
 import { type BuiltApplication, type BuiltPhone, phoneScreen } from './_built-application.ts';
 
 export interface Belongings {
   readonly favorites: number;
   readonly cartLines: number;
-  /** Beside the 34 that the shopper has anyway. */
   readonly orders?: number;
 }
 
@@ -25,27 +24,30 @@ export interface PhoneCall {
   readonly bytes: number;
 }
 
-/** She has collected all that is asked for; the shop knows her from the start. */
-const shopper = { account: 101, phone: '09120000001', name: 'سارا احمدی' };
 const mostChangesAtOnce = 40;
+/** Has ordered before, and lends the others an order. */
+const experienced = 101;
+let shoppers = 0;
 
 /**
- * A new phone on which a shopper signs in who has collected so much. What the phone keeps of that, the application
- * has stored itself. All phones of one application share the account, and what it holds grows only.
+ * A new phone on which a new shopper signs in whose account holds so much already. What the phone keeps of that, the
+ * application has stored itself.
  */
 export async function signInLargeAccount(
   application: BuiltApplication,
   belongings: Belongings,
 ): Promise<SignedInPhone> {
   const { shop, browser } = application;
-  collect(shop, belongings);
+  const number = `912555${String(++shoppers).padStart(4, '0')}`;
+  const name = `خریدار ${shoppers}`;
+  collect(shop.shop, shop.shop.accounts.create(`+98${number}`, name), belongings);
   const { host, address } = await application.serveNewPhone();
   const stopListening = shop.shop.textMessages.listen(
     ({ code }) => void host.channels.emit('zelvora/otp', code),
   );
   const context = await browser.newContext({ ...phoneScreen, hasTouch: true, isMobile: true });
   const phone = await openPage({ host, address }, await context.newPage());
-  await new Walker(phone.page, host, async () => undefined).signIn(shopper.phone, shopper.name);
+  await new Walker(phone.page, host, async () => undefined).signIn(`0${number}`, name);
   stopListening();
   await phone.rest();
   return phone;
@@ -77,8 +79,7 @@ export async function openPage({ host, address }: BuiltPhone, page: Page): Promi
   return phone;
 }
 
-function collect({ shop }: SampleShop, { favorites, cartLines, orders = 0 }: Belongings): void {
-  const { account } = shopper;
+function collect(shop: Shop, account: number, { favorites, cartLines, orders = 0 }: Belongings): void {
   const { database, catalog, carts } = shop;
   const products = catalog.list.filter(
     ({ stock, price, models }) => stock > 1 && price && models.length === 0,
@@ -94,7 +95,7 @@ function collect({ shop }: SampleShop, { favorites, cartLines, orders = 0 }: Bel
     const lines = ids.slice(0, cartLines).map((id) => ({ id, quantity: 1, baseQuantity: 0 }));
     for (let from = 0; from < lines.length; from += mostChangesAtOnce)
       carts.change(carts.ofAccount(account), randomUUID(), lines.slice(from, from + mostChangesAtOnce));
-    const [order = {}] = shop.orders.page(account, 1).items;
+    const [order = {}] = shop.orders.page(experienced, 1).items;
     const { id: _, number: __, ...content } = order;
     for (let more = 0; more < orders; more++) shop.orders.place(account, content);
   });

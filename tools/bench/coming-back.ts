@@ -2,7 +2,6 @@ import { type BuiltApplication, startBuiltApplication } from './_built-applicati
 import { type Belongings, type SignedInPhone, signInLargeAccount } from './_large-account.ts';
 import type { Benchmark, Figure } from './benchmark.ts';
 
-/** What the account holds only grows. */
 const accounts: readonly (Belongings & { readonly name: string })[] = [
   { name: 'empty-account', favorites: 0, cartLines: 0 },
   { name: '300-cart-lines', favorites: 0, cartLines: 300 },

@@ -145,6 +145,7 @@ export function familyIdOf(product: Product): number {
 
 /** A row says less than a page: what only the page knew stays, but stock and price are always the newest. */
 function merged(known: Product, next: Product): Product {
+  if (next === known) return known;
   const json: JsonObject = {
     ...known.json,
     ...next.json,
@@ -159,6 +160,7 @@ function merged(known: Product, next: Product): Product {
 
 /** Whether two copies can be bought on the same terms. */
 function sameCommerce(a: Product, b: Product): boolean {
+  if (a === b) return true;
   return (
     a.inStock === b.inStock &&
     a.stockQuantity === b.stockQuantity &&

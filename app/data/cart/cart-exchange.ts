@@ -141,7 +141,9 @@ export class CartExchange {
         .filter(({ id }) => id > 0)
         .map((product) => {
           const known = this._productIndex.get(product.id);
-          return known ? new Product(mergeProductPresentationSnapshot(known.json, product.json)) : product;
+          if (!known) return product;
+          const json = mergeProductPresentationSnapshot(known.json, product.json);
+          return json === known.json ? known : new Product(json);
         }),
     );
   }

@@ -6,8 +6,8 @@ import type { SecureStore } from '../../platform/platform.ts';
 
 type Products = ReadonlyMap<number, JsonObject>;
 
-/** Of a list of a thousand products eight lie in each. */
-const drawers = 128;
+/** Of a list of a thousand products sixteen lie in each. */
+const drawers = 64;
 
 /**
  * What tiles show of the products in one of the shopper's lists, kept for a time without the network. The products

@@ -1,0 +1,121 @@
+import type { CDPSession, Page } from 'playwright-core';
+import { phoneScreen, startBuiltApplication } from './_built-application.ts';
+import { openPage, type SignedInPhone, signInLargeAccount } from './_large-account.ts';
+import type { Benchmark, Figure } from './benchmark.ts';
+
+const rounds = 5;
+/** Long enough for a tap and all that comes of it. */
+const tapMs = 2500;
+/** The same for a start. */
+const startMs = 6000;
+
+interface Cost {
+  /** Milliseconds for which the page did nothing else. */
+  readonly work: number;
+  /** Kilobytes written to the phone's preferences and secure store. */
+  readonly written: number;
+}
+
+type Act = (phone: SignedInPhone) => Promise<Cost>;
+
+/** What a page does from now on, on a processor slowed four times. */
+async function watchWork(page: Page): Promise<() => Promise<number>> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable');
+  await session.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  const before = await busyTime(session);
+  return async () => {
+    const after = await busyTime(session);
+    await session.detach(); // ends the slowdown, too
+    return after - before;
+  };
+}
+
+async function busyTime(session: CDPSession): Promise<number> {
+  const { metrics } = await session.send('Performance.getMetrics');
+  return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000;
+}
+
+/** Presses the first such button on the screen, without the test library's own listeners, which cost time. */
+function press(selector: string): Act {
+  return async (phone) => {
+    const { page } = phone;
+    let written = 0;
+    phone.onCall = ({ name, bytes }) => {
+      if (name === 'preferences set' || name === 'secureStore write') written += bytes / 1000;
+    };
+    const work = await watchWork(page);
+    await page.locator(`${selector}:visible`).first().dispatchEvent('click');
+    await page.waitForTimeout(tapMs);
+    phone.onCall = undefined;
+    return { work: await work(), written };
+  };
+}
+
+/** The application once more, on what its phone has kept. */
+async function startAgain({ host, address, page: former }: SignedInPhone): Promise<Cost> {
+  const context = await former.context().browser()?.newContext(phoneScreen);
+  if (!context) throw new Error('The browser is gone');
+  const page = await context.newPage();
+  const work = await watchWork(page);
+  const { rest } = await openPage({ host, address }, page);
+  await page.waitForTimeout(startMs);
+  const cost = { work: await work(), written: 0 };
+  await rest();
+  await context.close();
+  return cost;
+}
+
+/** Beside each other and in turn, so that whatever else the machine does meets both. */
+async function compare(
+  phones: readonly SignedInPhone[],
+  act: Act,
+): Promise<{ ratio: number; written: number }> {
+  const costs = phones.map((): Cost[] => []);
+  for (let round = 0; round < rounds; round++) {
+    for (const [index, phone] of phones.entries()) {
+      await phone.rest(1500);
+      costs[index]?.push(await act(phone));
+    }
+  }
+  if (process.env.BENCH_DETAILS) console.log(costs);
+  const [small = 0, large = 0] = costs.map((all) => median(all.map(({ work }) => work)));
+  return { ratio: large / small, written: median(costs.at(-1)?.map(({ written }) => written) ?? []) };
+}
+
+/** A shopper of ten years does what somebody does who has just begun. */
+async function run(): Promise<readonly Figure[]> {
+  await using application = await startBuiltApplication();
+  const phones = [
+    await signInLargeAccount(application, { favorites: 10, cartLines: 10 }),
+    await signInLargeAccount(application, { favorites: 900, cartLines: 300 }),
+  ];
+  const open = async (tab: string, sight: string) => {
+    for (const { page } of phones) {
+      await page.getByRole('navigation').getByText(tab, { exact: true }).dispatchEvent('click');
+      await page.locator(`${sight}:visible`).first().waitFor();
+    }
+  };
+  const heart = '[data-product] button[aria-label$="علاقه‌ها"]'; // the same one goes on and off
+  const more = 'button[aria-label="افزایش تعداد"]';
+  await open('جستجو', heart);
+  const favorite = await compare(phones, press(heart));
+  await open('سبد خرید', more);
+  const piece = await compare(phones, press(more));
+  for (const { page } of phones) await page.goto('about:blank');
+  const start = await compare(phones, startAgain);
+  return [
+    { name: 'favorite-of-900-kilobytes', value: favorite.written, goal: 20 },
+    { name: 'favorite-of-900-work', value: favorite.ratio, goal: 1.3 },
+    { name: 'cart-of-300-kilobytes', value: piece.written, goal: 50 },
+    // The shop answers with all lines each time.
+    { name: 'cart-of-300-work', value: piece.ratio, goal: 1.5 },
+    { name: 'start-with-900-work', value: start.ratio, goal: 1.3 },
+  ];
+}
+
+function median(values: readonly number[]): number {
+  return [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN;
+}
+
+export default { name: 'large-account', run } satisfies Benchmark;
