@@ -11,6 +11,7 @@ const path = '/app-api/account/favorites';
 class FavoritesScene extends AuthScene {
   stored = new Map<string, string | boolean>();
   disk = true;
+  writes = 0;
   /** How long the disk takes. */
   writing = Promise.resolve();
   cloud = true;
@@ -23,6 +24,7 @@ class FavoritesScene extends AuthScene {
   readonly preferences = new PortPreferences(
     {
       set: async ({ key, value }) => {
+        this.writes++;
         await this.writing;
         if (!this.disk) throw new Error('disk full');
         this.stored.set(key, value as string);
@@ -282,6 +284,18 @@ test('unsent changes of one account never reach the next, not even before its si
   expect([scene.takeWrites(), scene.items]).toEqual([[], [1, 2]]);
 });
 
+test('whoever leaves right after a tap finds it again, and many taps are one write', async () => {
+  scene.writes = 0;
+  for (let id = 100; id < 150; id++) scene.set(id, true);
+  // The page ends with the present task, and with what that has set off.
+  for (let step = 0; step < 10; step++) await Promise.resolve();
+  expect(scene.writes).toBe(1);
+  scene.restart();
+  scene.start();
+  await scene.signIn();
+  expect(scene.shown).toHaveLength(52);
+});
+
 test('changes that wait for the disk while another account signs in are not sent in its name', async () => {
   const writing = Promise.withResolvers<void>();
   scene.writing = writing.promise;
@@ -293,6 +307,7 @@ test('changes that wait for the disk while another account signs in are not sent
   writing.resolve();
   await settle();
   expect([scene.takeWrites(), scene.items]).toEqual([[], [1, 2]]);
+  expect(scene.stored.get('favorites.account:7')).toContain('"changes":{"5":true}');
 });
 
 test('an account takes in the old favourites of the device once', async () => {
