@@ -124,7 +124,7 @@ test('whoever goes on to search has the field free, and what went well out of th
   stack.open({ kind: 'page', view: () => <input type="search" aria-label="جستجو" style={field} /> });
   const search = screen.getByRole('searchbox');
   const message = screen.getByRole('status');
-  await expect.element(search).toBeVisible();
+  await search.click(); // as soon as the page rests
   show('به علاقه‌ها اضافه شد.', {
     kind: 'success',
     action: { label: 'بازگردانی', onPressed: () => undefined },
