@@ -137,11 +137,11 @@ export class OrderHistory {
 
   private async _quote(): Promise<void> {
     const { _checkout: checkout } = this;
-    if (!checkout) return;
-    checkout.paymentMethod = 'online';
+    if (!checkout || checkout.busy) return;
+    checkout.choose({ paymentMethod: 'online' });
     if (!(await checkout.quote())) return;
     if (checkout.paymentMethod === '') {
-      checkout.paymentMethod = 'online';
+      checkout.choose({ paymentMethod: 'online' });
       await checkout.quote();
     }
     checkout.termsAccepted = true;
@@ -151,8 +151,7 @@ export class OrderHistory {
   private async _rechoose(): Promise<void> {
     const { _checkout: checkout } = this;
     if (!checkout || checkout.busy) return;
-    checkout.paymentMethod = this._chance.pick(['online', 'transfer']);
-    checkout.changed();
+    checkout.choose({ paymentMethod: this._chance.pick(['online', 'transfer']) });
     await checkout.reckon();
     checkout.termsAccepted = true;
   }

@@ -20,6 +20,9 @@ export interface CheckoutChoices {
   readonly addressLocationsEnabled: boolean;
 }
 
+/** What a shopper chooses anew. */
+export type NewChoices = Partial<Omit<CheckoutChoices, 'addressLocationsEnabled'>>;
+
 const personKeys: readonly string[] = ['first_name', 'last_name', 'company', 'phone', 'email'];
 
 /** What the shop is asked, for its offer. */

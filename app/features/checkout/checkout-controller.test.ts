@@ -106,13 +106,13 @@ describe('at the sample shop', () => {
     const checkout = await phone.openReview();
     const sum = () => [checkout.isReckoned, (checkout.snapshot.totals as JsonObject).total];
     const choose = (rate: string) => {
-      checkout.shippingMethods = new Map([...checkout.shippingMethods.keys()].map((id) => [id, rate]));
-      checkout.changed();
+      checkout.choose({
+        shippingMethods: new Map([...checkout.shippingMethods.keys()].map((id) => [id, rate])),
+      });
       return checkout.reckon();
     };
     expect(sum()).toEqual([true, '285000']);
-    checkout.customerNote = 'زنگ نزنید';
-    checkout.changed();
+    checkout.choose({ customerNote: 'زنگ نزنید' });
     expect(sum()).toEqual([true, '285000']);
 
     // Another one is chosen before the shop has answered.
@@ -357,7 +357,7 @@ test('an offer that comes after an edit counts no more', async () => {
   await checkout.initialize();
   shop['POST /checkout/quote'] = { quote_id: 'q', expires_at: '2027-01-01T00:00:00Z' };
   const quoted = checkout.quote();
-  checkout.changed();
+  checkout.choose({});
   expect(await quoted).toBe(false);
   expect(checkout).toMatchObject({ quoteId: undefined, busy: false });
   expect(await checkout.quote()).toBe(true);
@@ -372,7 +372,7 @@ test('an offer that comes after an edit counts no more', async () => {
 test('coupons: the shop has the last word, edits made since stay, and none stands twice', async () => {
   const { checkout, shop } = open({ 'GET /checkout': { coupons: ['A', 'B'] } });
   await checkout.initialize();
-  checkout.coupons = ['A', 'C', 'C'];
+  checkout.choose({ coupons: ['A', 'C', 'C'] });
   shop['POST /checkout/quote'] = new AuthFailure(409, 'x', { code: 'cart_changed' });
   shop['GET /checkout'] = { coupons: ['A', 'B', 'D'] };
   await checkout.quote();
@@ -395,8 +395,7 @@ test('a choice lasts as long as it is offered; a package without one takes what 
   });
   await checkout.initialize();
   expect([...checkout.shippingMethods]).toEqual([['0', 'a']]);
-  checkout.shippingMethods = new Map([['0', '5']]);
-  checkout.paymentMethod = '7';
+  checkout.choose({ shippingMethods: new Map([['0', '5']]), paymentMethod: '7' });
   shop['POST /checkout/quote'] = {
     shipping_packages: [{ package_id: '0', rates: rates('5', 'a'), selected_rate_id: 'a' }],
     payment_methods: [{ id: '7' }],
@@ -414,10 +413,12 @@ test('of a saved address only the person goes with the question, and no point of
     'POST /checkout/quote': {},
   });
   await checkout.initialize();
-  checkout.billing = { phone: '1', city: 'تهران' };
-  checkout.shipping = { company: 'ز', city: 'شیراز', address_1: 'x' };
-  checkout.addressSelection = { shipping: { id: 'b', revision: 3 } };
-  checkout.addressLocations = { billing: null, shipping: { lat: 1, lon: 2 } };
+  checkout.choose({
+    billing: { phone: '1', city: 'تهران' },
+    shipping: { company: 'ز', city: 'شیراز', address_1: 'x' },
+    addressSelection: { shipping: { id: 'b', revision: 3 } },
+    addressLocations: { billing: null, shipping: { lat: 1, lon: 2 } },
+  });
   await checkout.quote();
   expect(bodies.at(-1)).toEqual({
     cart_revision: 'r1',

@@ -18,6 +18,7 @@ import {
   type CheckoutChoices,
   choicesRecord,
   mergedCoupons,
+  type NewChoices,
   offeredRates,
   pricedChoices,
   quoteRequest,
@@ -53,16 +54,17 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   readonly request: CheckoutControllerOptions['request'];
   readonly vault: CheckoutVault;
 
-  // What the shopper chooses. Views write it and call `changed` after each edit, but not for the terms.
-  billing: JsonObject = {};
-  shipping: JsonObject = {};
-  addressLocations: JsonObject = {};
-  addressSelection: JsonObject = {};
-  shippingMethods: ReadonlyMap<string, string> = new Map();
-  coupons: readonly string[] = [];
-  paymentMethod = '';
-  customerNote = '';
-  differentAddress = false;
+  // What the shopper chooses, by `choose`.
+  readonly billing: JsonObject = {};
+  readonly shipping: JsonObject = {};
+  readonly addressLocations: JsonObject = {};
+  readonly addressSelection: JsonObject = {};
+  readonly shippingMethods: ReadonlyMap<string, string> = new Map();
+  readonly coupons: readonly string[] = [];
+  readonly paymentMethod: string = '';
+  readonly customerNote: string = '';
+  readonly differentAddress: boolean = false;
+  /** Views write this: the offer holds whether the terms are accepted or not. */
   termsAccepted = false;
 
   // How the checkout stands. Views read it.
@@ -153,11 +155,13 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     await this._run(false, async () => {
       const journal = await this._readJournal();
       if (this.disposed) return;
-      this.billing = objectMap(journal.billing);
-      this.shipping = objectMap(journal.shipping);
-      this.addressSelection = this.savedAddressesEnabled ? objectMap(journal.address_selection) : {};
-      this.addressLocations = this.addressLocationsEnabled ? objectMap(journal.address_locations) : {};
-      this.differentAddress = journal.different_address === true;
+      this._keep({
+        billing: objectMap(journal.billing),
+        shipping: objectMap(journal.shipping),
+        addressSelection: this.savedAddressesEnabled ? objectMap(journal.address_selection) : {},
+        addressLocations: this.addressLocationsEnabled ? objectMap(journal.address_locations) : {},
+        differentAddress: journal.different_address === true,
+      });
       if (this.operation) await this._readOutcome(this.operation);
       else await this._load();
     });
@@ -282,8 +286,9 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     }
   }
 
-  /** Something was chosen anew: what the shop has offered holds no longer. */
-  changed(): void {
+  /** The shopper chooses something anew: what the shop has offered holds no longer. */
+  choose(choices: NewChoices): void {
+    this._keep(choices);
     if (this.hasOpenOperation || this.disposed) return;
     this.generation++;
     this._dropQuote();
@@ -296,6 +301,11 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     this.generation++;
     this._quoteTimer?.cancel();
     super.dispose();
+  }
+
+  /** The one hand that writes the choices. */
+  private _keep(choices: NewChoices): void {
+    Object.assign(this, choices);
   }
 
   /** One thing at a time. `uncertain` work may have reached the shop when it fails. */
@@ -464,11 +474,13 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     const reply = await this._ask('GET', '/checkout');
     if (this.disposed) return;
     const profile = objectMap(reply.profile);
-    this.billing = { ...objectMap(profile.billing), ...this.billing };
-    this.shipping = { ...objectMap(profile.shipping), ...this.shipping };
+    this._keep({
+      billing: { ...objectMap(profile.billing), ...this.billing },
+      shipping: { ...objectMap(profile.shipping), ...this.shipping },
+    });
     if (this.addressLocationsEnabled) {
       const points = reply.address_locations ?? profile.address_locations;
-      this.addressLocations = { ...objectMap(points), ...this.addressLocations };
+      this._keep({ addressLocations: { ...objectMap(points), ...this.addressLocations } });
     }
     this._takeSnapshot(reply, false);
   }
@@ -486,12 +498,15 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     this._priced = undefined;
     if (Array.isArray(reply.coupons)) {
       const applied = new Set(reply.coupons.filter((code) => typeof code === 'string'));
-      this.coupons = keepsCoupons ? mergedCoupons(applied, this._serverCoupons, this.coupons) : [...applied];
+      const coupons = keepsCoupons ? mergedCoupons(applied, this._serverCoupons, this.coupons) : [...applied];
+      this._keep({ coupons });
       this._serverCoupons = applied;
     }
-    this.shippingMethods = offeredRates(reply, this.shippingMethods);
     const isOffered = objectList(reply.payment_methods).some(({ id }) => textForm(id) === this.paymentMethod);
-    if (!isOffered) this.paymentMethod = '';
+    this._keep({
+      shippingMethods: offeredRates(reply, this.shippingMethods),
+      paymentMethod: isOffered ? this.paymentMethod : '',
+    });
   }
 
   private _takeQuote(reply: JsonObject): void {

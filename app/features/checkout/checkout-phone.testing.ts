@@ -49,10 +49,9 @@ export class CheckoutPhone extends AddressPhone {
   async openReview(paymentMethod = 'online'): Promise<CheckoutController> {
     const checkout = this.openCheckout();
     await checkout.initialize();
-    checkout.billing = { ...checkout.billing, country: 'IR', state: 'THR' };
+    checkout.choose({ billing: { ...checkout.billing, country: 'IR', state: 'THR' } });
     await checkout.quote();
-    checkout.paymentMethod = paymentMethod;
-    checkout.changed();
+    checkout.choose({ paymentMethod });
     await checkout.quote();
     checkout.termsAccepted = true;
     return checkout;

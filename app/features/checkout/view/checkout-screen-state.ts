@@ -14,6 +14,7 @@ import { chooseSavedAddress } from '../../addresses/view/choose-saved-address.ts
 import { pickAddressLocation } from '../../addresses/view/pick-address-location.ts';
 import { Order } from '../../orders/order.ts';
 import type { ProductContext } from '../../product-actions/view/product-context.ts';
+import type { NewChoices } from '../checkout-choices.ts';
 import { CheckoutController } from '../checkout-controller.ts';
 import { checkoutJournalKey } from '../journaled-order.ts';
 import { SecureCheckoutVault } from '../secure-checkout-vault.ts';
@@ -208,8 +209,7 @@ export class CheckoutScreenState extends ChangeNotifier {
     const { checkout } = this;
     const values: JsonObject = { ...checkout[role], [key]: value };
     if (key === 'country' && value !== textForm(checkout[role].country)) values.state = '';
-    checkout[role] = values;
-    checkout.changed();
+    checkout.choose(role === 'billing' ? { billing: values } : { shipping: values });
   }
 
   changeContact(key: string, value: string): void {
@@ -224,13 +224,13 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   setDifferentAddress(isDifferent: boolean): void {
     const { checkout } = this;
-    checkout.differentAddress = isDifferent;
-    if (!isDifferent) {
-      this._selectedAddresses = new Map([...this._selectedAddresses].filter(([role]) => role !== 'shipping'));
-      const { shipping: _, ...others } = checkout.addressSelection;
-      checkout.addressSelection = others;
+    if (isDifferent) {
+      checkout.choose({ differentAddress: true });
+      return;
     }
-    checkout.changed();
+    this._selectedAddresses = new Map([...this._selectedAddresses].filter(([role]) => role !== 'shipping'));
+    const { shipping: _, ...addressSelection } = checkout.addressSelection;
+    checkout.choose({ differentAddress: false, addressSelection });
   }
 
   async chooseAddress(role: AddressRole): Promise<void> {
@@ -238,8 +238,9 @@ export class CheckoutScreenState extends ChangeNotifier {
     const session = this._hub.auth.sessionIdentity;
     const address = await chooseSavedAddress(context.pages, this.addressMap);
     if (!address || this.disposed || this._hub.auth.sessionIdentity !== session) return;
-    this._selectAddress(role, address);
-    this.checkout.changed();
+    this._showAddress(role, address);
+    const { checkout } = this;
+    checkout.choose({ addressSelection: { ...checkout.addressSelection, [role]: address.selection } });
   }
 
   locationOf(role: AddressRole): AddressLocation | undefined {
@@ -263,19 +264,15 @@ export class CheckoutScreenState extends ChangeNotifier {
   chooseRate(packageId: string, rate: string): void {
     const { checkout } = this;
     if (checkout.busy) return;
-    checkout.shippingMethods = new Map(checkout.shippingMethods).set(packageId, rate);
-    this._rechosen();
+    this._chooseAndReckon({ shippingMethods: new Map(checkout.shippingMethods).set(packageId, rate) });
   }
 
   choosePaymentMethod(id: string): void {
-    if (this.checkout.busy) return;
-    this.checkout.paymentMethod = id;
-    this._rechosen();
+    if (!this.checkout.busy) this._chooseAndReckon({ paymentMethod: id });
   }
 
   setNote(text: string): void {
-    this.checkout.customerNote = text;
-    this.checkout.changed();
+    this.checkout.choose({ customerNote: text });
   }
 
   writeCoupon(text: string): void {
@@ -288,8 +285,7 @@ export class CheckoutScreenState extends ChangeNotifier {
     const { checkout } = this;
     const code = this._couponText.trim();
     if (code === '' || checkout.busy) return;
-    checkout.coupons = [...new Set([...checkout.coupons, code])];
-    checkout.changed();
+    checkout.choose({ coupons: [...new Set([...checkout.coupons, code])] });
     const isPriced = await this.quote();
     // The shop has ways of its own to write a code.
     const isTaken = checkout.coupons.some((taken) => taken.toLowerCase() === code.toLowerCase());
@@ -299,13 +295,12 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   removeCoupon(code: string): void {
-    this.checkout.coupons = this.checkout.coupons.filter((other) => other !== code);
-    this._rechosen();
+    this._chooseAndReckon({ coupons: this.checkout.coupons.filter((other) => other !== code) });
   }
 
   /** What was chosen has its price, which shows as soon as the shop has told it. */
-  private _rechosen(): void {
-    this.checkout.changed();
+  private _chooseAndReckon(choices: NewChoices): void {
+    this.checkout.choose(choices);
     void this.checkout.reckon();
   }
 
@@ -409,14 +404,12 @@ export class CheckoutScreenState extends ChangeNotifier {
     return paymentMethod !== '' && hasRates ? undefined : 'روش ارسال و پرداخت را انتخاب کنید.';
   }
 
-  private _selectAddress(role: AddressRole, address: SavedAddress): void {
+  private _showAddress(role: AddressRole, address: SavedAddress): void {
     this._selectedAddresses = new Map(this._selectedAddresses).set(role, address);
-    this.checkout.addressSelection = { ...this.checkout.addressSelection, [role]: { ...address.selection } };
   }
 
   private _setLocation(role: AddressRole, point: JsonObject | null): void {
-    this.checkout.addressLocations = { ...this.checkout.addressLocations, [role]: point };
-    this.checkout.changed();
+    this.checkout.choose({ addressLocations: { ...this.checkout.addressLocations, [role]: point } });
   }
 
   /** Brings the kept choices in line with the address book as it is now; false when it could not be read. */
@@ -444,26 +437,26 @@ export class CheckoutScreenState extends ChangeNotifier {
     const { auth, platform } = this._hub;
     const book = await new SavedAddressRepository(auth, platform.secureStore).list();
     if (this.disposed) return;
-    const { checkout } = this;
+    const addressSelection = { ...this.checkout.addressSelection };
     let hasChanged = false;
     for (const role of addressRoles) {
-      const stored = objectMap(checkout.addressSelection[role]);
+      const stored = objectMap(addressSelection[role]);
       const known = book.byId(stored.id);
       const isChosen = this._selectedAddresses.has(role);
       if (known && known.revision === stored.revision) {
-        if (!isChosen) this._selectAddress(role, known);
+        if (!isChosen) this._showAddress(role, known);
       } else if (isChosen) continue;
       else if (Object.keys(stored).length > 0) {
-        const { [role]: _, ...others } = checkout.addressSelection;
-        checkout.addressSelection = others;
+        delete addressSelection[role];
         hasChanged = true;
       } else if (role === 'billing') {
         const usual = book.byId(book.defaults.billing_id);
         if (!usual) continue;
-        this._selectAddress(role, usual);
+        this._showAddress(role, usual);
+        addressSelection.billing = usual.selection;
         hasChanged = true;
       }
     }
-    if (hasChanged) checkout.changed();
+    if (hasChanged) this.checkout.choose({ addressSelection });
   }
 }

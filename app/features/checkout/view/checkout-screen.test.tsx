@@ -35,6 +35,9 @@ test('a first order, from the name to the payment, with an answer that gets lost
   await press('ادامه');
 
   await screen.getByRole('radio', { name: 'پرداخت اینترنتی' }).click();
+  await screen.getByLabelText('کد تخفیف').fill('salam10');
+  await press('اعمال کد');
+  await expect.element(screen.getByRole('button', { name: 'حذف کد SALAM10' })).toBeInViewport({ ratio: 1 });
   // At the end of the step the shopper still reads why there is no way on.
   await screen.getByLabelText('کد تخفیف').click();
   for (let tries = 2; tries > 0; tries--) await host.network.loseNextAnswer('/checkout/quote');

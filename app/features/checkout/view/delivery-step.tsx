@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'react';
 import { objectList, textForm } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
 import { zvSentence } from '../../../design/text/sentence.tsx';
@@ -115,6 +116,13 @@ function Note({ state }: StepProps) {
 function Coupons({ state }: StepProps) {
   const { coupons, busy } = state.checkout;
   const apply = () => void state.applyCoupon();
+  const taken = useRef<HTMLDivElement>(null);
+  const known = useRef(coupons.length);
+  // Whoever has typed a code sees that it was taken.
+  useLayoutEffect(() => {
+    if (!busy && coupons.length > known.current) taken.current?.xscrollIntoView({ block: 'nearest' });
+    if (!busy) known.current = coupons.length;
+  }, [busy, coupons.length]);
   return (
     <>
       <TextField
@@ -133,7 +141,7 @@ function Coupons({ state }: StepProps) {
         suffix={<IconButton icon="check" label="اعمال کد" busy={busy} onClick={apply} />}
       />
       {coupons.length > 0 && (
-        <div className={styles.coupons}>
+        <div ref={taken} className={styles.coupons}>
           {coupons.map((code) => (
             <Chip
               key={code}
