@@ -114,7 +114,8 @@ const steps: Readonly<Record<string, (pauses: readonly TapTwice[]) => Promise<vo
   },
 
   'the undoing of a favourite, which could be undone in turn': async (pauses) => {
-    const { screen, state, goTo } = await openStore({ account: 'new' });
+    const { screen, state, device, goTo } = await openStore({ account: 'new' });
+    device.change({ accessibleNavigation: true }); // the way back stays until it is taken
     await goTo('جستجو');
     const undo = screen.getByRole('button', { name: 'بازگردانی' });
     for (const twice of pauses) {
