@@ -87,12 +87,14 @@ export class HastyFinger {
   }
 }
 
-/** Where an element lies once it has come to rest. */
+/** Where an element lies once it has come to rest, and a finger reaches it: a page that is coming in takes none. */
 async function restingPlace(element: Element): Promise<DOMRect> {
   for (let before = element.getBoundingClientRect(), stays = 0; ; ) {
     await new Promise(requestAnimationFrame);
     const place = element.getBoundingClientRect();
-    stays = place.x === before.x && place.y === before.y ? stays + 1 : 0;
+    const { x, y, width, height } = place;
+    const isInReach = element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+    stays = isInReach && x === before.x && y === before.y ? stays + 1 : 0;
     if (stays === 3) return place;
     before = place;
   }
