@@ -31,7 +31,7 @@ beforeEach(async () => {
   phone = createTestPlatform({ names: shopNames(sample.port) });
   asked = [];
   underWay = 0;
-  repository = new StoreRepository({ ...phone.platform, http: { send } }, clock);
+  repository = new StoreRepository({ ...phone.platform, http: { ...phone.platform.http, send } }, clock);
   state = new AppState(repository, { platform: phone.platform, photoExploration: true, clock });
   await state.initialize();
   await rest();
@@ -69,7 +69,10 @@ async function send(request: HttpRequest): Promise<HttpResponse> {
     const response = await phone.platform.http.send(request);
     const chunks: Uint8Array[] = [];
     for await (const chunk of response.body) chunks.push(chunk);
-    return { ...response, body: ReadableStream.from(chunks) };
+    const body = (async function* () {
+      yield* chunks;
+    })();
+    return { ...response, body };
   } finally {
     underWay--;
   }
