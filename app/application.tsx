@@ -1,6 +1,6 @@
 import { createRoot } from 'react-dom/client';
+import { AppState } from './app-state/app-state.ts';
 import { HubScope } from './app-state/hub-scope.tsx';
-import { StagedAppState } from './app-state/staged-app-state.ts';
 import { delay, systemClock } from './base/clock.ts';
 import { reportError } from './base/report-error.ts';
 import { AskedAhead } from './data/asked-ahead.ts';
@@ -79,7 +79,7 @@ export function startApplication(
 }
 
 function createRootState(platform: Platform, appearance: ZvAppearance): ZelvoraAppState {
-  const hub = new StagedAppState({ platform, photoExploration: true });
+  const hub = new AppState({ platform, photoExploration: true });
   const images = new PublicImages(platform, new WorkerPictureDecoder());
   return new ZelvoraAppState(
     { hub, platform, images, appearance },

@@ -9,7 +9,8 @@ import { FakeClock } from '../base/fake-clock.testing.ts';
 import { StoreRepository } from '../data/store-repository.ts';
 import { CatalogQuery } from '../domain/catalog-query.ts';
 import type { Product } from '../domain/product.ts';
-import { AppState } from './app-state.ts';
+import type { AppState } from './app-state.ts';
+import { WholeAppState } from './whole-app-state.testing.ts';
 
 const clock = new FakeClock();
 const folder = mkdtempSync(join(tmpdir(), 'zelvora-run-'));
@@ -33,7 +34,7 @@ function open({ online = true } = {}): void {
   phone = createTestPlatform({ names: shopNames(sample.port), folder });
   phone.host.network.online = online;
   repository = new StoreRepository(phone.platform, clock);
-  state = new AppState(repository, { platform: phone.platform, photoExploration: true, clock });
+  state = new WholeAppState(repository, { platform: phone.platform, photoExploration: true, clock });
 }
 
 async function stop(): Promise<void> {

@@ -7,7 +7,8 @@ import { FakeClock } from '../base/fake-clock.testing.ts';
 import { StoreRepository } from '../data/store-repository.ts';
 import type { HttpRequest, HttpResponse } from '../platform/platform.ts';
 import { ViewPlace } from '../toolkit/pages/view-place.ts';
-import { AppState } from './app-state.ts';
+import type { AppState } from './app-state.ts';
+import { WholeAppState } from './whole-app-state.testing.ts';
 
 const shopper = '+989120000001';
 const account = 101;
@@ -32,7 +33,7 @@ beforeEach(async () => {
   asked = [];
   underWay = 0;
   repository = new StoreRepository({ ...phone.platform, http: { ...phone.platform.http, send } }, clock);
-  state = new AppState(repository, { platform: phone.platform, photoExploration: true, clock });
+  state = new WholeAppState(repository, { platform: phone.platform, photoExploration: true, clock });
   await state.initialize();
   await rest();
 });

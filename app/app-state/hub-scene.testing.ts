@@ -11,8 +11,8 @@ import { StoreRepository } from '../data/store-repository.ts';
 import { CatalogChange } from '../domain/catalog-change.ts';
 import type { HostSocket, SocketRequest, Sockets } from '../platform/platform.ts';
 import { ViewPlace } from '../toolkit/pages/view-place.ts';
-import { AppState } from './app-state.ts';
-import type { Hub } from './hub.ts';
+import type { HubDuties } from './hub-duties.ts';
+import { WholeAppState } from './whole-app-state.testing.ts';
 
 const route = '/app-api/products';
 
@@ -46,8 +46,8 @@ class PhoneCalls {
 }
 
 /** Lets a test at the duties behind the face. */
-class OpenAppState extends AppState {
-  get hub(): Hub {
+class OpenAppState extends WholeAppState {
+  get hub(): HubDuties {
     return this._hub;
   }
 }
@@ -110,7 +110,7 @@ export class HubScene implements Sockets {
   }
 
   /** The duties behind the face. */
-  get hub(): Hub {
+  get hub(): HubDuties {
     return this.state.hub;
   }
 

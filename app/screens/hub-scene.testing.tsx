@@ -1,7 +1,7 @@
 import { onTestFinished } from 'vitest';
-import { AppState } from '../app-state/app-state.ts';
 import { Pages } from '../app-state/pages.ts';
 import { TestHub } from '../app-state/test-hub.testing.tsx';
+import { WholeAppState } from '../app-state/whole-app-state.testing.ts';
 import { StoreRepository } from '../data/store-repository.ts';
 import { ZvToastHost } from '../design/toasts/ready-toast-host.testing.ts';
 import type { BrowserTestPlatform } from '../platform/browser-test-platform.testing.ts';
@@ -13,7 +13,7 @@ import '../design/theme/theme.css';
 /** An empty page on this phone with the whole hub behind it, from which a test opens others. */
 export async function openHub(phone: BrowserTestPlatform) {
   const { platform } = phone;
-  const state = new AppState(new StoreRepository(platform), { platform });
+  const state = new WholeAppState(new StoreRepository(platform), { platform });
   onTestFinished(() => {
     state.repository.dispose();
     phone.dispose();

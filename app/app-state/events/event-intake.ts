@@ -21,8 +21,11 @@ export class EventIntake {
     this._gate = new EventDeliveryGate({ clock });
   }
 
-  /** Whether the websocket may deliver an event. What the catalog tells is told to everybody. */
-  acceptsFromSocket(kind: string, eventId: string | undefined): boolean {
+  /**
+   * Lets in an event that the websocket brings, and announces an order's; false drops one that has come before. What
+   * the catalog tells is told to everybody.
+   */
+  admitFromSocket(kind: string, eventId: string | undefined): boolean {
     const scope = catalogEventKinds.has(kind) ? 'catalog' : (this._hub.auth.sessionIdentity ?? 'guest');
     if (!this._gate.accept(eventId, kind, scope)) return false;
     this._hub.orderHints.announce(kind, eventId);

@@ -80,7 +80,7 @@ export class LiveConnections {
         ...listener,
         onAccountEvent: (kind) => hub.news.apply(kind),
         onConnection: (connected) => this._connectionChanged(connected),
-        accepts: (kind, eventId) => hub.intake.acceptsFromSocket(kind, eventId),
+        admit: (kind, eventId) => hub.intake.admitFromSocket(kind, eventId),
       },
     });
   }

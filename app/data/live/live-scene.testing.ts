@@ -87,7 +87,7 @@ export class LiveScene implements Sockets {
     onViewerCounts: ({ total }) => this.heard.push(`${total} viewers`),
     onAccountEvent: (kind) => this.heard.push(kind),
     onConnection: (connected) => this.heard.push(connected ? 'connected' : 'lost'),
-    accepts: () => true,
+    admit: () => true,
   };
 
   async connect(request: SocketRequest): Promise<HostSocket> {

@@ -62,7 +62,7 @@ class ApplicationRun {
         ...listener,
         onAccountEvent: (kind) => this._apply(kind),
         onConnection: () => this._chooseRoads(),
-        accepts: (kind, eventId) => accept('websocket', kind, eventId),
+        admit: (kind, eventId) => accept('websocket', kind, eventId),
       },
     });
     this.catalog = new CatalogEvents({ http, preferences, clock, listener });

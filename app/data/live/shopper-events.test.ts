@@ -72,15 +72,15 @@ test('each event counts once, and the place is kept over a restart', async () =>
 });
 
 test('a repeated event moves the place on but is not told again', async () => {
-  const accepts = vi.fn(() => false);
+  const admit = vi.fn(() => false);
   events = new ShopperEvents({
     auth: scene.auth.auth,
     preferences,
-    listener: { ...scene.listener, accepts },
+    listener: { ...scene.listener, admit },
   });
   await start();
   expect(await heardAfter(product(5))).toEqual([]);
-  expect(accepts).toHaveBeenCalledWith('product.updated', 'shop:5');
+  expect(admit).toHaveBeenCalledWith('product.updated', 'shop:5');
   expect(preferences.getString('shopper.cursor:guest')).toBe('5');
 });
 

@@ -23,8 +23,8 @@ export interface ShopperListener extends CatalogListener {
   readonly onAccountEvent: (kind: AccountEventKind) => void;
   /** Hears of each outage once, also when no connection ever came up. */
   readonly onConnection: (connected: boolean) => void;
-  /** False drops an event that has come before. */
-  readonly accepts: (kind: string, eventId: string | undefined) => boolean;
+  /** Lets an event in; false drops one that has come before. */
+  readonly admit: (kind: string, eventId: string | undefined) => boolean;
 }
 
 const longestFrame = 65_536;
@@ -228,7 +228,7 @@ export class ShopperEvents {
   }
 
   private _deliver({ name, eventId, data }: ShopperEvent): void {
-    if (!this._listener.accepts(name, eventId)) return;
+    if (!this._listener.admit(name, eventId)) return;
     const accountKind = readAccountKind(name);
     if (catalogEventKinds.has(name)) this._listener.onCatalogChange(CatalogChange.event(name, data));
     else if (accountKind && this._auth.hasAccount) this._listener.onAccountEvent(accountKind);

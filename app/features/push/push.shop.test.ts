@@ -6,8 +6,9 @@ import { answerCommand } from '../../../host/commands.ts';
 import { shopNames } from '../../../host/shop-names.ts';
 import { createTestPlatform, type TestPlatform } from '../../../host/test-platform.testing.ts';
 import { type SampleShop, startSampleShop } from '../../../sample-shop/server.ts';
-import { AppState } from '../../app-state/app-state.ts';
+import type { AppState } from '../../app-state/app-state.ts';
 import type { ForegroundOrderNotice } from '../../app-state/events/order-hints.ts';
+import { WholeAppState } from '../../app-state/whole-app-state.testing.ts';
 import { StoreRepository } from '../../data/store-repository.ts';
 
 const sara = '+989120000001';
@@ -36,7 +37,7 @@ afterEach(async () => {
 async function open(closed = async (): Promise<void> => undefined): Promise<void> {
   phone = createTestPlatform({ names: shopNames(sample.port), folder });
   await closed();
-  state = new AppState(new StoreRepository(phone.platform), { platform: phone.platform });
+  state = new WholeAppState(new StoreRepository(phone.platform), { platform: phone.platform });
   await state.initialize();
   await expect.poll(() => state.push).toBeDefined();
 }

@@ -1,4 +1,4 @@
-import { Hub } from '../../app-state/hub.ts';
+import { HubDuties } from '../../app-state/hub-duties.ts';
 import { StoreRepository } from '../../data/store-repository.ts';
 import { noteTaps } from '../../design/toasts/touched-control.ts';
 import { learnPages } from '../late-pages.ts';
@@ -15,7 +15,7 @@ export function completeApplication(root: ZelvoraAppState): void {
   const { hub, platform } = root;
   learnPages(routeOfPage);
   const repository = new StoreRepository(platform);
-  hub.complete((stored, notify) => new Hub(repository, { platform }, stored, notify));
+  hub.complete((stored, notify) => new HubDuties(repository, { platform }, stored, notify));
   void hub.initialize();
   root.serve(new RootServices(root));
   dropHastyTaps();

@@ -1,6 +1,6 @@
 import { onTestFinished } from 'vitest';
-import { AppState } from '../../app-state/app-state.ts';
 import { TestHub } from '../../app-state/test-hub.testing.tsx';
+import { WholeAppState } from '../../app-state/whole-app-state.testing.ts';
 import { ValueNotifier } from '../../base/change-notifier.ts';
 import { WorkerPictureDecoder } from '../../data/images/picture-decoder.ts';
 import { PublicImages } from '../../data/images/public-images.ts';
@@ -31,7 +31,7 @@ export async function openStore({ unlocked, ...options }: StoreOptions = {}) {
     return read(key);
   };
   const images = new PublicImages(platform, new WorkerPictureDecoder());
-  const state = new AppState(new StoreRepository(platform), { platform });
+  const state = new WholeAppState(new StoreRepository(platform), { platform });
   onTestFinished(() => {
     state.repository.dispose();
     dispose();

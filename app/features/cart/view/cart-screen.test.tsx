@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { AppState } from '../../../app-state/app-state.ts';
+import type { AppState } from '../../../app-state/app-state.ts';
+import { WholeAppState } from '../../../app-state/whole-app-state.testing.ts';
 import { StoreRepository } from '../../../data/store-repository.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { openStore } from '../../../screens/store/store-scene.testing.tsx';
@@ -104,7 +105,7 @@ test('what two devices of an account disagree on is settled in the dialog', asyn
     .element(screen.getByRole('button', { name: 'تغییرات سبد پس از اتصال هماهنگ می‌شوند.' }))
     .toBeVisible();
   const second = await createBrowserTestPlatform({ account: state.auth.accountId });
-  const other = new AppState(new StoreRepository(second.platform), second);
+  const other = new WholeAppState(new StoreRepository(second.platform), second);
   onTestFinished(() => {
     other.repository.dispose();
     second.dispose();

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { AppState } from '../../../app-state/app-state.ts';
+import type { AppState } from '../../../app-state/app-state.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
+import { WholeAppState } from '../../../app-state/whole-app-state.testing.ts';
 import { WorkerPictureDecoder } from '../../../data/images/picture-decoder.ts';
 import { PublicImages } from '../../../data/images/public-images.ts';
 import { StoreRepository } from '../../../data/store-repository.ts';
@@ -15,7 +16,7 @@ import { CompareScreen } from './compare-screen.tsx';
 import '../../../design/theme/theme.css';
 
 async function start({ platform, dispose }: BrowserTestPlatform) {
-  const state = new AppState(new StoreRepository(platform), { platform });
+  const state = new WholeAppState(new StoreRepository(platform), { platform });
   onTestFinished(() => {
     state.repository.dispose();
     dispose();

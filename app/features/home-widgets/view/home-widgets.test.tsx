@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { AppState } from '../../../app-state/app-state.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
+import { WholeAppState } from '../../../app-state/whole-app-state.testing.ts';
 import { StoreRepository } from '../../../data/store-repository.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
@@ -21,7 +21,7 @@ test('what the shopper switches on stands on the home screen until she switches 
       },
     },
   });
-  const state = new AppState(new StoreRepository(platform), { platform });
+  const state = new WholeAppState(new StoreRepository(platform), { platform });
   onTestFinished(() => {
     state.repository.dispose();
     dispose();

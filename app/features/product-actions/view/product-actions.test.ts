@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type SampleShop, startSampleShop } from '../../../../sample-shop/server.ts';
-import { AppState } from '../../../app-state/app-state.ts';
+import type { AppState } from '../../../app-state/app-state.ts';
+import { WholeAppState } from '../../../app-state/whole-app-state.testing.ts';
 import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import { StoreRepository } from '../../../data/store-repository.ts';
 import type { ToastPresenter } from '../../../design/toasts/toast-presenter.ts';
@@ -149,7 +150,7 @@ test('who is signed in is not asked to do so again by a touch that comes before 
   const product = buyable(6).at(-1);
   if (!product) throw new Error();
   const { platform } = scene.phone;
-  const next = new AppState(new StoreRepository(platform, clock), { platform, clock });
+  const next = new WholeAppState(new StoreRepository(platform, clock), { platform, clock });
   void next.initialize();
   const favorite = toggleProductFavorite(context, next, product);
   await until(() => stack.canPop || next.favoriteIds.has(product.id));
@@ -157,7 +158,7 @@ test('who is signed in is not asked to do so again by a touch that comes before 
   await favorite;
   next.repository.dispose();
 
-  const last = new AppState(new StoreRepository(platform, clock), { platform, clock });
+  const last = new WholeAppState(new StoreRepository(platform, clock), { platform, clock });
   void last.initialize();
   const added = addProductsToCart(context, last, [product]);
   await until(() => told()?.[1] === 'کالا به سبد خرید اضافه شد.');

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { AppState } from '../../../app-state/app-state.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
+import { WholeAppState } from '../../../app-state/whole-app-state.testing.ts';
 import type { JsonObject } from '../../../base/json.ts';
 import { WorkerPictureDecoder } from '../../../data/images/picture-decoder.ts';
 import { PublicImages } from '../../../data/images/public-images.ts';
@@ -42,7 +42,7 @@ interface Scene extends Partial<ProductTileProps> {
 /** A tile as the list draws it: in the grid as high as was reckoned. */
 async function showTile({ json = {}, width = 154, textScale = 1, quantity = 0, ...props }: Scene = {}) {
   const { platform } = phone;
-  const state = new AppState(new StoreRepository(platform), { platform });
+  const state = new WholeAppState(new StoreRepository(platform), { platform });
   const product = sampleProduct({ stock_quantity: 5, ...json }, ProductCondition.highCopyChina);
   if (quantity > 0) expect(state.setQuantity(product, quantity)).toBe(true);
   const scaleText = (points: number) => points * textScale;

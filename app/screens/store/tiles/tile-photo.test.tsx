@@ -1,6 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import type { AppState } from '../../../app-state/app-state.ts';
-import { StagedAppState } from '../../../app-state/staged-app-state.ts';
+import { AppState } from '../../../app-state/app-state.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { systemClock } from '../../../base/clock.ts';
@@ -35,7 +34,7 @@ test('a product without a photo can stand on the first screen, before the rest o
   const { platform, dispose } = await createBrowserTestPlatform();
   onTestFinished(dispose);
   const product = new Product({ id: 5, name: 'رله', photo_status: 'none' });
-  const screen = await show(product, new StagedAppState({ platform }) as AppState);
+  const screen = await show(product, new AppState({ platform }));
   await expect.element(screen.getByRole('button', { name: /درخواست تصویر/ })).toBeEnabled();
 });
 

@@ -68,11 +68,11 @@ export interface HubOptions extends StoredStateOptions {
 }
 
 /**
- * The duties of the application's hub, tied together. Each takes the hub and names in its own file what it uses
- * of it later. What it needs while it is being built is handed to it by name and read from `this` on the spot, so
- * that the compiler refuses one that is built before what it needs.
+ * What stands behind `AppState`: the duties of the hub, tied together. Each takes them all and names in its own file
+ * what it uses of them later. What it needs while it is being built is handed to it by name and read from `this` on
+ * the spot, so that the compiler refuses one that is built before what it needs.
  */
-export class Hub {
+export class HubDuties {
   readonly repository: StoreRepository;
   readonly platform: Platform;
   readonly preferences: Preferences;
