@@ -120,7 +120,7 @@ function Coupons({ state }: StepProps) {
   const known = useRef(coupons.length);
   // Whoever has typed a code sees that it was taken.
   useLayoutEffect(() => {
-    if (!busy && coupons.length > known.current) taken.current?.xscrollIntoView({ block: 'nearest' });
+    if (!busy && coupons.length > known.current) taken.current?.scrollIntoView({ block: 'nearest' });
     if (!busy) known.current = coupons.length;
   }, [busy, coupons.length]);
   return (
