@@ -46,6 +46,19 @@ describe('at the sample shop', () => {
     expect(checkout.receipt).toBeDefined();
   });
 
+  test('whoever looks into the cart and comes back finds what was written, and the next order begins without it', async () => {
+    const note = { customerNote: 'زنگ نزنید' };
+    const checkout = await phone.openReview();
+    checkout.choose({ ...note, billing: { ...checkout.billing, city: 'ری' } });
+    checkout.dispose();
+    const next = await phone.openReview();
+    expect(next).toMatchObject({ ...note, billing: { city: 'ری' } });
+    await next.submit();
+    next.dispose();
+    phone.fillCart(1);
+    expect(await phone.openReview()).toMatchObject({ customerNote: '', billing: { city: 'ری' } });
+  });
+
   test.each([
     ['the shop has it, and nobody heard', loseAnswer],
     ['it never left', loseRequest],

@@ -99,6 +99,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   /** Until then nothing may be written over the journal: it could hold an order on its way. */
   private _journalRead = false;
   private _finishing = false;
+  private _hasUnsavedChoices = false;
 
   constructor(options: CheckoutControllerOptions) {
     super();
@@ -161,6 +162,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
         addressSelection: this.savedAddressesEnabled ? objectMap(journal.address_selection) : {},
         addressLocations: this.addressLocationsEnabled ? objectMap(journal.address_locations) : {},
         differentAddress: journal.different_address === true,
+        customerNote: textForm(journal.customer_note),
       });
       if (this.operation) await this._readOutcome(this.operation);
       else await this._load();
@@ -290,6 +292,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   choose(choices: NewChoices): void {
     this._keep(choices);
     if (this.hasOpenOperation || this.disposed) return;
+    this._hasUnsavedChoices = true;
     this.generation++;
     this._dropQuote();
     this.termsAccepted = false;
@@ -297,7 +300,10 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     this.notifyListeners();
   }
 
+  /** Whoever only looks into the cart finds all that she has written when she comes back. */
   override dispose(): void {
+    const isOpen = this._journalRead && !this.busy && !this.operation;
+    if (isOpen && this._hasUnsavedChoices) this._save().catch(() => undefined); // then she writes it again
     this.generation++;
     this._quoteTimer?.cancel();
     super.dispose();
@@ -377,10 +383,13 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   }
 
   private _save(withOperation = true): Promise<void> {
-    const { operation, rejection, _seenOrder: seen } = this;
+    this._hasUnsavedChoices = false;
+    const { operation, rejection, customerNote, _seenOrder: seen } = this;
     const order = withOperation ? operation : undefined;
     const journal: JsonObject = {
       ...choicesRecord(this),
+      // What was written to an order belongs to no other.
+      ...(!this.receipt && customerNote !== '' && { customer_note: customerNote }),
       ...((order ?? seen) && { operation: { ...(order ?? seen) } }),
       ...((order ? this._isReceiptShown : seen) && { receipt_seen: true }),
       ...(withOperation && rejection && { rejection: { ...rejection } }),
