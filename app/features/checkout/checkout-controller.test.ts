@@ -189,6 +189,25 @@ describe('at the sample shop', () => {
     expect(checkout.receipt).toMatchObject({ order: { status: 'processing' } });
   });
 
+  test('of two looks at the order the later one counts, whichever answer comes first', async () => {
+    const checkout = await phone.openReview();
+    await checkout.submit();
+    const [hasAnswered, arrival] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+    phone.onRequest = async (_, ask) => {
+      const answer = await ask();
+      hasAnswered.resolve();
+      await arrival.promise;
+      return answer;
+    };
+    const looks = [checkout.renewReceipt()];
+    await hasAnswered.promise;
+    phone.shop.orders.change(Number(objectMap(checkout.receipt?.order).id), { status: 'processing' });
+    looks.push(checkout.renewReceipt());
+    arrival.resolve();
+    await Promise.all(looks);
+    expect(checkout.receipt).toMatchObject({ order: { status: 'processing' } });
+  });
+
   test('a question that gets lost on the way is asked once more, an order is not', async () => {
     let isLost = false;
     phone.onRequest = async (_, ask) => {

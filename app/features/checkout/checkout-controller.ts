@@ -91,7 +91,8 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   private _isReceiptShown = false;
   /** The choices for which the shop has told the sums of the snapshot. */
   private _priced: string | undefined;
-  private _quotes = new Generation();
+  private readonly _quotes = new Generation();
+  private readonly _outcomes = new Generation();
   private _isReckoning = false;
   private _quoteTimer: Timer | undefined;
   private _cartRefreshNeeded = false;
@@ -241,9 +242,11 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   async renewReceipt(): Promise<void> {
     const { operation, receipt: before } = this;
     if (this.busy || !operation || !before) return;
-    const reply = await this._askOutcome(operation).catch(() => before);
+    const asked = this._askOutcome(operation);
+    const run = this._outcomes.join();
+    const reply = await asked.catch(() => before);
     const isOurs = reply.operation_id === operation.operation_id && isFilled(reply.order);
-    if (!isOurs || this.receipt !== before || this.busy) return;
+    if (!isOurs || run.stale || this.busy) return;
     this.receipt = reply;
     this.notifyListeners();
   }
@@ -419,6 +422,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   }
 
   private async _askOutcome({ operation_id: written }: OrderOperation): Promise<JsonObject> {
+    this._outcomes.next();
     const id = textForm(written);
     if (!/^[a-f0-9-]{36}$/.test(id)) throw new AuthFailure(400, 'شناسه پیگیری سفارش معتبر نیست.');
     return this._ask('GET', `/checkout/operations/${id}`);
