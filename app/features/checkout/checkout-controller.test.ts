@@ -222,6 +222,22 @@ describe('at the sample shop', () => {
     expect([phone.takeNames(), checkout.message]).toEqual([['POST /checkout'], unanswered]);
   });
 
+  test('a lost question about former choices is not asked again: the shop would forget the newest ones', async () => {
+    const checkout = await phone.openReview();
+    const loss = Promise.withResolvers<HttpResponse>();
+    phone.onRequest = () => loss.promise;
+    checkout.choose({ coupons: ['POST'] });
+    const isReckoned = checkout.reckon();
+    phone.onRequest = (_, ask) => ask();
+    checkout.choose({ coupons: ['SALAM10'] });
+    expect(await checkout.quote()).toBe(true);
+    loss.reject(new ConnectionError('Lost'));
+    await isReckoned;
+    const next = phone.openCheckout();
+    await next.initialize();
+    expect(next.coupons).toEqual(['SALAM10']);
+  });
+
   test('an offer ends when its time is over', async () => {
     const checkout = await phone.openReview();
     const left = Number(checkout.quoteExpiresAt) - phone.clock.now();

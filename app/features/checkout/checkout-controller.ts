@@ -360,12 +360,16 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     this.notifyListeners();
   }
 
-  /** A question that a weak line has lost is asked once more before the shopper hears of it. */
+  /**
+   * A question that a weak line has lost is asked once more before the shopper hears of it, but not after she has
+   * chosen something else: the shop would take the old choices for the newest ones.
+   */
   private async _ask(...question: Parameters<CheckoutControllerOptions['request']>): Promise<JsonObject> {
+    const { generation } = this;
     try {
       return await this.request(...question);
     } catch (error) {
-      if (!(error instanceof ConnectionError) || this.disposed) throw error;
+      if (!(error instanceof ConnectionError) || generation !== this.generation) throw error;
       return this.request(...question);
     }
   }
