@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { ConnectionError } from '../../base/errors.ts';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
 import { type JsonObject, objectMap } from '../../base/json.ts';
@@ -236,6 +236,25 @@ describe('at the sample shop', () => {
     const next = phone.openCheckout();
     await next.initialize();
     expect(next.coupons).toEqual(['SALAM10']);
+  });
+
+  test('who leaves the receipt for good while the phone still notes it is not led back to it', async () => {
+    const checkout = await phone.openReview();
+    const write = phone.secureStore.write.bind(phone.secureStore);
+    const writes: (() => void)[] = [];
+    vi.spyOn(phone.secureStore, 'write').mockImplementation(async (key, text) => {
+      if (!checkout.receipt) return write(key, text);
+      await new Promise<void>((resolve) => writes.push(resolve));
+      return write(key, text);
+    });
+    const isDone = checkout.submit();
+    await expect.poll(() => writes.length).toBe(1);
+    const isLeft = checkout.finishReceipt();
+    writes[0]?.();
+    await isDone;
+    for (const end of writes) end();
+    await isLeft;
+    expect(phone.journal).toEqual({});
   });
 
   test('an offer ends when its time is over', async () => {

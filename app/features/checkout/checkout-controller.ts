@@ -333,7 +333,8 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
 
   /** Only what the page has shown was seen: a phone that dies before that shows the receipt next time. */
   private _noteReceipt(): void {
-    if (!this.receipt || !this.operation || this._isReceiptShown || this.disposed) return;
+    const isKept = this.operation !== undefined && !this._finishing;
+    if (!this.receipt || !isKept || this._isReceiptShown || this.disposed) return;
     this._isReceiptShown = true;
     this._save().catch(() => undefined); // then it is shown once more
   }
