@@ -181,10 +181,13 @@ const record = (session: string, changes: JsonObject = {}) =>
     },
   ]);
 
-test('a start without a network ends no notices: the registration holds, and is renewed later', async () => {
+test.each([
+  ['without a network', new Error('offline')],
+  ['while the shop has too much to do', new AuthFailure(429, 'کمی بعد دوباره تلاش کنید.')],
+])('a start %s ends no notices: the registration holds, and is renewed later', async (_, failure) => {
   const scene = new Scene(record('sara'));
   const { push } = scene;
-  scene.registered = () => Promise.reject(new Error('offline'));
+  scene.registered = () => Promise.reject(failure);
   scene.revokes = scene.registered;
   await push.synchronize();
   expect([push.status, push.cleanupPending, scene.bound]).toEqual([

@@ -307,6 +307,8 @@ export class PushController extends ChangeNotifier {
   }
 }
 
+/** Whether the shop has decided; one that has too much to do has not. */
 function isRefusal(error: unknown): boolean {
-  return error instanceof FormatError || (error instanceof AuthFailure && error.status < 500);
+  const isDecision = error instanceof AuthFailure && error.status < 500 && ![408, 429].includes(error.status);
+  return isDecision || error instanceof FormatError;
 }
