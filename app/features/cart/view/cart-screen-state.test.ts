@@ -95,9 +95,16 @@ test('one sold-out line keeps no other away: the others come back, and it can be
   fill(3);
   await restock(0);
   const shownLine = vi.spyOn(screen.list, 'scrollToKey');
-  screen.showUnavailable();
+  screen.showShort();
   expect(shownLine.mock.lastCall?.[0]).toBe(soldOut);
+  // Fewer are left than were typed.
   await restock(50);
+  scene.state.setQuantity(await scene.state.loadProduct(third), 3);
+  sample.shop.catalog.change(third, { stock: 2 });
+  await scene.state.loadProduct(third, { forceRefresh: true });
+  screen.showShort();
+  expect(shownLine.mock.lastCall?.[0]).toBe(third);
+  sample.shop.catalog.change(third, { stock: 50 });
 });
 
 test('a removed row leaves among the others, and an undo brings it back at once', async () => {

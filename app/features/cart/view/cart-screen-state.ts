@@ -4,6 +4,7 @@ import { ChangeNotifier, ValueNotifier } from '../../../base/change-notifier.ts'
 import { type Clock, systemClock } from '../../../base/clock.ts';
 import { persianDigits } from '../../../base/digits.ts';
 import type { Restoration } from '../../../data/cart/cart-removals.ts';
+import type { CartLine } from '../../../data/cart-line.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { Product } from '../../../domain/product.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
@@ -51,7 +52,7 @@ export class CartScreenState extends ChangeNotifier {
   private _checkingOut = false;
   private _resolving = false;
   private _hasOrder = false;
-  private _shownUnavailable: number | undefined;
+  private _lastShort: number | undefined;
 
   constructor(parts: CartScreenParts) {
     super();
@@ -183,13 +184,13 @@ export class CartScreenState extends ChangeNotifier {
 
   // The way to the order
 
-  /** Leads to the first line that keeps the others from being ordered; each time to the next one. */
-  showUnavailable(): void {
+  /** Leads to the first line that can't be ordered as it stands; each time to the next one. */
+  showShort(): void {
     const { cartLines } = this._hub;
-    const ids = [...cartLines].filter(([, { product }]) => !product.purchasable).map(([id]) => id);
-    const next = ids[(ids.indexOf(this._shownUnavailable ?? 0) + 1) % ids.length];
+    const ids = [...cartLines].filter(([, line]) => isShort(line)).map(([id]) => id);
+    const next = ids[(ids.indexOf(this._lastShort ?? 0) + 1) % ids.length];
     if (next === undefined) return;
-    this._shownUnavailable = next;
+    this._lastShort = next;
     this._hub.feedback();
     this.list.scrollToKey(next, { align: 'center', animate: 250 });
   }
@@ -321,4 +322,9 @@ export class CartScreenState extends ChangeNotifier {
   private get _isMotionless(): boolean {
     return this._hub.reducedMotion || this._context.device?.settings.reducedMotion === true;
   }
+}
+
+/** The shop has fewer of it than the shopper wants. */
+export function isShort({ product, quantity }: CartLine): boolean {
+  return !product.purchasable || quantity > (product.stockQuantity ?? quantity);
 }

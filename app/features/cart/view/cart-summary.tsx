@@ -7,17 +7,18 @@ import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { ZvLoginAction } from '../../sign-in/view/login-action.tsx';
-import type { CartScreenState } from './cart-screen-state.ts';
+import { type CartScreenState, isShort } from './cart-screen-state.ts';
 import styles from './cart-summary.module.css';
 
 /** Below the list: what everything comes to, how cart and shop agree, and the way on. */
 export function CartSummary({ screen }: { screen: CartScreenState }) {
-  const { total, currency, isKnown, offersCheckout, unavailable } = useHub((hub) => ({
+  const { total, currency, isKnown, offersCheckout, unavailable, short } = useHub((hub) => ({
     total: hub.cartTotal,
     currency: hub.cartTotalCurrency,
     isKnown: hub.bootstrapKnown,
     offersCheckout: hub.capability('native_checkout'),
     unavailable: [...hub.cartLines.values()].filter(({ product }) => !product.purchasable).length,
+    short: [...hub.cartLines.values()].filter(isShort).length,
   }));
   const maySignIn = useHub(() => screen.maySignIn);
   const isBusy = useListenable(screen, ({ checkingOut }) => checkingOut);
@@ -32,7 +33,7 @@ export function CartSummary({ screen }: { screen: CartScreenState }) {
           </span>
         </Switcher>
       </div>
-      <Standing screen={screen} unavailable={unavailable} />
+      <Standing screen={screen} unavailable={unavailable} short={short} />
       {isKnown && !offersCheckout && (
         <p className={styles.note}>
           {maySignIn
@@ -52,7 +53,15 @@ export function CartSummary({ screen }: { screen: CartScreenState }) {
 }
 
 /** One line that never changes its height, so that the sum above it stays where it is. */
-function Standing({ screen, unavailable }: { screen: CartScreenState; unavailable: number }) {
+function Standing({
+  screen,
+  unavailable,
+  short,
+}: {
+  screen: CartScreenState;
+  unavailable: number;
+  short: number;
+}) {
   const { hasConflicts, message, isPending } = useHub((hub) => ({
     hasConflicts: hub.cartConflicts.length > 0,
     message: hub.cartSyncMessage,
@@ -61,15 +70,18 @@ function Standing({ screen, unavailable }: { screen: CartScreenState; unavailabl
   const height = Math.max(48, useScaledText(12) * 3 + 8);
   return (
     <div className={styles.standing} style={{ blockSize: height }}>
-      {unavailable > 0 && !hasConflicts ? (
+      {short > 0 && !hasConflicts ? (
         <Button
           variant="text"
           icon={<Icon name="info" size={20} />}
           className={styles.status}
-          onClick={() => screen.showUnavailable()}
+          onClick={() => screen.showShort()}
         >
           <span className={styles.words}>
-            {persianDigits(String(unavailable))} کالای سبد دیگر قابل خرید نیست. برای دیدن آن لمس کنید.
+            {unavailable > 0
+              ? `${persianDigits(String(unavailable))} کالای سبد دیگر قابل خرید نیست.`
+              : `موجودی ${persianDigits(String(short))} کالای سبد کمتر از تعداد شماست.`}{' '}
+            برای دیدن آن لمس کنید.
           </span>
         </Button>
       ) : hasConflicts || isPending || message !== undefined ? (
