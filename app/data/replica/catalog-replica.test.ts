@@ -200,10 +200,12 @@ describe('a run for which nobody asks', () => {
       if (number === 40) change(replica);
       return page;
     };
-    expect(await replica.synchronize(undefined, false, true)).toBe(false);
-    expect(replica.blocked).toBe(false);
-    replica.invalidate();
-    expect(replica.retryAfter).toBeGreaterThan(5 * minute);
+    for (const rests of [false, true]) {
+      expect(await replica.synchronize(undefined, false, true)).toBe(false);
+      expect(replica.blocked).toBe(false);
+      replica.invalidate();
+      expect((replica.retryAfter ?? 0) > 5 * minute).toBe(rests);
+    }
     expect(replica.manualRetryAfter).toBeUndefined();
   });
 
@@ -295,6 +297,7 @@ test('with a permission the run asks that alone, and stops when it is withdrawn'
   const { replica, shop } = setUp(100);
   replica.eligible = false;
   expect(await replica.synchronize(() => shop.reads.length < 3)).toBe(false);
-  expect([replica.outcome, shop.reads.length]).toEqual(['superseded', 3]);
+  expect(replica.outcome).toBe('superseded');
+  expect(shop.reads).not.toContain(5);
   expect(await replica.synchronize(() => true)).toBe(true);
 });

@@ -58,6 +58,8 @@ export class CatalogReplica {
   private _changeCount = 0;
   /** What nobody asks for waits until then, in milliseconds since 1970. */
   private _restsUntil = 0;
+  /** A change has overtaken the last reading. */
+  private _wasOvertaken = false;
   /** What the run under way reads. */
   private _reading: ReplicaReading | undefined;
   private _disposed = false;
@@ -304,15 +306,18 @@ export class CatalogReplica {
   ): Promise<void> {
     const { pagesRead, hasMoved } = reading;
     const isBroken = outcome !== 'transientFailure' && outcome !== 'superseded';
-    if (isBroken || hasMoved || hasChanged) {
-      // What was read in vain is not read again at once, however often the shop's catalog changes.
+    const isOvertaken = !isBroken && (hasMoved || hasChanged);
+    if (isBroken || (isOvertaken && this._wasOvertaken)) {
+      // What was read in vain is not read again and again, however often the shop's catalog changes.
       const rest = outcome === 'capacityExceeded' ? tooLargeMs : pagesRead * wasteMs;
       this._restsUntil = this._clock.now() + rest;
-    } else {
+    } else if (!isOvertaken) {
       await reading.keep();
       // Whoever comes further each time is not failing.
       if (pagesRead > 1) this._repairs.reset();
     }
+    // Once may be chance, and right after a change there is most time until the next one.
+    this._wasOvertaken = isOvertaken && !this._wasOvertaken;
     if (outcome === 'superseded') this._repairs.outcome = outcome;
     else this._repairs.fail(outcome, validation);
   }

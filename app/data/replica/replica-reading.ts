@@ -13,8 +13,14 @@ import { RunEnd } from './run-end.ts';
 import { categoryFingerprint, type ReplicaPage, SnapshotBuilder } from './snapshot-builder.ts';
 import { type Chapter, UnfinishedSnapshot } from './unfinished-snapshot.ts';
 
-/** A distant shop is mostly waited for: with three requests on their way the catalog comes in a third of the time. */
-const pagesAtOnce = 3;
+/**
+ * A distant shop is mostly waited for, so several pages are on their way at a time. On a slow line more of them would
+ * stand in the shopper's way; a quick one carries more, and the catalog is there before the shop changes it again.
+ */
+const fewestAtOnce = 3;
+const mostAtOnce = 10;
+/** A line that brings a page within this time is quick. */
+const quickMs = 250;
 /** A read that dies on the way is asked for again; only when that fails too is it the line that is bad. */
 const attempts = 3;
 /** So many pages from all over a large catalog tell how long the others are. */
@@ -47,6 +53,7 @@ export class ReplicaReading {
   private readonly _parts: ReadingParts;
   private _pagesRead = 0;
   private _hasMoved = false;
+  private _pagesAtOnce = fewestAtOnce;
   private _keep: () => Promise<void> = async () => undefined;
 
   constructor(parts: ReadingParts) {
@@ -134,7 +141,8 @@ export class ReplicaReading {
     }
     this._keep = () => part.keep(snapshot.pages);
     for (let number = 1; number <= pageCount; number++) {
-      for (let ahead = 0; ahead < pagesAtOnce && number + ahead <= pageCount; ahead++) ask(number + ahead);
+      for (let ahead = 0; ahead < this._pagesAtOnce && number + ahead <= pageCount; ahead++)
+        ask(number + ahead);
       const { page, models } = await ask(number);
       coming.delete(number);
       await snapshot.add(page, async ({ id }) => models.get(id) ?? {});
@@ -159,7 +167,10 @@ export class ReplicaReading {
 
   private async _readPage(number: number, first?: ReplicaPage): Promise<ReplicaPage> {
     await this.awaitReadiness();
+    const asked = performance.now();
     const page = await this._read(() => this._parts.readers.readPage(number, first?.revision));
+    const isQuick = performance.now() - asked < quickMs;
+    this._pagesAtOnce = isQuick ? Math.min(this._pagesAtOnce + 1, mostAtOnce) : fewestAtOnce;
     this._pagesRead++;
     const { revision, total } = page;
     if (page.cached) throw new RunEnd('transientFailure');

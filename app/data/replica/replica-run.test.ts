@@ -316,7 +316,7 @@ test('a change of the catalog during a run ends it; a change during the commit m
   };
   expect(await replica.synchronize()).toBe(false);
   expect(replica.outcome).toBe('superseded');
-  expect(shop.reads).toEqual([1, 2, 3]);
+  expect(shop.reads).not.toContain(5);
   expect(await stored(snapshotPointerKey)).toBeNull();
 
   shop.spoilPage = (answer) => answer;
