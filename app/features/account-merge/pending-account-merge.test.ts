@@ -100,6 +100,8 @@ test('the shopper may send it again under the same id, only from the session tha
   await submit(merge);
   scene.shop.on(reads, () => ({ status: 404, body: {} }));
   expect([await recover(merge), merge.neverArrived, merge.status]).toEqual([false, true, 'uncertain']);
+  scene.shop.on(reads, () => ({ body: { operation_id: operation, status: 'processing' } }));
+  expect([await recover(merge), merge.neverArrived]).toEqual([false, false]);
   // Now it may have arrived.
   expect([await merge.retrySubmission(preserve, always), merge.neverArrived]).toEqual([false, false]);
   expect(scene.sent('/account/merge').map(({ operation_id }) => operation_id)).toEqual([

@@ -270,6 +270,7 @@ export class PendingAccountMerge implements AccountMerge {
     if (answer.operation_id !== this.operationId) {
       throw new AuthFailure(502, 'شناسه نتیجه درخواست معتبر نیست.');
     }
+    this.neverArrived = false;
     if (answer.status === 'merged') return this._takeMerged(run, answer);
 
     if (await this._acceptRejection(answer)) {

@@ -379,6 +379,15 @@ test.each<[string, JsonObject, JsonObject | Error | undefined, JsonObject]>([
   expect(checkout).toMatchObject({ operation, busy: false, ...state });
 });
 
+test('an order that arrives late is one that the shop has', async () => {
+  const { checkout, shop } = open({ [outcome]: new AuthFailure(404, 'Unknown') }, { operation });
+  await checkout.initialize();
+  expect(checkout.neverArrived).toBe(true);
+  shop[outcome] = { operation_id: id, order: {} };
+  await checkout.recover();
+  expect(checkout.neverArrived).toBe(false);
+});
+
 test.each(['A'.repeat(36), 'a'.repeat(35)])('an order under the id %s is not asked for', async (id) => {
   const { checkout, asked } = open({}, { operation: { operation_id: id } });
   await checkout.initialize();

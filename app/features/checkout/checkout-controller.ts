@@ -437,6 +437,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     if (!this.operation || reply.operation_id !== this.operation.operation_id) {
       throw new AuthFailure(502, 'پاسخ ثبت سفارش معتبر نیست. نتیجه را بررسی کنید.');
     }
+    this.neverArrived = false;
     if (this._isRejected(reply)) await this._recordRejection(reply);
     else if (isFilled(reply.order)) {
       this.receipt = reply;

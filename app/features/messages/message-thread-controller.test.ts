@@ -249,6 +249,17 @@ describe('when the phone could not read what it remembers', () => {
     expect([await thread.recover(), thread.error, thread.pending]).toEqual([false, error, pending]);
   });
 
+  test('a message that arrives late is one that the shop has', async () => {
+    isBroken = false;
+    let outcome = (): JsonObject => {
+      throw new AuthFailure(404, 'Unknown');
+    };
+    const thread = await open((path) => (path.includes('operations') ? outcome() : calm(path)));
+    expect([await thread.recover(), thread.neverArrived]).toEqual([false, true]);
+    outcome = () => ({ operation_id: 'a', operation_status: 'processing' });
+    expect([await thread.recover(), thread.neverArrived]).toEqual([false, false]);
+  });
+
   test('a refusal that comes with a failure frees the form and names the fields', async () => {
     isBroken = false;
     const issues: JsonObject[] = [{ field: 'body', message: 'خیلی <b>بلند</b>' }, { message: 'x' }];

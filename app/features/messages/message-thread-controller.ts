@@ -439,6 +439,7 @@ export class MessageThreadController extends ScopedMessages {
   /** Takes over what the shop has decided. */
   private async _result(receipt: JsonObject): Promise<boolean> {
     if (receipt.operation_id !== this.pending.operation_id) throw new FormatError('Wrong support operation');
+    this.neverArrived = false;
     switch (receipt.operation_status) {
       case 'accepted':
         await this._accept(receipt);
