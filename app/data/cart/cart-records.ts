@@ -96,7 +96,7 @@ export class CartRecords {
     await this._pause();
     this._nextWrite = undefined;
     const products = new Map(this.all.flatMap(({ items }) => items.flatMap(productOf)));
-    const fresh = [...products].filter(([id, product]) => !this._copies.has(id, product));
+    const fresh = [...products].filter(([id, product]) => !this._copies.has(id, product)); // go into the text
     const accounts = new Map(
       [...this._byOwner].map(([owner, record]) => [owner, record.toJson((row) => this._shorten(row))]),
     );
@@ -110,13 +110,12 @@ export class CartRecords {
       throw error;
     }
     // Only now may copies go that the text before still needed.
-    const hasAll = this._copies.keep(products);
-    if (fresh.length > mostInText) void hasAll.then((isTrue) => (isTrue ? this._saveShorter() : undefined));
+    const keeping = this._copies.keep(products);
+    if (fresh.length > mostInText) void keeping.then((hasAll) => this._shortenText(hasAll));
   }
 
-  /** Nothing is lost without it: the long text says the same. */
-  private async _saveShorter(): Promise<void> {
-    await this.save().catch(() => undefined);
+  private async _shortenText(isPossible: boolean): Promise<void> {
+    if (isPossible) await this.save().catch(() => undefined); // the long text says the same
   }
 
   /** A row without its product, when that is on the phone already. */
