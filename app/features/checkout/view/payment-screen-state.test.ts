@@ -88,8 +88,13 @@ test('the bank keeps to the hosts of the order, and the page closes at exactly i
   expect([page.left, page.state.errorText]).toEqual([1, undefined]);
 });
 
-test('the page closes when the order is paid elsewhere, and not for any other news', async () => {
+test.each([
+  ['the page', undefined],
+  // The money may have arrived all the same.
+  ['a page that has lost the bank', 'ارتباط با درگاه قطع شد. وضعیت سفارش را بررسی کنید.'],
+])('%s closes when the order is paid, and not for any other news', async (_, errorText) => {
   const page = await open();
+  if (errorText !== undefined) page.tell({ kind: 'failed' });
   const hear = async (order: JsonObject) => {
     page.auth.order = { id: 5, ...order };
     page.auth.accountRevision++;
@@ -102,7 +107,7 @@ test('the page closes when the order is paid elsewhere, and not for any other ne
   expect(await hear({ status: 'pending' })).toBe(0);
   expect(await hear({ status: 'processing', payment: { status: 'paid' } })).toBe(1);
   page.tell({ kind: 'finished', url: 'https://shop.example/done?id=5' });
-  expect([page.left, page.state.errorText]).toEqual([1, undefined]);
+  expect([page.left, page.state.errorText]).toEqual([1, errorText]);
 });
 
 test.each<[string, Parameters<typeof open>, string]>([

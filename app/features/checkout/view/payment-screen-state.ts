@@ -63,14 +63,7 @@ export class PaymentScreenState extends ChangeNotifier {
   }
 
   get sessionValid(): boolean {
-    const { auth } = this._parts;
-    return (
-      !this._closed &&
-      this._session !== undefined &&
-      !auth.isMiniApp &&
-      auth.hasAccount &&
-      auth.sessionIdentity === this._session
-    );
+    return !this._closed && this._isSameSession;
   }
 
   async open(): Promise<void> {
@@ -105,6 +98,16 @@ export class PaymentScreenState extends ChangeNotifier {
     super.dispose();
   }
 
+  private get _isSameSession(): boolean {
+    const { auth } = this._parts;
+    return (
+      this._session !== undefined &&
+      !auth.isMiniApp &&
+      auth.hasAccount &&
+      auth.sessionIdentity === this._session
+    );
+  }
+
   private _mayNavigate(address: string): boolean {
     const isAllowed = this.sessionValid && this._policy.allows(Uri.parse(address));
     if (!isAllowed) this._fail('این نشانی خارج از مسیر پرداخت است.');
@@ -135,9 +138,8 @@ export class PaymentScreenState extends ChangeNotifier {
   }
 
   private readonly _accountChanged = (): void => {
-    // A page that has ended has told why, or needs no more words.
-    if (this._closed || this._finished) return;
-    if (!this.sessionValid) {
+    if (this._finished) return;
+    if (!this._isSameSession) {
       this._fail('برای پیگیری پرداخت دوباره وارد حساب شوید.');
       return;
     }
@@ -147,14 +149,14 @@ export class PaymentScreenState extends ChangeNotifier {
     void this._lookAtOrder();
   };
 
-  /** The order may have been paid elsewhere, before this page opened or since. */
+  /** The order may have been paid elsewhere, before this page opened or since, or here before the bank was lost. */
   private async _lookAtOrder(): Promise<void> {
     const { auth, order } = this._parts;
     const answer = await auth.orderById(order.id).catch(() => undefined);
     if (!answer) return; // the page stays: its own bank knows what is paid
     const { status, payment } = new Order(answer);
     const isSettled = status !== order.status && !payment.supported;
-    if (isSettled && this.sessionValid) this._finish();
+    if (isSettled && this._isSameSession && !this.disposed) this._finish();
   }
 
   private _finish(): void {
