@@ -12,6 +12,7 @@ import { DirtyMark } from './dirty-mark.ts';
 import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica-outcome.ts';
 import type { ReplicaReaders, ReplicaReading } from './replica-reading.ts';
 import { ReplicaRepairs } from './replica-repairs.ts';
+import { ReplicaRest } from './replica-rest.ts';
 import { freshnessMs, ReplicaRun, type RunOptions } from './replica-run.ts';
 import { RunEnd } from './run-end.ts';
 import { questionOf } from './snapshot-index.ts';
@@ -30,10 +31,6 @@ export interface VerifiedCatalogStatus {
 }
 
 const latestTime = 8_640_000_000_000_000;
-/** A catalog that does not fit is looked at so rarely. */
-const tooLargeMs = 1_800_000;
-/** What each page that was read in vain adds to the wait for the next reading that nobody asks for. */
-const wasteMs = 10_000;
 
 /**
  * The whole public catalog on this phone, renewed as one piece. It knows when a renewal is due, allowed
@@ -44,6 +41,7 @@ export class CatalogReplica {
   private readonly _readers: ReplicaReaders;
   private readonly _clock: Clock;
   private readonly _repairs: ReplicaRepairs;
+  private readonly _rest: ReplicaRest;
   private readonly _dirtyMark: DirtyMark;
   private readonly _flight = new SingleFlight<boolean>();
   private readonly _snapshot: SnapshotReader;
@@ -56,10 +54,6 @@ export class CatalogReplica {
   private _invalidationCount = 0;
   /** The same without the changes that are only feared. */
   private _changeCount = 0;
-  /** What nobody asks for waits until then, in milliseconds since 1970. */
-  private _restsUntil = 0;
-  /** A change has overtaken the last reading. */
-  private _wasOvertaken = false;
   /** What the run under way reads. */
   private _reading: ReplicaReading | undefined;
   private _disposed = false;
@@ -71,6 +65,7 @@ export class CatalogReplica {
     this._snapshot = new SnapshotReader(storage, clock);
     this._clock = clock;
     this._repairs = new ReplicaRepairs(clock);
+    this._rest = new ReplicaRest(clock);
     this._dirtyMark = new DirtyMark(storage, clock);
   }
 
@@ -120,10 +115,9 @@ export class CatalogReplica {
 
   /** Milliseconds until the next try by itself. */
   get retryAfter(): number | undefined {
-    const rest = this._restsUntil - this._clock.now();
     const { blocked, retryAfter } = this._repairs;
-    // A rest longer than any that is given means that the phone's clock was set back: it is over.
-    return blocked || rest <= 0 || rest > freshnessMs ? retryAfter : Math.max(rest, retryAfter ?? 0);
+    const { left } = this._rest;
+    return blocked || left === 0 ? retryAfter : Math.max(left, retryAfter ?? 0);
   }
 
   /** Milliseconds until the shopper may begin a repair. */
@@ -278,17 +272,18 @@ export class CatalogReplica {
     try {
       const result = await run.run(options);
       if (typeof result === 'object') {
-        this._restsUntil = result.staysUntil;
+        this._rest.until(result.staysUntil);
         return false;
       }
       if (result !== 'fresh') {
         this._repairs.reset();
         this._observedInvalid = false;
       }
-      this._restsUntil = 0;
+      this._rest.until(0);
       this._repairs.outcome = result === 'committed' ? result : 'fresh';
       return true;
     } catch (error) {
+      isOver = true;
       const end = error instanceof RunEnd ? error : new RunEnd('storageFailure');
       await this._failed(end, run.reading, changeCount !== this._changeCount);
       return false;
@@ -305,19 +300,15 @@ export class CatalogReplica {
     hasChanged: boolean,
   ): Promise<void> {
     const { pagesRead, hasMoved } = reading;
-    const isBroken = outcome !== 'transientFailure' && outcome !== 'superseded';
-    const isOvertaken = !isBroken && (hasMoved || hasChanged);
-    if (isBroken || (isOvertaken && this._wasOvertaken)) {
-      // What was read in vain is not read again and again, however often the shop's catalog changes.
-      const rest = outcome === 'capacityExceeded' ? tooLargeMs : pagesRead * wasteMs;
-      this._restsUntil = this._clock.now() + rest;
-    } else if (!isOvertaken) {
+    const mayGoOn = outcome === 'transientFailure' || outcome === 'superseded';
+    if (outcome === 'capacityExceeded') this._rest.tooLarge();
+    else if (!mayGoOn) this._rest.wasted(pagesRead);
+    else if (hasMoved || hasChanged) this._rest.overtaken(pagesRead);
+    else {
       await reading.keep();
       // Whoever comes further each time is not failing.
       if (pagesRead > 1) this._repairs.reset();
     }
-    // Once may be chance, and right after a change there is most time until the next one.
-    this._wasOvertaken = isOvertaken && !this._wasOvertaken;
     if (outcome === 'superseded') this._repairs.outcome = outcome;
     else this._repairs.fail(outcome, validation);
   }
