@@ -80,6 +80,16 @@ test('a draft outlives the dialog, and ends when it is thrown away', async () =>
   expect((await open()).state.changed).toBe(false);
 });
 
+test('a break of the line costs neither the draft nor a touch', async () => {
+  const { state, choose, pictures } = await open();
+  const stop = state.follow();
+  choose(2);
+  await phone.auth.refreshProfile(); // as with each new connection
+  await expect.poll(() => state.canSave).toBe(true);
+  expect(state.draft?.choices.gallery.default).toBe(pictures[2]);
+  stop();
+});
+
 test('a save whose outcome is unknown leads to a look at what the shop has', async () => {
   const { state, choose, save, pictures } = await open();
   choose(0);

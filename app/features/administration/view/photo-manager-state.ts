@@ -129,6 +129,16 @@ export class PhotoManagerState extends ChangeNotifier {
     }
   }
 
+  /** Has what is shown read again by itself once a break of the line has made it old. Gives the way to stop. */
+  follow(): () => void {
+    const { controller } = this.inputs;
+    const look = () => {
+      if (this._record && !this.isCurrent && this._unlocked) void this.run();
+    };
+    controller.addListener(look);
+    return () => controller.removeListener(look);
+  }
+
   /** Shows the photos of a role, or without one the priority. */
   tab(role: PhotoRole | undefined): void {
     if (this.busy || !this.allowed) return;

@@ -19,7 +19,10 @@ import { PhotoPriorityPanel } from './photo-priority-panel.tsx';
 export function PhotoManager({ inputs, onClose }: { inputs: PhotoManagerInputs; onClose: () => void }) {
   const context = useViewContext();
   const [state] = useState(() => new PhotoManagerState(inputs, context));
-  useLayoutEffect(() => void state.run(), [state]);
+  useLayoutEffect(() => {
+    void state.run();
+    return state.follow();
+  }, [state]);
   useListenable(inputs.controller);
   const { busy, onPriority, allowed, confirming } = useListenable(state);
   useBackGuard(() => state.busy);
