@@ -100,7 +100,7 @@ test('a list counts on from its start in Persian, and a wide table moves by itse
   );
   const items = screen.getByRole('listitem');
   await expect.element(items.last()).toHaveTextContent('۱۰.دو');
-  const frame = screen.getByRole('region', { name: 'پایه‌ها' }).element();
+  const frame = screen.getByRole('group', { name: 'پایه‌ها' }).element();
   expect([frame.scrollWidth, frame.scrollWidth > frame.clientWidth]).toEqual([3 * 145, true]);
 });
 
