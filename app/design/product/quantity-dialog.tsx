@@ -5,7 +5,8 @@ import { allowCharacters } from '../../toolkit/controls/text-formatter.ts';
 import { AlertDialog } from '../../toolkit/overlays/dialog.tsx';
 import type { StackRoute } from '../../toolkit/pages/stack-route.ts';
 import styles from './quantity-dialog.module.css';
-import { type QuantityLimits, readQuantity } from './quantity-limits.ts';
+import type { QuantityLimits } from './quantity-limits.ts';
+import { readQuantity } from './read-quantity.ts';
 
 const digitsOnly = [allowCharacters(/[0-9۰-۹٠-٩]/)];
 

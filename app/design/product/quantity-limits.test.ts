@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { quantityLimits, readQuantity } from './quantity-limits.ts';
+import { quantityLimits } from './quantity-limits.ts';
+import { readQuantity } from './read-quantity.ts';
 
 test.each([
   [undefined, 999],

@@ -1,13 +1,10 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { delay, systemClock } from '../../base/clock.ts';
 import { useDevice } from '../../toolkit/device.tsx';
-import { lazyScreen } from '../../toolkit/pages/lazy-screen.tsx';
 import { PageStackController } from '../../toolkit/pages/page-stack.ts';
 import { PageStack } from '../../toolkit/pages/page-stack-view.tsx';
 import { PlaceScope } from '../../toolkit/pages/place.tsx';
 import styles from './covered-layer.module.css';
-
-const PageAids = lazyScreen(async () => (await import('../../toolkit/pages/page-aids.tsx')).PageAids);
 
 /** A check that ends sooner is not worth a page that flashes up. */
 const patienceMs = 1000;
@@ -66,10 +63,5 @@ export function CoveredLayer({
 function CoverPages({ view }: { view: () => ReactNode }) {
   const device = useDevice();
   const [stack] = useState(() => new PageStackController({ view }));
-  return (
-    <>
-      <PageStack controller={stack} onLeave={() => void device.close()} />
-      <PageAids />
-    </>
-  );
+  return <PageStack controller={stack} onLeave={() => void device.close()} />;
 }

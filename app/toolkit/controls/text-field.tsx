@@ -2,7 +2,8 @@ import { type ComponentProps, type CSSProperties, useId } from 'react';
 import { persianDigits } from '../../base/digits.ts';
 import { describe, FieldFrame, type FieldTexts, inputClass } from './field-frame.tsx';
 import { formatEdit } from './format-edit.ts';
-import { limitLength, type TextFormatter } from './text-formatter.ts';
+import { limitLength } from './limit-length.ts';
+import type { TextFormatter } from './text-formatter.ts';
 
 interface TextProps extends FieldTexts {
   readonly value: string;

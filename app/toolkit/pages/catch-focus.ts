@@ -7,6 +7,7 @@ import { afterFrame } from '../frames.ts';
 export function catchFocus(pages: HTMLElement): () => void {
   // A finger needs no focus. Screen readers press without one.
   let usesPointer = false;
+  let callOff: () => void = () => undefined;
   const onKeyDown = () => {
     usesPointer = false;
   };
@@ -17,19 +18,23 @@ export function catchFocus(pages: HTMLElement): () => void {
     if (usesPointer || relatedTarget || !(target instanceof Element)) return;
     if (target.matches(':disabled')) giveBackTo(target as HTMLElement);
     const around = ancestors(target, pages);
+    const give = () => {
+      const isThere = target.checkVisibility() && !target.closest('[inert]');
+      if (isThere || document.activeElement !== document.body) return;
+      nearestControl(around)?.focus({ preventScroll: true });
+    };
+    // What is lost now counts, not what was lost a moment ago.
+    callOff();
     // Views that know a better place are asked after the next frame.
-    afterFrame(() =>
-      afterFrame(() => {
-        const isThere = target.checkVisibility() && !target.closest('[inert]');
-        if (isThere || document.activeElement !== document.body) return;
-        nearestControl(around)?.focus({ preventScroll: true });
-      }),
-    );
+    callOff = afterFrame(() => {
+      callOff = afterFrame(give);
+    });
   };
   pages.addEventListener('keydown', onKeyDown, true);
   pages.addEventListener('pointerdown', onPointerDown, true);
   pages.addEventListener('focusout', onFocusOut);
   return () => {
+    callOff();
     pages.removeEventListener('keydown', onKeyDown, true);
     pages.removeEventListener('pointerdown', onPointerDown, true);
     pages.removeEventListener('focusout', onFocusOut);

@@ -1,18 +1,16 @@
-import { useEffect, useRef } from 'react';
+import { useEffect } from 'react';
+import { createPortal } from 'react-dom';
 import { TooltipHost } from '../overlays/tooltip-host.tsx';
 import { catchFocus } from './catch-focus.ts';
 import styles from './page-aids.module.css';
 
-/** Helps whoever uses the pages by mouse, by keys or without eyes. It stands beside the root stack, and may come later. */
+/** Helps whoever uses the pages by mouse, by keys or without eyes. One for all pages, which may come later than they. */
 export function PageAids() {
-  const layer = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    const pages = layer.current?.parentElement;
-    return pages ? catchFocus(pages) : undefined;
-  }, []);
-  return (
-    <div ref={layer} className={styles.layer}>
+  useEffect(() => catchFocus(document.body), []);
+  return createPortal(
+    <div className={styles.layer}>
       <TooltipHost />
-    </div>
+    </div>,
+    document.body,
   );
 }
