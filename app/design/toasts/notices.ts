@@ -7,6 +7,8 @@ export interface ZvToastAction {
   readonly onPressed: () => void;
   /** The shopper is where the button leads, and sees there by herself what has succeeded. */
   readonly isThere?: () => boolean;
+  /** A press would do something now: the page that offers it is on top. */
+  readonly isPossible?: () => boolean;
 }
 
 export interface ToastContent {

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { Button } from '../../toolkit/controls/button.tsx';
 import { Icon } from '../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
@@ -34,6 +34,7 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
     if (card.current && coversUsed(card.current)) toasts.stepAside();
     return undefined;
   }, [toasts, isAside]);
+  const isPossible = usePossible(action, isAside);
   // Whoever writes on has seen that all went well. What can be taken back stays.
   const isOver = kind === 'success' && (!action || action.isThere !== undefined);
   useEffect(() => {
@@ -61,7 +62,7 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
         {zvSentence(text)}
       </div>
       {kind === 'loading' && <LinearProgress height={3} className={styles.progress} />}
-      {action && (
+      {action && isPossible && (
         <Button
           variant="text"
           icon={<Icon name="arrow_forward" size={16} />}
@@ -82,4 +83,16 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
       />
     </div>
   );
+}
+
+/** Pages come and go above the one that offers the action. */
+function usePossible(action: Notice['action'], isAside: boolean): boolean {
+  const [isPossible, setPossible] = useState(true);
+  useLayoutEffect(() => {
+    const look = () => setPossible(action?.isPossible?.() ?? true);
+    look();
+    const timer = isAside ? setInterval(look, 150) : undefined;
+    return () => clearInterval(timer);
+  }, [action, isAside]);
+  return isPossible;
 }

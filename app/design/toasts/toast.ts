@@ -60,6 +60,7 @@ function whileCurrent(context: ViewContext, action: ZvToastAction | undefined): 
   return (
     action && {
       ...action,
+      isPossible: () => context.isCurrent,
       onPressed: () => {
         if (context.isCurrent) action.onPressed();
       },

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
 import { PortPreferences } from '../../platform/port-stores.ts';
@@ -63,10 +63,26 @@ test('what a message offers is done only while its page is on top', async () => 
   await screen.getByRole('button', { name: 'بازگردانی' }).click();
   await expect.element(screen.getByRole('status')).not.toBeInTheDocument();
   show('حذف شد.', offer('دو'));
+  await expect.element(screen.getByRole('button', { name: 'بازگردانی' })).toBeVisible();
   stack.open({ kind: 'page', view: () => <p>صفحهٔ بعد</p> });
   await screen.getByRole('button', { name: 'بازگردانی' }).click();
   await expect.element(screen.getByRole('status')).not.toBeInTheDocument();
   expect(done).toEqual(['یک']);
+});
+
+test('a message offers nothing that its covered page would not do, and offers it again when that is back', async () => {
+  const { screen, stack, show, stepAside } = await open();
+  const done = vi.fn();
+  show('حذف شد.', { action: { label: 'بازگردانی', onPressed: done } });
+  const undo = screen.getByRole('button', { name: 'بازگردانی' });
+  await expect.element(undo).toBeVisible();
+  stack.open({ kind: 'page', view: () => <p>صفحهٔ بعد</p> });
+  stepAside();
+  await expect.element(undo).not.toBeInTheDocument();
+  await expect.element(screen.getByText('حذف شد.')).toBeVisible();
+  stack.maybePop();
+  await undo.click();
+  expect(done).toHaveBeenCalled();
 });
 
 test('a message leaves the head of the screen to what is opened after it', async () => {
@@ -132,7 +148,8 @@ test('whoever goes on to search has the field free, and what went well out of th
   await expect.element(message).toBeVisible();
   await search.click();
   await search.fill('LM358');
-  await screen.getByRole('button', { name: 'بازگردانی' }).click();
+  await expect.element(message).toBeVisible();
+  await screen.getByRole('button', { name: 'بستن پیام' }).click();
   await expect.element(message).not.toBeInTheDocument();
   show('به سبد افزوده شد.', { kind: 'success' });
   await expect.element(message).toBeVisible();
