@@ -52,6 +52,18 @@ test('a busy shop is tried again after 1, 5 and 15 minutes, then no more', async
   expect([replica.outcome, replica.blocked, replica.retryAfter]).toEqual(['retryExhausted', true, undefined]);
 });
 
+test('a page that the shop can not give is not asked for again for ever, nor those around it', async () => {
+  const { replica, clock, shop } = setUp(480);
+  shop.spoilPage = (page, number) => (number === 5 ? Promise.reject(new StoreException(500)) : page);
+  for (const wait of [60, 300, 900]) {
+    await replica.synchronize();
+    expect(replica.retryAfter).toBe(wait * second);
+    clock.setWallClock(clock.now() + wait * second);
+  }
+  await replica.synchronize();
+  expect(replica.blocked).toBe(true);
+});
+
 test('a clock that was set back keeps nobody from trying again', async () => {
   const { replica, clock, busy, well } = setUp();
   busy();

@@ -299,7 +299,7 @@ export class CatalogReplica {
     reading: ReplicaReading,
     hasChanged: boolean,
   ): Promise<void> {
-    const { pagesRead, hasMoved } = reading;
+    const { pagesRead, hasMoved, hasComeFurther } = reading;
     const mayGoOn = outcome === 'transientFailure' || outcome === 'superseded';
     if (outcome === 'capacityExceeded') this._rest.tooLarge();
     else if (!mayGoOn) this._rest.wasted(pagesRead);
@@ -307,7 +307,7 @@ export class CatalogReplica {
     else {
       await reading.keep();
       // Whoever comes further each time is not failing.
-      if (pagesRead > 1) this._repairs.reset();
+      if (hasComeFurther) this._repairs.reset();
     }
     if (outcome === 'superseded') this._repairs.outcome = outcome;
     else this._repairs.fail(outcome, validation);

@@ -24,7 +24,7 @@ const quickMs = 250;
 /** A read that dies on the way is asked for again; only when that fails too is it the line that is bad. */
 const attempts = 3;
 /** So many pages from all over a large catalog tell how long the others are. */
-const probes = 6;
+const probes = 7;
 
 /** How the replica reads the shop. */
 export interface ReplicaReaders {
@@ -54,7 +54,8 @@ export class ReplicaReading {
   private _pagesRead = 0;
   private _hasMoved = false;
   private _pagesAtOnce = fewestAtOnce;
-  private _keep: () => Promise<void> = async () => undefined;
+  private _part: UnfinishedSnapshot | undefined;
+  private _snapshot: SnapshotBuilder | undefined;
 
   constructor(parts: ReadingParts) {
     this._parts = parts;
@@ -70,9 +71,14 @@ export class ReplicaReading {
     return this._hasMoved;
   }
 
+  /** More of the catalog is together than an earlier reading had left. */
+  get hasComeFurther(): boolean {
+    return this._snapshot !== undefined && this._snapshot.pages.size > (this._part?.found ?? 0);
+  }
+
   /** Writes down what was read, so that another reading can go on there. */
-  keep(): Promise<void> {
-    return this._keep();
+  async keep(): Promise<void> {
+    if (this._snapshot) await this._part?.keep(this._snapshot.pages);
   }
 
   /** Tells of the state in which the catalog is. */
@@ -82,13 +88,19 @@ export class ReplicaReading {
 
   async readAll(first: ReplicaPage): Promise<SnapshotBuilder> {
     const part = await UnfinishedSnapshot.open(this._parts.storage, first);
+    if (part.isTooLarge) throw new RunEnd('capacityExceeded');
+    const snapshot = new SnapshotBuilder(first);
+    this._part = part;
+    this._snapshot = snapshot;
     try {
-      if (part.isTooLarge) throw new RunEnd('capacityExceeded');
-      return await this._readAll(first, part);
+      await this._readAll(first, part, snapshot);
+      snapshot.checkWhole();
     } catch (error) {
-      if (error instanceof RunEnd && error.outcome === 'capacityExceeded') await part.refuse();
+      if (snapshot.isFull) await part.refuse();
+      if (error instanceof RunEnd && error.validation) await part.forget();
       throw error;
     }
+    return snapshot;
   }
 
   /** The catalog must not have moved while it was read. */
@@ -119,8 +131,11 @@ export class ReplicaReading {
     if (!this._parts.isCurrent()) throw new RunEnd('superseded');
   }
 
-  private async _readAll(first: ReplicaPage, part: UnfinishedSnapshot): Promise<SnapshotBuilder> {
-    const snapshot = new SnapshotBuilder(first);
+  private async _readAll(
+    first: ReplicaPage,
+    part: UnfinishedSnapshot,
+    snapshot: SnapshotBuilder,
+  ): Promise<void> {
     const pageCount = Math.max(1, Math.ceil(first.total / productsPerPage));
     const coming = new Map<number, Promise<Chapter>>();
     const ask = (number: number) => {
@@ -133,13 +148,17 @@ export class ReplicaReading {
       return chapter;
     };
     const mayNotFit = sizeOf({ page: first, models: new Map() }) * pageCount > maxSnapshotBytes;
-    if (mayNotFit && part.count === 0) {
-      let size = 0;
+    if (mayNotFit && part.found === 0) {
+      const sizes: number[] = [];
       for (let probe = 1; probe <= probes; probe++)
-        size += sizeOf(await ask(Math.round((pageCount * probe) / (probes + 1))));
-      if ((size / probes) * pageCount > maxSnapshotBytes) throw new RunEnd('capacityExceeded');
+        sizes.push(sizeOf(await ask(Math.round((pageCount * probe) / (probes + 1)))));
+      // The usual length, not the average: a few products with hundreds of models must not speak for all.
+      const usual = sizes.toSorted((a, b) => a - b)[(probes - 1) / 2] ?? 0;
+      if (usual * pageCount > maxSnapshotBytes) {
+        await part.refuse();
+        throw new RunEnd('capacityExceeded');
+      }
     }
-    this._keep = () => part.keep(snapshot.pages);
     for (let number = 1; number <= pageCount; number++) {
       for (let ahead = 0; ahead < this._pagesAtOnce && number + ahead <= pageCount; ahead++)
         ask(number + ahead);
@@ -148,11 +167,10 @@ export class ReplicaReading {
       await snapshot.add(page, async ({ id }) => models.get(id) ?? {});
       await spareMoment();
     }
-    return snapshot;
   }
 
   private async _readChapter(number: number, first: ReplicaPage, part: UnfinishedSnapshot): Promise<Chapter> {
-    const kept = number <= part.count ? await part.read(number) : undefined;
+    const kept = number <= part.found ? await part.read(number) : undefined;
     if (kept) return kept;
     const page = number === 1 ? first : await this._readPage(number, first);
     const models = new Map<number, JsonObject>();

@@ -301,11 +301,52 @@ test('a catalog that will not fit is known after a few pages, until the shop has
     await of.synchronize();
     return [of.outcome, shop.reads.length];
   };
-  expect(await readsAfterChange()).toEqual(['capacityExceeded', 7]);
+  expect(await readsAfterChange()).toEqual(['capacityExceeded', 8]);
   expect(await readsAfterChange()).toEqual(['capacityExceeded', 1]);
   expect(await readsAfterChange(start())).toEqual(['capacityExceeded', 1]);
   shop.products.length = 600;
   expect(await readsAfterChange()).toEqual(['committed', 26]);
+});
+
+test('a few long pages do not keep a catalog from the phone that has room for it', async () => {
+  const long = [1, 6, 7, 13, 14, 19, 21];
+  const { replica, shop } = setUp(
+    new SampleCatalog(
+      Array.from({ length: 1200 }, (_, at) => {
+        const isLong = long.includes(Math.floor(at / 24) + 1);
+        return sampleProduct(at + 1, { description: 'x'.repeat(isLong ? 58_000 : 5000) });
+      }),
+    ),
+  );
+  expect(await replica.synchronize()).toBe(true);
+  expect(shop.reads).toHaveLength(51);
+});
+
+test('one page that is too long is read again when the catalog has changed', async () => {
+  const { replica, shop, clock } = setUp(new SampleCatalog(48));
+  shop.products[30] = sampleProduct(31, { description: 'x'.repeat(1_572_864) });
+  expect(await replica.synchronize()).toBe(false);
+  expect(replica.outcome).toBe('capacityExceeded');
+  shop.products[30] = sampleProduct(31);
+  clock.setWallClock(clock.now() + 1);
+  replica.invalidate();
+  expect(await replica.synchronize()).toBe(true);
+});
+
+test('a repair does not build on pages that do not fit together', async () => {
+  const { replica, shop, clock } = setUp(new SampleCatalog(100));
+  const [wrong] = (await shop.readPage(4)).products;
+  shop.spoilPage = (answer, number) => {
+    if (number === 3) throw new StoreException(503);
+    return number === 2 && wrong ? { ...answer, products: answer.products.with(0, wrong) } : answer;
+  };
+  await replica.synchronize();
+  shop.spoilPage = (answer) => answer;
+  clock.setWallClock(clock.now() + 60_000);
+  expect(await replica.synchronize()).toBe(false);
+  expect(replica.validation).toBe('productIdentity');
+  expect(replica.beginManualRepair()).toBe(true);
+  expect(await replica.synchronize(undefined, true)).toBe(true);
 });
 
 test('a change of the catalog during a run ends it; a change during the commit makes the result stale', async () => {

@@ -79,8 +79,6 @@ export class ReplicaRun {
     }
     if (mustStay) return { staysUntil };
     const snapshot = await reading.readAll(first);
-    await reading.awaitReadiness();
-    snapshot.checkWhole();
     await reading.readFirstAgain(first, snapshot);
     if (isSupervised) {
       await reading.awaitReadiness();

@@ -13,7 +13,9 @@ export interface Chapter {
 export class UnfinishedSnapshot {
   private readonly _storage: CatalogStorage;
   private readonly _first: ReplicaPage;
-  private _count: number;
+  /** How many pages, from the first, need not be read. */
+  readonly found: number;
+  private _kept: number;
   /** No catalog of so many products fits on this phone. */
   readonly isTooLarge: boolean;
 
@@ -21,18 +23,14 @@ export class UnfinishedSnapshot {
     const isSame = note.revision === first.revision && note.total === first.total;
     this._storage = storage;
     this._first = first;
-    this._count = isSame ? intValue(note.pages) : 0;
+    this.found = isSame ? intValue(note.pages) : 0;
+    this._kept = this.found;
     this.isTooLarge = first.total >= intValue(note.too_many, Infinity);
   }
 
   /** Takes up what was left, as far as it belongs to the catalog that this first page tells of. */
   static async open(storage: CatalogStorage, first: ReplicaPage): Promise<UnfinishedSnapshot> {
     return new UnfinishedSnapshot(storage, first, parseObject(await storage.read(partPointerKey)));
-  }
-
-  /** How many pages, from the first, need not be read. */
-  get count(): number {
-    return this._count;
   }
 
   /** One of these pages; nothing when it is lost. */
@@ -55,16 +53,21 @@ export class UnfinishedSnapshot {
 
   /** Keeps the pages of a reading that may not come to its end. */
   async keep(pages: ReadonlyMap<string, Uint8Array>): Promise<void> {
-    const news = [...pages.values()].slice(this._count);
+    const news = [...pages.values()].slice(this._kept);
     if (news.length === 0) return;
     const { revision, total } = this._first;
-    const kept = new Map(news.map((page, at) => [partPageKey(this._count + at + 1), page]));
-    this._count = pages.size;
+    const kept = new Map(news.map((page, at) => [partPageKey(this._kept + at + 1), page]));
+    this._kept = pages.size;
     await this._storage.keepPart(JSON.stringify({ revision, total, pages: pages.size }), kept);
   }
 
   /** The catalog does not fit, and won't as long as the shop has no fewer products. */
   async refuse(): Promise<void> {
     await this._storage.keepPart(JSON.stringify({ too_many: this._first.total }), new Map());
+  }
+
+  /** The shop has given what does not fit together: next time everything is read afresh. */
+  async forget(): Promise<void> {
+    await this._storage.remove(partPointerKey);
   }
 }
