@@ -1,5 +1,5 @@
 /** So long nobody has read what a control says. */
-const unreadMs = 400;
+export const unreadMs = 400;
 
 /** Knows since when each of the controls that order, pay, send, delete or save for all says what it says. */
 export class DecisiveControls {
@@ -17,6 +17,10 @@ export class DecisiveControls {
       this._since.delete(control);
     };
   };
+
+  has(control: Element | null): boolean {
+    return control !== null && this._since.has(control);
+  }
 
   /** Whether it has only just appeared, or become what it is, at this moment. */
   isUnread(control: Element | null, at: number): boolean {

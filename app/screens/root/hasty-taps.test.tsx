@@ -172,6 +172,20 @@ test('a dialog that an impatient finger has opened stays open, and closes withou
   expect(pressed).toEqual(['باز کردن']);
 });
 
+test('what decides something is not pressed by a finger that taps on evenly, but after a rest', async () => {
+  const pressed: string[] = [];
+  const answer = new ValueNotifier<{ name: string; decisive?: boolean }>({ name: 'بازبینی' });
+  const { finger, screen } = await open(<Answered answer={answer} pressed={pressed} />);
+  const button = screen.getByRole('button');
+  await finger.tap(button.element());
+  answer.value = { name: 'ثبت تغییر', decisive: true };
+  await expect.element(button).toHaveTextContent('ثبت تغییر');
+  for (let tap = 0; tap < 3; tap++) await finger.again(350);
+  expect(pressed).toEqual(['بازبینی']);
+  await finger.again(900);
+  expect(pressed).toEqual(['بازبینی', 'ثبت تغییر']);
+});
+
 test('what decides something is not pressed before it can be read, but by keys at once', async () => {
   const pressed: string[] = [];
   const answer = new ValueNotifier<{ name: string; decisive?: boolean }>({ name: 'ادامه' });

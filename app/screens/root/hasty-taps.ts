@@ -1,6 +1,6 @@
 import { decisiveControl } from '../../toolkit/gestures/decisive.ts';
 import { isSameSpot } from '../../toolkit/gestures/same-spot.ts';
-import { DecisiveControls } from './decisive-controls.ts';
+import { DecisiveControls, unreadMs } from './decisive-controls.ts';
 import { control } from './held-taps.ts';
 
 /** A finger that comes back so soon after it was lifted has not seen what it has done. */
@@ -28,10 +28,12 @@ export function dropHastyTaps(): () => void {
   /** Notes a tap, and tells whether it came too soon to be meant. */
   const isBlind = (tap: MouseEvent, { timeStamp, pointerType }: PointerEvent, target: Element) => {
     const { clientX, clientY } = tap;
-    // Two clicks of a mouse belong together when the system says so.
-    const isSoon = timeStamp - lifted < blindMs && (pointerType !== 'mouse' || tap.detail > 1);
-    lifted = tap.timeStamp;
     const pressed = pressedBy(target);
+    // Who goes on tapping, however evenly, does not read what has come in between.
+    const pause = decisive.has(pressed) ? unreadMs : blindMs;
+    // Two clicks of a mouse belong together when the system says so.
+    const isSoon = timeStamp - lifted < pause && (pointerType !== 'mouse' || tap.detail > 1);
+    lifted = tap.timeStamp;
     const name = pressed ? nameOf(pressed) : '';
     const isSame = seen !== undefined && isSameSpot(tap, seen) && isWithin(tap, seen.place);
     const isMeant = isField(pressed ?? target) || (name === seen?.name && target.closest('[data-repeats]'));
