@@ -301,7 +301,11 @@ describe('at the sample shop', () => {
 });
 
 /** A checkout whose shop says what the test wants. */
-function open(answers: Readonly<Record<string, JsonObject | Error>>, journal: JsonObject | string = {}) {
+function open(
+  answers: Readonly<Record<string, JsonObject | Error>>,
+  journal: JsonObject | string = {},
+  { followsOrder = false } = {},
+) {
   const asked: string[] = [];
   const bodies: JsonObject[] = [];
   const store = { text: typeof journal === 'string' ? journal : JSON.stringify(journal), isBroken: false };
@@ -309,6 +313,7 @@ function open(answers: Readonly<Record<string, JsonObject | Error>>, journal: Js
   const checkout = new CheckoutController({
     addressLocationsEnabled: true,
     savedAddressesEnabled: true,
+    followsOrder,
     clock: new FakeClock(),
     request: async (method, path, { body = {} } = {}) => {
       asked.push(`${method} ${path}`);
@@ -377,6 +382,31 @@ test.each<[string, JsonObject, JsonObject | Error | undefined, JsonObject]>([
   await checkout.initialize();
   expect(asked).toEqual([outcome]);
   expect(checkout).toMatchObject({ operation, busy: false, ...state });
+});
+
+test('an order whose receipt was seen has arrived, although the shop knows it no longer', async () => {
+  const seen = { operation, receipt_seen: true };
+  const { checkout, store, shop } = open({ [outcome]: new AuthFailure(404, 'Unknown') }, seen, {
+    followsOrder: true,
+  });
+  await checkout.initialize();
+  expect(checkout).toMatchObject({ operation, neverArrived: false });
+  await checkout.retrySubmission();
+  expect(JSON.parse(store.text)).toMatchObject(seen);
+
+  // The next one has not.
+  shop['POST /checkout'] = { operation_id: id, operation_status: 'rejected' };
+  shop['GET /checkout'] = {};
+  const amounts = { unit_price: '5', line_subtotal: '5', line_total: '5' };
+  const items = [{ product_id: 1, variation_id: 0, quantity: 1, name: 'مقاومت', ...amounts }];
+  shop['POST /checkout/quote'] = { quote_id: 'new', expires_at: '2027-01-01T00:00:00Z', items };
+  await checkout.retrySubmission();
+  await checkout.reviseRejected();
+  await checkout.quote();
+  delete shop['POST /checkout'];
+  await checkout.submit();
+  const journal = JSON.parse(store.text);
+  expect([journal.operation.quote_id, journal.receipt_seen]).toEqual(['new', undefined]);
 });
 
 test('an order that arrives late is one that the shop has', async () => {

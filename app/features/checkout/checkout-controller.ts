@@ -88,6 +88,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   private readonly _followsOrder: boolean;
   /** The last order, when its receipt was seen: it is kept until another one takes its place. */
   private _seenOrder: OrderOperation | undefined;
+  /** Of the present order, here or in an earlier run: the shop has taken it. */
   private _isReceiptShown = false;
   /** The choices for which the shop has told the sums of the snapshot. */
   private _priced: string | undefined;
@@ -227,6 +228,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
         quote_id: this.quoteId ?? null,
         terms_accepted: this.termsAccepted,
       });
+      this._isReceiptShown = false;
       await this._send(this.operation);
     });
   }
@@ -385,7 +387,10 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     const { operation, rejection, receipt_seen: isSeen } = journal;
     const order = isFilled(operation) ? Object.freeze({ ...operation }) : undefined;
     if (isSeen === true && !this._followsOrder) this._seenOrder = order;
-    else this.operation = order;
+    else {
+      this.operation = order;
+      this._isReceiptShown = isSeen === true;
+    }
     this.rejection = this._isRejected(rejection) ? Object.freeze(objectMap(rejection)) : undefined;
     return journal;
   }
@@ -420,7 +425,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
 
   private async _readOutcome(operation: OrderOperation): Promise<void> {
     const reply = await this._askOutcome(operation).catch((error: unknown) => {
-      this.neverArrived ||= neverArrived(error);
+      this.neverArrived ||= neverArrived(error) && !this._isReceiptShown;
       throw error;
     });
     if (!this.disposed) await this._accept(reply);
