@@ -280,7 +280,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     return isRevised;
   }
 
-  /** The shopper has seen the receipt: the next checkout begins from scratch. Fails when the phone can't forget. */
+  /** The shopper finds the order elsewhere from now on: the phone forgets it. Fails when it can't. */
   async finishReceipt(): Promise<void> {
     if (!this.receipt) return;
     this._finishing = true;

@@ -1,7 +1,7 @@
 import { isJsonObject } from '../../base/json.ts';
 import type { SecureStore } from '../../platform/platform.ts';
 
-/** Where the checkout of an account keeps what it has sent, until the shopper has seen the receipt. */
+/** Where the checkout of an account keeps its last order, until the shopper has found it in the list of orders. */
 export function checkoutJournalKey(accountId: number): string {
   return `zelvora.checkout.${accountId}`;
 }

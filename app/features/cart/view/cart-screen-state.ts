@@ -98,7 +98,7 @@ export class CartScreenState extends ChangeNotifier {
     return this._resolving;
   }
 
-  /** The signed-in account has an order that the checkout has to finish, whatever the cart holds. */
+  /** The signed-in account has an order to follow, whatever the cart holds. */
   get hasOrder(): boolean {
     return this._hasOrder;
   }

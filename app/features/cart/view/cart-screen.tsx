@@ -134,7 +134,7 @@ function Actions({ screen, context }: { screen: CartScreenState; context: Produc
   );
 }
 
-/** Leads back to an order that is not settled yet, also when the cart is empty by now. */
+/** Leads back to the last order, also when the cart is empty by now. */
 function OrderOnItsWay({ screen, context }: { screen: CartScreenState; context: ProductContext }) {
   const hasOrder = useListenable(screen, (state) => state.hasOrder);
   return (
