@@ -7,15 +7,14 @@ export type OrderedJson =
 
 /** Writes a value; `Map`s and plain objects both become objects. */
 export function writeOrderedJson(value: unknown): string {
-  if (value instanceof Map) {
+  if (Array.isArray(value)) return `[${value.map((item) => writeOrderedJson(item ?? null)).join(',')}]`;
+  if (typeof value === 'object' && value !== null) {
     const members: string[] = [];
-    for (const [key, member] of value) {
+    for (const [key, member] of value instanceof Map ? value : Object.entries(value)) {
       if (member !== undefined) members.push(`${JSON.stringify(String(key))}:${writeOrderedJson(member)}`);
     }
     return `{${members.join(',')}}`;
   }
-  if (Array.isArray(value)) return `[${value.map((item) => writeOrderedJson(item ?? null)).join(',')}]`;
-  if (typeof value === 'object' && value !== null) return writeOrderedJson(new Map(Object.entries(value)));
   return JSON.stringify(value) ?? 'null';
 }
 
