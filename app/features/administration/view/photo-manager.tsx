@@ -121,7 +121,7 @@ function Actions({ state }: { state: PhotoManagerState }) {
           بازگشت
         </Button>
       ) : (
-        <Button variant="text" onClick={() => state.discard()}>
+        <Button variant="text" decisive onClick={() => state.discard()}>
           حذف تغییرهای من
         </Button>
       )}
