@@ -7,8 +7,12 @@ test('conversations come page by page; the next start shows the first ones witho
   const phone = await MessagePhone.open();
   const ids = Array.from({ length: 15 }, () => phone.converse());
   const center = phone.center();
+  const seen = new Set<string>();
+  center.addListener(() => void (center.items.length > 0 && seen.add(center.schema.statusLabel('open'))));
   await center.initialize();
   expect([center.items.length, center.hasMore, center.schema.canCreate]).toEqual([12, true, true]);
+  // They may come before the shop has told what it calls their states.
+  expect([...seen]).toEqual(['', 'در انتظار پاسخ']);
   // One of the second page comes to the front, so the next page repeats one of the first.
   phone.answer(ids[0] ?? 0, 'پاسخ');
   await center.loadMore();

@@ -23,7 +23,9 @@ export class MessageSchema {
     return this.json.can_create === true;
   }
 
+  /** Empty until the shop has told what it calls its states. */
   statusLabel(status: string): string {
+    if (Object.keys(this.json).length === 0) return '';
     const known = objectList(this.json.statuses).find(({ value }) => value === status);
     return known ? plainText(known.label) : status;
   }
