@@ -152,6 +152,11 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     return this.operation !== undefined && this.receipt === undefined;
   }
 
+  /** The shop has taken the order: there is a receipt, or the shopper has seen one before. */
+  get isPlaced(): boolean {
+    return this.receipt !== undefined || (this.hasOpenOperation && this._isReceiptShown && !this.rejection);
+  }
+
   /** Takes up what an earlier run has left: first of all an order whose outcome is open. */
   async initialize(): Promise<void> {
     if (this.busy) return;

@@ -27,7 +27,7 @@ async function openCheckout() {
 }
 
 test('a first order, from the name to the payment, with an answer that gets lost on the way', async () => {
-  const { screen, state, host, press } = await openCheckout();
+  const { screen, stack, state, host, press } = await openCheckout();
   await press('ادامه');
   await expect.element(screen.getByText('نام خانوادگی را وارد کنید.')).toBeVisible();
   await expect.element(screen.getByLabelText('نام خانوادگی *')).toHaveFocus();
@@ -61,6 +61,16 @@ test('a first order, from the name to the payment, with an answer that gets lost
   await bank.getByRole('button', { name: 'پرداخت', exact: true }).click();
   await expect.element(screen.getByText('در حال آماده‌سازی')).toBeVisible();
   await expect.element(screen.getByRole('button', { name: 'پرداخت سفارش' })).not.toBeInTheDocument();
+
+  // Without a network nobody who has paid reads that the order may not have arrived.
+  stack.maybePop();
+  await host.network.setOnline(false);
+  await press('پیگیری سفارش');
+  await expect.element(screen.getByText('دریافت اطلاعات خرید انجام نشد', { exact: true })).toBeVisible();
+  await expect.element(screen.getByText('نتیجه سفارش را بررسی کنید')).not.toBeInTheDocument();
+  await host.network.setOnline(true);
+  await press('تلاش دوباره');
+  await expect.element(screen.getByText('در حال آماده‌سازی')).toBeVisible();
 });
 
 test('an order by keys alone: each step says where it is, and the focus is never lost', async () => {

@@ -74,7 +74,7 @@ function Checkout({ followsOrder }: CheckoutScreenProps) {
   useOrderPage(state.order, () => void checkout.renewReceipt());
   return (
     <div className={styles.page}>
-      <AppBar title={checkout.receipt ? 'پیگیری سفارش' : 'تکمیل خرید'} />
+      <AppBar title={checkout.isPlaced ? 'پیگیری سفارش' : 'تکمیل خرید'} />
       <Body state={state} place={place} checks={checks} onVerified={() => void route?.close()} />
     </div>
   );
@@ -83,7 +83,8 @@ function Checkout({ followsOrder }: CheckoutScreenProps) {
 /** Where the shopper is, and how that is said; nowhere yet as long as it is not known. */
 function presentStep({ checkout, step, busy }: CheckoutScreenState): [string | undefined, string] {
   if (checkout.receipt) return ['receipt', 'پیگیری سفارش'];
-  if (checkout.hasOpenOperation) return ['sent', busy ? 'در حال بررسی سفارش' : 'نتیجه سفارش را بررسی کنید'];
+  if (checkout.hasOpenOperation && !checkout.isPlaced)
+    return ['sent', busy ? 'در حال بررسی سفارش' : 'نتیجه سفارش را بررسی کنید'];
   return [Object.keys(checkout.snapshot).length > 0 ? `${step}` : undefined, stepName(step)];
 }
 
@@ -96,20 +97,20 @@ interface BodyProps {
 
 function Body({ state, place, checks, onVerified }: BodyProps & { onVerified: () => void }) {
   const isPhoneWanted = useHub(needsPhone);
-  const { receipt, hasOpenOperation, snapshot, message } = state.checkout;
+  const { receipt, hasOpenOperation, isPlaced, snapshot, message } = state.checkout;
   if (receipt)
     return (
       <Scrolling place={place}>
         <OrderReceipt state={state} />
       </Scrolling>
     );
-  if (hasOpenOperation)
+  if (hasOpenOperation && !isPlaced)
     return (
       <Scrolling place={place}>
         <PendingOrder state={state} />
       </Scrolling>
     );
-  if (isPhoneWanted) {
+  if (isPhoneWanted && !isPlaced) {
     return (
       <Scrolling place={place}>
         <div className={styles.content}>
