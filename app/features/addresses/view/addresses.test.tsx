@@ -24,6 +24,10 @@ async function open() {
 test('an address is written once, with its point, and can be chosen at once', async () => {
   const { screen, pages } = await open();
   const chosen = chooseSavedAddress(pages, undefined);
+  const back = screen.getByRole('button', { name: 'بازگشت' }).last();
+  await screen.getByRole('button', { name: 'افزودن نشانی' }).click();
+  await expect.element(screen.getByLabelText('شهر *')).toBeVisible();
+  await back.click();
   await screen.getByRole('button', { name: 'افزودن نشانی' }).click();
   const choose = async (field: string, option: string) => {
     await screen.getByRole('combobox', { name: field }).click();
@@ -42,6 +46,12 @@ test('an address is written once, with its point, and can be chosen at once', as
   await expect.element(screen.getByText('شهر را وارد کنید.')).not.toBeInTheDocument();
   await screen.getByLabelText('کد پستی *').fill('۱۲۳۴۵۶۷۸۹۰');
   await expect.element(screen.getByLabelText('کد پستی *')).toHaveValue('1234567890');
+
+  // One step back too many.
+  await back.click();
+  await expect.element(screen.getByText('این نشانی هنوز ذخیره نشده است.')).toBeVisible();
+  await screen.getByRole('button', { name: 'ادامه ویرایش' }).click();
+  await expect.element(screen.getByLabelText('شهر *')).toHaveValue('تهران');
 
   // Without a map there are other ways.
   await screen.getByRole('button', { name: 'انتخاب روی نقشه' }).click();

@@ -87,6 +87,17 @@ export class SavedAddressEditorState extends ChangeNotifier {
     return this._unsettled;
   }
 
+  /** The shopper has written something that would be lost with the page. */
+  get isUnsaved(): boolean {
+    if (this._busy || this._unsettled) return false; // the save has it
+    const saved = this._address;
+    const isWritten = savedAddressKeys.some((key) => {
+      const isGiven = !saved && key === 'country'; // by the shop
+      return !isGiven && (this._values[key] ?? '') !== (saved?.values[key] ?? '');
+    });
+    return isWritten || this._location?.coordinates !== saved?.location?.coordinates;
+  }
+
   get error(): string | undefined {
     return this._error;
   }

@@ -11,12 +11,15 @@ import { Card } from '../../../toolkit/controls/card.tsx';
 import { Form } from '../../../toolkit/controls/form.tsx';
 import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { dropFocus } from '../../../toolkit/drop-focus.ts';
+import { showDialog } from '../../../toolkit/overlays/dialog.tsx';
+import { useBackGuard, usePageStack, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import type { AddressMapConfig } from '../address-map-config.ts';
 import type { SavedAddress } from '../saved-address.ts';
 import type { SavedAddressList } from '../saved-address-list.ts';
 import type { SavedAddressRepository } from '../saved-address-repository.ts';
+import { LossQuestion } from './address-dialogs.tsx';
 import { AddressFormField } from './address-form-field.tsx';
 import { AddressLocationCard } from './address-location-card.tsx';
 import { pickAddressLocation } from './pick-address-location.ts';
@@ -62,6 +65,8 @@ function Editor({ repository, list, address, addressMap, onClose }: SavedAddress
     if (error !== undefined) fault.current?.scrollIntoView({ block: 'center' });
   }, [error]);
 
+  useExit(state);
+
   const save = async () => {
     const saved = await state.save();
     if (!saved || !context.mounted) return;
@@ -95,6 +100,23 @@ function Editor({ repository, list, address, addressMap, onClose }: SavedAddress
       </ZvReadableColumn>
     </div>
   );
+}
+
+/** One step back too many does not cost a written address. */
+function useExit(state: SavedAddressEditorState): void {
+  const stack = usePageStack();
+  const { route } = useRoute();
+  const ask = async () => {
+    const isSure = await showDialog<boolean>(stack, {
+      view: (dialog) => <LossQuestion onAnswer={(isSure) => dialog.close(isSure)} />,
+    });
+    if (isSure) route?.close();
+  };
+  useBackGuard(() => {
+    if (!state.isUnsaved) return false;
+    void ask();
+    return true;
+  });
 }
 
 function Notice({ state, notice }: { state: SavedAddressEditorState; notice: string }) {
