@@ -86,11 +86,6 @@ export class ProductDetails {
     return snapshot?.value === value && this._isFresh(key, snapshot);
   }
 
-  /** Some document could not be read. */
-  get hasReadErrors(): boolean {
-    return this._readErrors.size > 0;
-  }
-
   /** The failure of the last load, until the next success or invalidation. */
   readError(key: string): unknown {
     return this._readErrors.get(key);

@@ -322,6 +322,61 @@ test('every two minutes the whole screen is read again, unless the shop shows th
   expect([await readsAll(), await readsAll()]).toEqual([true, true]);
 });
 
+describe('a change is not forgotten', () => {
+  /** The next list comes only after its time, as it was when it was asked for. */
+  const delayList = (ms: number) => {
+    const { clock, products, shop } = scene;
+    shop.on('/app-api/products', async ({ query }) => {
+      const all = structuredClone([...products.values()]);
+      const items = all.filter(({ name }) => String(name).includes(query.search ?? ''));
+      const { revision } = scene;
+      await new Promise<void>((answer) => clock.after(ms, answer));
+      return { body: { items, pagination: { total: items.length, has_more: false }, revision } };
+    });
+  };
+  const changePrice = (id: number) => {
+    scene.put(id, { prices: { price: '7' } });
+    scene.hub.changes.apply(CatalogChange.event('product.updated', { product_id: id }));
+  };
+
+  test('over a list that was asked for before it, on coming back', async () => {
+    scene.revision = 'r2';
+    delayList(2000);
+    scene.state.lifecycle(false);
+    scene.state.lifecycle(true);
+    await scene.settle(1000);
+    changePrice(1);
+    await scene.settle(10_000);
+    expect(priceOf(1)).toBe(7);
+  });
+
+  test('when the shopper turns to another list before this one is read again', async () => {
+    const { hub, state } = scene;
+    delayList(2000);
+    void state.refresh(new CatalogQuery({ search: 'Board' }));
+    await scene.settle(3000);
+    changePrice(3);
+    await scene.settle(1000);
+    void state.refresh(new CatalogQuery({ search: 'Board 1' }));
+    await scene.settle(10_000);
+    expect([scene.ids, hub.memory.get(3)?.price]).toEqual(['1', 7]);
+  });
+});
+
+test('a product page that was opened without the network is read when the shop is there again', async () => {
+  const { shop, state } = scene;
+  const [product] = state.products;
+  if (!product) throw new Error('No products');
+  shop.online = false;
+  state.watchPdp({}, product);
+  await scene.settle(5000);
+  scene.put(1, { prices: { price: '7' } });
+  shop.online = true;
+  await state.refresh();
+  await scene.settle(121_000);
+  expect(state.productDetail(1)?.price).toBe(7);
+});
+
 test('nothing is read while nobody looks', async () => {
   scene.state.lifecycle(false);
   scene.shop.takePaths();

@@ -164,13 +164,16 @@ export class CatalogRevalidation {
     const readsPage = stale.page;
     stale.page = false;
 
+    // What comes with something else stays doubted until it has come: the shopper may turn away from that before.
+    const comesAnyway = (id: number) => ids.delete(id) && stale.doubted.add(id);
     if (readsPage) {
-      for (const id of watchedPage.relatedIds) ids.delete(id);
-      void watchedPage.refreshWithRetry();
+      for (const id of watchedPage.relatedIds) comesAnyway(id);
+      void watchedPage.refreshWithRetry().then(() => this.look());
     }
     if (readsListing) {
-      for (const { id } of listing.state.products) ids.delete(id);
+      for (const { id } of listing.state.products) comesAnyway(id);
       await this.readListing();
+      this.look();
     }
     this._waiting = this._stillWanted(await this._readProducts([...ids], moment));
     if (this._waiting.length === 0) void saved.persist();

@@ -1,6 +1,5 @@
 import { PassLoop } from '../../base/pass-loop.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
-import type { ProductDetails } from '../../data/product-details.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
 import type { CatalogQuery } from '../../domain/catalog-query.ts';
@@ -14,11 +13,10 @@ import type { StaleCatalog } from './stale-catalog.ts';
 
 interface Surroundings {
   readonly repository: Pick<StoreRepository, 'products'>;
-  readonly marks: Pick<CatalogMarks, 'account'>;
-  readonly details: Pick<ProductDetails, 'hasReadErrors'>;
+  readonly marks: Pick<CatalogMarks, 'now'>;
   readonly stale: StaleCatalog;
   readonly listing: Pick<CatalogListing, 'state' | 'pageSource' | 'isShort'>;
-  readonly watchedPage: Pick<WatchedPage, 'view'>;
+  readonly watchedPage: Pick<WatchedPage, 'isFresh'>;
   readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
   readonly snapshot: Pick<ListingSnapshot, 'give'>;
   readonly changes: Pick<CatalogChanges, 'suspectAll'>;
@@ -47,26 +45,34 @@ export class CatalogSafety {
 
   private async _check(): Promise<void> {
     const { marks, stale, changes, listing, snapshot, cart, isCartInSight } = this._hub;
-    const { account } = marks;
+    const moment = marks.now();
+    const { account } = moment;
     const { pageSource } = listing;
     const page = await this._readPage(pageSource);
     const revision = page?.revision;
     const { since } = stale;
-    if (revision !== undefined && revision === since?.revision && marks.account === since.account) {
+    const { isAccountCurrent, isCatalogCurrent } = moment;
+    if (
+      revision !== undefined &&
+      revision === since?.revision &&
+      isAccountCurrent &&
+      account === since.account
+    ) {
       this._readWhatFailed(revision);
       if (this._takeWish()) cart.invalidate();
       return;
     }
     changes.suspectAll();
     if (this._takeWish() && !isCartInSight) cart.invalidate();
-    if (!page || marks.account !== account) return;
+    if (!page || !isAccountCurrent) return;
     stale.since = { revision, account };
-    snapshot.give(page, pageSource);
+    // What the shop has told of meanwhile is not in it.
+    if (isCatalogCurrent) snapshot.give(page, pageSource);
   }
 
   private _readWhatFailed(revision: string): void {
-    const { stale, details, watchedPage, listing, revalidation } = this._hub;
-    stale.page ||= details.hasReadErrors && watchedPage.view !== undefined;
+    const { stale, watchedPage, listing, revalidation } = this._hub;
+    stale.page ||= !watchedPage.isFresh;
     const isBehind = listing.isShort && listing.state.revision !== revision;
     revalidation.queue({ listing: isBehind || listing.state.offline });
   }
