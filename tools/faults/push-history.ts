@@ -30,6 +30,8 @@ export class PushHistory {
   /** Whose order each event tells of. */
   private readonly _events = new Map<string, number>();
   private readonly _shown = new Set<string>();
+  /** By the phone itself, or by an earlier run of the application. */
+  private readonly _shownByOthers = new Set<string>();
   private readonly _consents = new Set<number>();
   private _shopper!: Shopper;
   /** Both only when it is known who is signed in. */
@@ -96,6 +98,7 @@ export class PushHistory {
   private _begin(): void {
     this._push = undefined;
     this._hints = undefined;
+    for (const eventId of this._shown) this._shownByOthers.add(eventId);
     const { life } = this._phone;
     const shopper = new Shopper(this._phone, this._gate, this._ledger);
     this._shopper = shopper;
@@ -172,11 +175,14 @@ export class PushHistory {
   private _show(eventId: string, account: number | undefined): void {
     const owner = this._events.get(eventId);
     this._tell(`shows ${eventId} of ${owner}${account === undefined ? ' by itself' : ''}`);
-    if (this._shown.has(eventId)) this._ledger.report('doubled', `${eventId} was shown twice`);
+    // Without a registration the application can't ask the phone what others have shown, nor tell what it shows.
+    const isBound = account === undefined || this._push?.status === 'ready';
+    if (this._shown.has(eventId) && (isBound || !this._shownByOthers.has(eventId)))
+      this._ledger.report('doubled', `${eventId} was shown twice`);
     if (account !== undefined && account !== owner)
       this._ledger.report('apart', `${eventId} of ${owner} was shown to ${account}`);
-    // What the application tells while the phone knows no registration, the phone can't know of.
-    if (account === undefined || this._push?.status === 'ready') this._shown.add(eventId);
+    if (isBound) this._shown.add(eventId);
+    if (account === undefined) this._shownByOthers.add(eventId);
   }
 
   private _checkRegistrations(): void {
