@@ -181,9 +181,12 @@ export class CloudCart {
     else this._sync.invalidate();
   }
 
-  /** Copies of products that were asked for before this moment are old; gives the count of such moments before. */
-  catalogInvalidated(): number {
-    return this._snapshots.invalidate();
+  /**
+   * Copies of these products, or of all when none are named, are old if they were asked for before this moment; gives
+   * the count of such moments before.
+   */
+  catalogInvalidated(ids?: ReadonlySet<number>): number {
+    return this._snapshots.invalidate(ids);
   }
 
   /** Brings fresh products of the catalog into every cart that holds them. */

@@ -363,6 +363,34 @@ describe('a change is not forgotten', () => {
   });
 });
 
+test('a price that changes while the shop tells of a new line of the cart is right in it', async () => {
+  const { clock, products, shop } = scene;
+  const items: JsonObject[] = [];
+  shop.on('/app-api/cart', async () => {
+    const body = structuredClone({ cart_token: 'token', revision: 1, items });
+    await new Promise<void>((answer) => clock.after(1000, answer));
+    return { body };
+  });
+  scene.capabilities.cloud_cart = true;
+  scene.restart();
+  await scene.start();
+  await scene.settle(2000);
+  scene.state.selectTab(StoreTab.cart);
+  await scene.settle(2000);
+  scene.put(11);
+  items.push({ id: 11, quantity: 1, product: products.get(11) ?? {} });
+  scene.hub.news.apply('cart.updated'); // on another phone
+  await scene.settle(500);
+  scene.put(11, { prices: { price: '7' } });
+  items[0] = { id: 11, quantity: 1, product: products.get(11) ?? {} };
+  await scene.happen('product.updated', { product_id: 11 });
+  await scene.settle(5000);
+  expect(scene.state.cartLines.get(11)?.product.price).toBe(7);
+  shop.takePaths();
+  await scene.settle(10_000);
+  expect(shop.takePaths()).toEqual([]);
+});
+
 test('a product page that was opened without the network is read when the shop is there again', async () => {
   const { shop, state } = scene;
   const [product] = state.products;

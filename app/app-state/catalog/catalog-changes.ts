@@ -26,7 +26,7 @@ interface Surroundings {
   readonly loader: Pick<ProductLoader, 'remove'>;
   readonly watchedPage: Pick<WatchedPage, 'shownId' | 'isAffectedBy' | 'familyId'>;
   readonly photos: Pick<PhotoPreparations, 'refresh' | 'tracks'>;
-  readonly cart: Pick<CloudCart, 'catalogInvalidated' | 'invalidate' | 'lines' | 'syncing'>;
+  readonly cart: Pick<CloudCart, 'catalogInvalidated' | 'invalidate'>;
   readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
   readonly isCartInSight: boolean;
   readonly shownIds: ReadonlySet<number>;
@@ -57,7 +57,7 @@ export class CatalogChanges {
   }
 
   private _apply(change: CatalogChange, { replica }: { replica: boolean }): void {
-    const { photos, watchedPage, marks, memory, repository, cart } = this._hub;
+    const { photos, watchedPage, marks, memory, repository, cart, isCartInSight } = this._hub;
     if (change.photoActivity) {
       const { productId, activities } = change.photoActivity;
       if (photos.tracks(productId, activities)) void photos.refresh(productId);
@@ -77,16 +77,10 @@ export class CatalogChanges {
     const affected = change.productIds && memory.withRelatives(change.productIds);
     if (!affected || affected.size > 0) this._dropDetails(change, affected);
     this._doubt(affected);
-    if (!affected || [...affected].some((id) => cart.lines.has(id))) this._renewCart(affected === undefined);
+    cart.catalogInvalidated(affected);
+    // One answer brings all lines, which is too much for a single one. It is read anyway when the cart is opened.
+    if (!affected && isCartInSight) cart.invalidate();
     this._hub.revalidation.queue({ listing: this._concernsListing(change) });
-  }
-
-  /** One answer brings all lines, which is too much for a single one. It is read anyway when the cart is opened. */
-  private _renewCart(asWhole: boolean): void {
-    const { cart, isCartInSight } = this._hub;
-    cart.catalogInvalidated();
-    // An answer that is on its way may be old by now.
-    if (cart.syncing || (asWhole && isCartInSight)) cart.invalidate();
   }
 
   private _dropDetails(change: CatalogChange, affected: ReadonlySet<number> | undefined): void {

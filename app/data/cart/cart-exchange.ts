@@ -4,7 +4,7 @@ import { mergeProductPresentationSnapshot } from '../../domain/merge-product-pre
 import { Product } from '../../domain/product.ts';
 import type { Account } from '../session/account.ts';
 import { AuthFailure, publicBrowsingMessage } from '../session/auth-failure.ts';
-import type { CartFlight, CartRecord } from './cart-record.ts';
+import { type CartFlight, type CartRecord, rowId } from './cart-record.ts';
 import { type CartRecords, guest } from './cart-records.ts';
 import type { CartSnapshots } from './cart-snapshots.ts';
 import type { ProductIndex } from './product-index.ts';
@@ -27,12 +27,18 @@ export class CartExchange {
   private readonly _records: CartRecords;
   private readonly _snapshots: CartSnapshots;
   private readonly _productIndex: ProductIndex;
+  private _isOvertaken = false;
 
   constructor(auth: CartAccount, records: CartRecords, snapshots: CartSnapshots, productIndex: ProductIndex) {
     this._auth = auth;
     this._records = records;
     this._snapshots = snapshots;
     this._productIndex = productIndex;
+  }
+
+  /** Products have changed while the last answer was on its way, so that it may say what they were before. */
+  get isOvertaken(): boolean {
+    return this._isOvertaken;
   }
 
   /** Asks the shop in the name of one owner; an answer that comes after a change of account is dropped. */
@@ -75,6 +81,7 @@ export class CartExchange {
 
   async syncOwner(owner: string): Promise<void> {
     const record = this._records.of(owner);
+    this._isOvertaken = false;
     if (record.conflicts.length > 0) return;
     if (record.flight && this._auth.isMiniApp) await this._refuseFlight(record, record.flight);
     const isNew = record.token === undefined;
@@ -129,8 +136,9 @@ export class CartExchange {
 
   private _accept(record: CartRecord, { body, catalogGeneration }: CartReply): void {
     const rows = record.accept(body, (row) => this._snapshots.catalogRow(row, catalogGeneration));
-    // What was asked before the catalog last changed may be old.
-    if (catalogGeneration === this._snapshots.generation) this._learnFrom(rows);
+    const news = rows.filter((row) => !this._snapshots.hasChanged(rowId(row), catalogGeneration));
+    this._isOvertaken = news.length < rows.length;
+    this._learnFrom(news);
   }
 
   /** A cart knows the price and the stock of its products, but not all their photos and texts. */

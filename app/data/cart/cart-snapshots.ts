@@ -12,15 +12,29 @@ interface Snapshot {
 export class CartSnapshots {
   private readonly _newest = new Map<number, Snapshot>();
   private _generation = 0;
+  /** In which generation a product has changed since all of them have. */
+  private readonly _changedIn = new Map<number, number>();
+  private _allChangedIn = 0;
 
   /** Rises when the catalog changes. */
   get generation(): number {
     return this._generation;
   }
 
-  /** The catalog has changed; gives the generation before. */
-  invalidate(): number {
-    return this._generation++;
+  /** These products have changed, or all when none are named; gives the generation before. */
+  invalidate(ids?: ReadonlySet<number>): number {
+    const before = this._generation++;
+    for (const id of ids ?? []) this._changedIn.set(id, this._generation);
+    if (!ids) {
+      this._changedIn.clear();
+      this._allChangedIn = this._generation;
+    }
+    return before;
+  }
+
+  /** Whether the product has changed since something was asked in the given generation. */
+  hasChanged(id: number, askedIn: number): boolean {
+    return (this._changedIn.get(id) ?? this._allChangedIn) > askedIn;
   }
 
   /** Puts fresh products of the catalog in the place of older copies, where the lines or a record have them. */

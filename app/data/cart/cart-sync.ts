@@ -103,6 +103,7 @@ export class CartSync {
       if (run.stale) return false;
       await exchange.syncOwner(owner);
       this._failures.reset();
+      this._rerunRequested ||= exchange.isOvertaken;
       if (run.stale) return true;
       cart.message = conflictMessageOf(cart);
       publish();
