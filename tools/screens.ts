@@ -8,6 +8,7 @@ import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
 import { chromium } from 'playwright-core';
 import { startApplication } from '../host/application.ts';
@@ -90,7 +91,8 @@ async function go(look: (typeof looks)[number], name: keyof typeof walks) {
     fail(error instanceof Error ? error.message : String(error));
     await page.screenshot({ path: join(target, `${name}-failed.png`) });
   }
-  await context.close();
+  // A browser that can't let go of a window ends with the whole run.
+  await Promise.race([context.close(), setTimeout(10_000)]);
   await application.close();
   rmSync(data, { recursive: true, force: true });
   return { count, failures };

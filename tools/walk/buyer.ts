@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import type { Walker } from './walker.ts';
 
 /** Somebody fills a cart, loses the network, finds it again, and orders. */
@@ -26,11 +27,12 @@ export async function buyer(walker: Walker): Promise<void> {
   const newer = await page.context().newPage();
   await newer.goto(page.url());
   await newer.getByRole('navigation').waitFor();
-  const back = page.getByRole('link', { name: 'ادامه در همین پنجره' });
-  await back.waitFor();
+  const wayBack = (window: Page) => window.getByRole('link', { name: 'ادامه در همین پنجره' });
+  await wayBack(page).waitFor();
   await walker.shoot('moved-to-another-window');
-  await back.tap();
+  await wayBack(page).tap();
   await page.getByRole('navigation').waitFor();
+  await wayBack(newer).waitFor(); // a window that is just turning to another page may never close
 }
 
 /** From the cart, in which something lies, to the paid order. */
