@@ -116,3 +116,21 @@ test('nobody who is signed in is taken for a guest while the phone still unlocks
   await goTo('سبد خرید');
   await expect.element(screen.getByText('سبد خرید شما خالی است')).toBeVisible();
 });
+
+test('more favourites come also when the last ones have only filled the row at whose end the shopper lies', async () => {
+  const { screen, state, goTo } = await openStore({ account: 'new' });
+  await goTo('جستجو');
+  await expect.poll(() => state.products.length).toBeGreaterThan(10);
+  const products = [...state.products];
+  const save = (count: number) => {
+    for (const product of products.splice(0, count)) state.setFavorite(product, true);
+  };
+  save(5);
+  state.loadMoreFavorites = async () => save(1);
+  await goTo('علاقه‌ها');
+  const tiles = screen.getByRole('list', { name: 'علاقه‌های من' });
+  await expect.element(tiles.getByRole('listitem').first()).toBeVisible();
+  const scroller = tiles.element().closest<HTMLElement>('[tabindex="-1"]');
+  scroller?.scrollTo(0, 1e6);
+  await expect.poll(() => state.savedProducts.length).toBeGreaterThan(6);
+});

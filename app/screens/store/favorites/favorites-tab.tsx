@@ -6,6 +6,7 @@ import { requireSignedIn } from '../../../features/sign-in/view/require-signed-i
 import { useRestoring } from '../../../features/sign-in/view/use-restoring.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import { afterFrame } from '../../../toolkit/frames.ts';
 import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { HeaderMenu } from '../header-menu.tsx';
@@ -19,7 +20,14 @@ export function FavoritesTab() {
   const store = useStore();
   const hub = useAppState();
   const products = useHub(({ savedProducts }) => savedProducts);
-  const loadMore = useCallback(() => void hub.loadMoreFavorites(), [hub]);
+  const { favoritesList: list } = store;
+  const loadMore = useCallback(async () => {
+    const before = hub.savedProducts.length;
+    await hub.loadMoreFavorites();
+    if (hub.savedProducts.length === before) return;
+    // They come one by one: who already lies at the new end can't move the list to ask for the next ones.
+    afterFrame(() => list.maxOffset > 0 && list.remaining < 1 && void loadMore());
+  }, [hub, list]);
   return (
     <div className={styles.tab}>
       <StoreCollectionHeader title="علاقه‌های من" actions={products.length > 0 && <HeaderMenu />} />
@@ -27,7 +35,7 @@ export function FavoritesTab() {
       {products.length === 0 ? (
         <NoFavorites />
       ) : (
-        <LazyScroller position={store.favoritesList} className={styles.list ?? ''} onNearEnd={loadMore}>
+        <LazyScroller position={list} className={styles.list ?? ''} onNearEnd={loadMore}>
           <p className={styles.purpose}>محصولات دلخواه برای خرید و مقایسه</p>
           <SelectedFavorites />
           <ProductSection
