@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { ConnectionError } from '../../base/errors.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { sampleProduct } from '../../data/scripted-shop.testing.ts';
 import { CatalogChange } from '../../domain/catalog-change.ts';
@@ -150,6 +151,35 @@ test('a long list is not read as a whole: a changed price is right when the shop
   await scene.settle(1000);
   expect(scene.takeAsked()).toEqual(['/products/4', '/products/5']);
   expect(priceOf(4)).toBe(7);
+});
+
+test('a page that is lost on a weak line does not have the whole of a long list read again and again', async () => {
+  const { products, shop, state } = scene;
+  for (const id of [4, 5]) scene.put(id);
+  let lost = 0;
+  shop.on('/app-api/products', ({ query }) => {
+    const page = Number(query.page ?? 1);
+    if (page === lost) {
+      lost = 0;
+      throw new ConnectionError('Lost');
+    }
+    const pagination = { total: 6, has_more: true };
+    return { body: { items: [products.get(page) ?? {}], pagination, revision: scene.revision } };
+  });
+  await state.refresh(new CatalogQuery({ search: 'Board' }));
+  for (let page = 2; page <= 5; page++) await state.loadMore();
+  lost = 6;
+  await state.loadMore();
+  expect(state.offline).toBe(true);
+  scene.takeAsked();
+  await scene.happen('product.updated', { product_id: 1 });
+  expect(scene.takeAsked()).toEqual(['/products/1']);
+  await scene.settle(120_000);
+  expect(state.offline).toBe(false);
+  lost = 4;
+  const outcome = state.retryConnection();
+  await scene.settle(1000);
+  expect(await outcome).toBe('refreshed');
 });
 
 test('a deleted product leaves every list, and stays in the cart as something that can not be bought', async () => {

@@ -121,8 +121,8 @@ export class CatalogChanges {
    */
   private _concernsListing({ productIds, catalogWide, media }: CatalogChange): boolean {
     const { query, products, loading, loadingMore, offline } = this._hub.listing.state;
-    if (loading || loadingMore || offline) return true;
     if (!this._hub.listing.isShort) return false;
+    if (loading || loadingMore || offline) return true;
     if (!productIds || catalogWide) return true;
     if (!products.some(({ id }) => productIds.has(id))) return false;
     if (media) return query.requiresBrowsePhoto;

@@ -107,7 +107,7 @@ export class CatalogListing {
     if (!moment.isAccountCurrent && isEmpty) return this.refresh();
     if (moment.isAccountCurrent) {
       if (!answer) this._firstPageFailed(failure, moment);
-      else if (this.admit(moment) || isEmpty) this._showFirstPage(answer, moment);
+      else if (!this.isShort || this.admit(moment) || isEmpty) this._showFirstPage(answer, moment);
       if (answer && !moment.isCatalogCurrent) this._readAgain();
     }
     this._set({ loading: false });

@@ -15,13 +15,14 @@ interface Surroundings {
   readonly repository: Pick<StoreRepository, 'products'>;
   readonly marks: Pick<CatalogMarks, 'now'>;
   readonly stale: StaleCatalog;
-  readonly listing: Pick<CatalogListing, 'state' | 'pageSource' | 'isShort'>;
+  readonly listing: Pick<CatalogListing, 'state' | 'pageSource' | 'isShort' | 'connectionChecked'>;
   readonly watchedPage: Pick<WatchedPage, 'isFresh'>;
   readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
   readonly snapshot: Pick<ListingSnapshot, 'give'>;
   readonly changes: Pick<CatalogChanges, 'suspectAll'>;
   readonly cart: Pick<CloudCart, 'invalidate'>;
   readonly isCartInSight: boolean;
+  readonly notify: () => void;
 }
 
 /**
@@ -44,7 +45,7 @@ export class CatalogSafety {
   }
 
   private async _check(): Promise<void> {
-    const { marks, stale, changes, listing, snapshot, cart, isCartInSight } = this._hub;
+    const { marks, stale, changes, listing, snapshot, cart, isCartInSight, notify } = this._hub;
     const moment = marks.now();
     const { account } = moment;
     const { pageSource } = listing;
@@ -52,6 +53,11 @@ export class CatalogSafety {
     const revision = page?.revision;
     const { since } = stale;
     const { isAccountCurrent, isCatalogCurrent } = moment;
+    if (page && !listing.isShort && listing.state.offline) {
+      // Nobody reads a long list as a whole to find that out.
+      listing.connectionChecked(true);
+      notify();
+    }
     if (
       revision !== undefined &&
       revision === since?.revision &&

@@ -101,7 +101,9 @@ export class ListingSnapshot {
     this._given = undefined;
     const isGiven = given?.source.key === source.key && given.moment.isCurrent;
     const read = async (number: number) =>
-      isGiven && number === 1 ? given.page : repository.products(source, number, { background: true });
+      isGiven && number === 1
+        ? given.page
+        : surely(() => repository.products(source, number, { background: true }));
     const numbers = Array.from({ length: Math.max(loadedPages, 1) }, (_, place) => place + 1);
     const pages: CatalogPage[] = [];
     while (numbers.length > 0) {
@@ -128,4 +130,15 @@ export class ListingSnapshot {
     for (const { id } of left) (shownIds.has(id) ? stale.products : stale.doubted).add(id);
     notify();
   }
+}
+
+/** A page that gets lost on its way must not cost all the others: it is asked for once more. */
+async function surely(read: () => Promise<CatalogPage>): Promise<CatalogPage> {
+  try {
+    const page = await read();
+    if (!page.cached) return page;
+  } catch (error) {
+    if (!isTransientCatalogFailure(error)) throw error;
+  }
+  return read();
 }
