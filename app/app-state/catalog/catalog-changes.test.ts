@@ -380,13 +380,18 @@ describe('a change is not forgotten', () => {
     expect(priceOf(1)).toBe(7);
   });
 
-  test('when the shopper turns to another list before this one is read again', async () => {
+  test.each([
+    ['is read again', [3]],
+    ['can be read between two changes', [1, 1, 3]],
+  ])('when the shopper turns to another list before this one %s', async (_, changes) => {
     const { hub, state } = scene;
     delayList(2000);
     void state.refresh(new CatalogQuery({ search: 'Board' }));
     await scene.settle(3000);
-    changePrice(3);
-    await scene.settle(1000);
+    for (const id of changes) {
+      changePrice(id);
+      await scene.settle(1500);
+    }
     void state.refresh(new CatalogQuery({ search: 'Board 1' }));
     await scene.settle(10_000);
     expect([scene.ids, hub.memory.get(3)?.price]).toEqual(['1', 7]);

@@ -136,10 +136,7 @@ export class CatalogListing {
       const { isShort } = this;
       if (!page) this._nextPageFailed(failure, moment);
       else if (!isShort || this.admit(moment)) this._append(page, number, moment);
-      if (page && !moment.isCatalogCurrent) {
-        if (isShort) this._readAgain();
-        else this._hub.revalidation.doubt(page.products);
-      }
+      if (page && isShort && !moment.isCatalogCurrent) this._readAgain();
     }
     this._set({ loadingMore: false, previewProducts: undefined });
     this._hub.notify();
@@ -178,6 +175,7 @@ export class CatalogListing {
       message: undefined,
     });
     this._replacedAt = moment;
+    this._doubt(pages, moment);
   }
 
   /**
@@ -236,6 +234,7 @@ export class CatalogListing {
   private _showFirstPage(answer: FirstPage, moment: CatalogMoment): void {
     const wasOffline = this._state.offline;
     this._takeFirstPage(answer);
+    this._doubt([answer.page], moment);
     this._observe(answer.page, moment);
     if (wasOffline && !answer.page.cached) this._hub.collections.invalidate();
   }
@@ -274,6 +273,7 @@ export class CatalogListing {
       localResults: page.local,
       partialPhotoCoverage: partialPhotoCoverage || page.partialCoverage,
     });
+    this._doubt([page], moment);
     this._observe(page, moment);
   }
 
@@ -299,6 +299,11 @@ export class CatalogListing {
   /** The catalog has changed since the question: the answer is worth nothing, unless everything is fresh already. */
   private _readAgain(): void {
     if (!this.isFresh) this._hub.revalidation.queue({ listing: true });
+  }
+
+  /** Also where an overtaken answer is shown, because nobody can wait for ever: its rows may be old. */
+  private _doubt(pages: readonly CatalogPage[], moment: CatalogMoment): void {
+    if (!moment.isCatalogCurrent) this._hub.revalidation.doubt(pages.flatMap(({ products }) => products));
   }
 
   private _observe(page: CatalogPage, moment: CatalogMoment): void {

@@ -122,7 +122,7 @@ export class ListingSnapshot {
     const before = listing.state.products;
     const shown = new Set(pages.flatMap((page) => page.products.map(({ id }) => id)));
     // These are read, before the listing asks once more for those of them that were gone.
-    for (const id of shown) stale.products.delete(id);
+    if (moment.isCatalogCurrent) for (const id of shown) stale.products.delete(id);
     listing.replace(pages, moment, photoFallback);
     if (moment.isCatalogCurrent) stale.since ??= { revision: pages[0]?.revision, account: moment.account };
     // Products that have left the listing may have left the shop: each is asked for by itself when it is seen.
