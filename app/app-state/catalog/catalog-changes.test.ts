@@ -204,6 +204,24 @@ test('without the network no older price comes back, nor what the shop no longer
   expect([scene.ids, priceOf(1), scene.state.cartLines.get(1)?.product.price]).toEqual(['1,3', 5, 5]);
 });
 
+test('a search that is answered on the phone brings back no older price, and the newer one where that is in doubt', async () => {
+  const { hub, shop, state } = scene;
+  for (let second = 0; second < 20; second++) await scene.settle(1000);
+  expect(await state.repository.verifiedCatalogStatus()).toMatchObject({ products: 3 });
+  scene.put(1, { prices: { price: '7' } });
+  await scene.happen('product.updated', { product_id: 1 });
+  hub.memory.remember([new Product({ ...scene.products.get(2), prices: { price: '8' } })]);
+  hub.revalidation.doubt(state.products.filter(({ id }) => id === 2));
+  shop.online = false;
+  await state.refresh(new CatalogQuery({ search: 'Board' }));
+  expect(state.localResults).toBe(true);
+  expect([priceOf(1), priceOf(2)]).toEqual([7, 1000]);
+  shop.online = true;
+  scene.put(2, { prices: { price: '9' } });
+  await state.retryConnection();
+  expect(priceOf(2)).toBe(9);
+});
+
 describe('a product that the shop offers again can be found and bought again', () => {
   test.each<[string, () => void]>([
     ['when the shop says so', () => void scene.happen('product.created', { product_id: 1 })],

@@ -12,11 +12,13 @@ import { appendRows, keepRows, listingOrder, updatedRows, withoutPhotoFilter } f
 import { type ListingState, openedListing } from './listing-state.ts';
 import type { ProductMemory } from './product-memory.ts';
 import type { ReplicaSchedule } from './replica-schedule.ts';
+import type { StaleCatalog } from './stale-catalog.ts';
 
 type Shop = Pick<StoreRepository, 'products' | 'cachedProducts' | 'cachedBrowserPage'>;
 
 interface Surroundings {
   readonly marks: CatalogMarks;
+  readonly stale: Pick<StaleCatalog, 'doubted'>;
   readonly revalidation: Pick<CatalogRevalidation, 'queue' | 'doubt'>;
   /** Hears the revision of every answer, or that there was none. */
   readonly replica: Pick<ReplicaSchedule, 'observe'>;
@@ -24,6 +26,7 @@ interface Surroundings {
   readonly notify: () => void;
 }
 
+const fresh = { cached: false, local: false };
 /** A longer list costs too much to be read again as a whole. */
 const mostPages = 2;
 const unreachable = 'دریافت محصولات انجام نشد. اتصال را بررسی کنید.';
@@ -242,7 +245,7 @@ export class CatalogListing {
   private _takeFirstPage({ page, photoFallback }: FirstPage): void {
     this._set({
       photoFallback,
-      products: this._rows(this._offered(page), isKept(page)),
+      products: this._rows(this._offered(page), page),
       hasMore: page.hasMore,
       total: photoFallback ? undefined : page.total,
       loadedPages: 1,
@@ -258,7 +261,7 @@ export class CatalogListing {
     const memory = this._memory;
     const { query, total, loadedPages, partialPhotoCoverage } = this._state;
     const rows = this._offered(page).filter((row) => query.acceptsBrowseRow(row));
-    this._learn(rows, isKept(page));
+    this._learn(rows, page);
     const { products } = this._state;
     const shown = new Set(products.map(({ id }) => id));
     const news = rows.filter(({ id }) => !shown.has(id) && shown.add(id));
@@ -340,16 +343,25 @@ export class CatalogListing {
     return rows.some(({ id }) => removed.has(id)) ? rows.filter(({ id }) => !removed.has(id)) : rows;
   }
 
-  private _learn(rows: readonly Product[], kept: boolean): void {
-    if (kept) this._memory.recall(rows);
-    else this._memory.remember(rows);
+  /**
+   * What this phone has kept is older than what the shop has said in this run. Only where that is in doubt the offline
+   * catalog, which is renewed by itself, may know better.
+   */
+  private _learn(rows: readonly Product[], { cached, local }: Pick<CatalogPage, 'cached' | 'local'>): void {
+    const { stale, revalidation } = this._hub;
+    const memory = this._memory;
+    const believed = cached ? rows.filter(({ id }) => local && stale.doubted.has(id)) : rows;
+    memory.remember(believed);
+    if (!cached) return;
+    memory.recall(rows);
+    revalidation.doubt(believed);
   }
 
   /** Rows of the shop as they are shown: in order, each with everything that is known of its product. */
-  private _rows(rows: readonly Product[], kept = false): readonly Product[] {
+  private _rows(rows: readonly Product[], page = fresh): readonly Product[] {
     const { query } = this._state;
     const ordered = listingOrder(query, rows);
-    this._learn(ordered, kept);
+    this._learn(ordered, page);
     return keepRows(this._state.products, updatedRows(query, ordered, this._memory));
   }
 
@@ -360,11 +372,6 @@ export class CatalogListing {
       previewProducts: previewProducts && updatedRows(query, previewProducts, updated),
     });
   }
-}
-
-/** An answer from an earlier time. The offline catalog is renewed by itself, and counts as news. */
-function isKept({ cached, local }: CatalogPage): boolean {
-  return cached && !local;
 }
 
 function freshRevision({ cached, revision }: CatalogPage): string | undefined {

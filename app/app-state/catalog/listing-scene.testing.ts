@@ -9,6 +9,7 @@ import { BrowseChoices } from './browse-choices.ts';
 import { CatalogListing } from './catalog-listing.ts';
 import { CatalogMarks } from './catalog-marks.ts';
 import { ProductMemory } from './product-memory.ts';
+import { StaleCatalog } from './stale-catalog.ts';
 
 interface Question {
   readonly query: CatalogQuery;
@@ -71,6 +72,7 @@ export class ListingScene {
     };
     const hub = {
       marks: this.marks,
+      stale: new StaleCatalog(),
       revalidation: {
         queue: ({ listing }: { listing: boolean }) =>
           this.calls.push(listing ? 'read listing' : 'read products'),
