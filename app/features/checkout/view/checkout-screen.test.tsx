@@ -1,7 +1,9 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
 import type { JsonObject } from '../../../base/json.ts';
+import { dropHastyTaps } from '../../../screens/root/hasty-taps.ts';
 import { openStore } from '../../../screens/store/store-scene.testing.tsx';
+import { HastyFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { SavedAddressRepository } from '../../addresses/saved-address-repository.ts';
 import { Order } from '../../orders/order.ts';
@@ -71,6 +73,22 @@ test('a first order, from the name to the payment, with an answer that gets lost
   await host.network.setOnline(true);
   await press('تلاش دوباره');
   await expect.element(screen.getByText('در حال آماده‌سازی')).toBeVisible();
+});
+
+test('who taps twice to go on is not led back by the button that has come there', async () => {
+  const { screen } = await openCheckout();
+  onTestFinished(dropHastyTaps());
+  await screen.getByLabelText('نام خانوادگی *').fill('احمدی');
+  const finger = new HastyFinger();
+  await finger.tap(screen.getByRole('button', { name: 'ادامه', exact: true }).element());
+  const delivery = screen.getByRole('heading', { name: 'روش دریافت' });
+  await expect.element(delivery).toBeVisible();
+  const back = screen.getByRole('button', { name: 'ویرایش مرحله قبل' });
+  await expect.element(back).toBeEnabled();
+  await finger.again(350);
+  await expect.element(delivery).toBeVisible();
+  await finger.tap(back.element());
+  await expect.element(delivery).not.toBeInTheDocument();
 });
 
 test('an order by keys alone: each step says where it is, and the focus is never lost', async () => {

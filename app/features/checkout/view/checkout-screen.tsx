@@ -221,7 +221,8 @@ function Actions({ state }: { state: CheckoutScreenState }) {
             {busy ? 'در حال بررسی…' : isLast ? 'ثبت سفارش' : 'ادامه'}
           </Button>
           {step > 0 && (
-            <Button variant="text" busy={busy} onClick={() => state.previousStep()}>
+            // It comes where the last step had its way on: a second tap there would lead back.
+            <Button variant="text" decisive busy={busy} onClick={() => state.previousStep()}>
               ویرایش مرحله قبل
             </Button>
           )}

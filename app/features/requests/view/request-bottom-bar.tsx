@@ -23,7 +23,8 @@ export function RequestBottomBar(props: BottomBarProps) {
         <div className={styles.buttons}>
           <MainButton {...props} />
           {draft.stage > 0 && draft.state !== 'uncertain' && (
-            <Button wide variant="text" busy={form.busy} onClick={() => onStage(draft.stage - 1)}>
+            // It comes where the last step had its way on: a second tap there would lead back.
+            <Button wide variant="text" decisive busy={form.busy} onClick={() => onStage(draft.stage - 1)}>
               مرحله قبل
             </Button>
           )}
