@@ -416,8 +416,9 @@ describe('a change is not forgotten', () => {
   });
 });
 
-test('a price that changes while the shop tells of a new line of the cart is right in it', async () => {
-  const { clock, products, shop } = scene;
+/** Opens a cart that the shop keeps, and that takes a second to read. Gives its rows, which may change. */
+async function openCart(): Promise<JsonObject[]> {
+  const { clock, shop } = scene;
   const items: JsonObject[] = [];
   shop.on('/app-api/cart', async () => {
     const body = structuredClone({ cart_token: 'token', revision: 1, items });
@@ -430,6 +431,19 @@ test('a price that changes while the shop tells of a new line of the cart is rig
   await scene.settle(2000);
   scene.state.selectTab(StoreTab.cart);
   await scene.settle(2000);
+  return items;
+}
+
+test('what another phone puts into the cart is seen in a while also where nobody tells of it', async () => {
+  const items = await openCart();
+  items.push({ id: 1, quantity: 2, product: scene.products.get(1) ?? {} });
+  await scene.settle(122_000);
+  expect(scene.state.cartLines.get(1)?.quantity).toBe(2);
+});
+
+test('a price that changes while the shop tells of a new line of the cart is right in it', async () => {
+  const { products, shop } = scene;
+  const items = await openCart();
   scene.put(11);
   items.push({ id: 11, quantity: 1, product: products.get(11) ?? {} });
   scene.hub.news.apply('cart.updated'); // on another phone

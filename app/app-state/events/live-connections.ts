@@ -127,12 +127,12 @@ export class LiveConnections {
     this._catalog.setPresenceProduct(productId);
   }
 
-  /** Looks at the whole catalog every two minutes, in case an event was lost. */
+  /** Looks at the whole catalog every two minutes, in case an event was lost, and at a cart of which nobody tells. */
   watchOver(): void {
     if (this._isWatchedOver) return;
     this._isWatchedOver = true;
     this._parts.clock.every(safetyEvery, () => {
-      if (this._hub.foreground) void this._hub.safety.check();
+      if (this._hub.foreground) void this._hub.safety.check({ cart: !this.hearsAccount });
     });
   }
 
