@@ -276,7 +276,8 @@ export class HubDuties {
   /** The products whose price or stock the shopper can see. The shop tells those of its own carts with the cart. */
   get idsInSight(): ReadonlySet<number> {
     const { inSight } = this.stored;
-    const sumsUp = this.isCartInSight && !this.bootstrap.capability('cloud_cart');
+    const isKeptByShop = this.bootstrap.capability('cloud_cart') && !this.auth.isMiniApp;
+    const sumsUp = this.isCartInSight && !isKeptByShop;
     return sumsUp ? new Set([...inSight.ids, ...this.cart.lines.keys()]) : inSight.ids;
   }
 

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { ConnectionError } from '../../base/errors.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { sampleProduct } from '../../data/scripted-shop.testing.ts';
@@ -439,6 +439,20 @@ test('what another phone puts into the cart is seen in a while also where nobody
   items.push({ id: 1, quantity: 2, product: scene.products.get(1) ?? {} });
   await scene.settle(122_000);
   expect(scene.state.cartLines.get(1)?.quantity).toBe(2);
+});
+
+test('inside a messenger, where the shop keeps no cart, its prices are read one by one', async () => {
+  await openCart();
+  const { hub, shop, state } = scene;
+  vi.spyOn(hub.auth, 'isMiniApp', 'get').mockReturnValue(true);
+  scene.put(11);
+  state.setQuantity(new Product(scene.products.get(11) ?? {}), 1);
+  scene.put(11, { prices: { price: '7' } });
+  const pagination = { total: 0, has_more: false };
+  shop.on('/app-api/products', { body: { items: [], pagination, revision: 'r2' } });
+  hub.changes.suspectAll(); // nobody has told of it
+  await scene.settle(2000);
+  expect(state.cartLines.get(11)?.product.price).toBe(7);
 });
 
 test('a price that changes while the shop tells of a new line of the cart is right in it', async () => {
