@@ -18,13 +18,16 @@ export function coversUsed(card: HTMLElement): boolean {
 /**
  * Keeps a message that stands aside off what is touched: above the buttons at the foot of the screen, beside a menu
  * that is open, and above the control that was just used. What surrounds it comes in steps, so it looks again until
- * the returned function is called.
+ * the returned function is called. A message from before a menu waits behind it when there is no room for both:
+ * `onHidden` is told so. Without that it is about what is open, and stays in sight.
  */
-export function keepClear(card: HTMLElement): () => void {
+export function keepClear(card: HTMLElement, onHidden?: (isHidden: boolean) => void): () => void {
   const place = () => {
-    const room = roomBelow(card);
-    // Where a menu leaves no place, the message waits behind it; but nobody overlooks an error.
-    card.style.visibility = room === undefined && card.dataset.kind !== 'error' ? 'hidden' : '';
+    const room = roomBeside(card) ?? (onHidden ? undefined : roomOnPage(card));
+    // Nobody overlooks an error.
+    const isHidden = room === undefined && card.dataset.kind !== 'error';
+    card.style.visibility = isHidden ? 'hidden' : '';
+    onHidden?.(isHidden);
     const more = Math.max(0, (room ?? 0) - usualRoom);
     card.style.marginBlockEnd = more === 0 ? '' : `${more}px`;
   };
@@ -35,20 +38,24 @@ export function keepClear(card: HTMLElement): () => void {
     clearInterval(timer);
     card.style.marginBlockEnd = '';
     card.style.visibility = '';
+    onHidden?.(false);
   };
 }
 
-/** How far above the foot of the screen the card lies, if there is a place for it. */
-function roomBelow(card: HTMLElement): number | undefined {
+/** How far above the foot of the screen the card lies. */
+function roomOnPage(card: HTMLElement): number {
+  // A large message over a high foot stays on the screen.
+  const most = innerHeight - card.offsetHeight - gap;
+  const room = Math.max(Math.min(footHeight() + gap, most), usualRoom);
+  const bottom = innerHeight - room;
+  const touched = touchedWithin(card, { top: bottom - card.offsetHeight, bottom });
+  return touched && hasRoomAbove(card, touched) ? innerHeight - touched.top + gap : room;
+}
+
+/** The same beside a menu or a sheet, if there is a place for it. */
+function roomBeside(card: HTMLElement): number | undefined {
   const surface = document.querySelector<HTMLElement>(':not([inert]) > [data-part=surface]');
-  if (!surface || isWholeScreen(surface)) {
-    // A large message over a high foot stays on the screen.
-    const most = innerHeight - card.offsetHeight - gap;
-    const room = Math.max(Math.min(footHeight() + gap, most), usualRoom);
-    const bottom = innerHeight - room;
-    const touched = touchedWithin(card, { top: bottom - card.offsetHeight, bottom });
-    return touched && hasRoomAbove(card, touched) ? innerHeight - touched.top + gap : room;
-  }
+  if (!surface || isWholeScreen(surface)) return roomOnPage(card);
   // Where it comes to rest: it may still grow or slide.
   const { offsetTop: top, offsetHeight: height } = surface;
   if (innerHeight - usualRoom - card.offsetHeight >= top + height + gap) return usualRoom;

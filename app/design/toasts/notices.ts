@@ -22,7 +22,10 @@ export interface ToastContent {
 /** A message in the queue. It is replaced as a whole when something of it changes. */
 export interface Notice extends ToastContent {
   readonly id: number;
-  /** Rises when another message takes this one's place: who showed the earlier one has no say any more. */
+  /**
+   * Higher than that of all that was said before. When another message takes this one's place it has its own, and who
+   * showed the earlier one has no say any more.
+   */
   readonly revision: number;
   readonly key: unknown;
 }
@@ -33,18 +36,28 @@ const longestQueue = 5;
 export class Notices {
   private _list: readonly Notice[] = [];
   private _lastId = 0;
+  private _lastRevision = 0;
 
   /** Of the newest message. */
   get lastId(): number {
     return this._lastId;
   }
 
+  /** Of what was said last. */
+  get lastRevision(): number {
+    return this._lastRevision;
+  }
+
   get current(): Notice | undefined {
     return this._list[0];
   }
 
-  /** Messages with the same key are alike, or those without any that say the same and ask nothing. */
-  add({ key, ...content }: ToastContent & { readonly key?: unknown }): Notice {
+  /**
+   * Messages with the same key are alike, or those without any that say the same and ask nothing. With `isUrgent` the
+   * present one waits meanwhile.
+   */
+  add({ key, ...content }: ToastContent & { readonly key?: unknown }, isUrgent = false): Notice {
+    const revision = ++this._lastRevision;
     const like = this._list.find((notice) =>
       key === undefined
         ? notice.key === undefined &&
@@ -55,11 +68,12 @@ export class Notices {
         : notice.key === key,
     );
     if (like) {
-      return this._replace(like, { ...content, id: like.id, revision: like.revision + 1, key: like.key });
+      return this._replace(like, { ...content, id: like.id, revision, key: like.key });
     }
-    const notice: Notice = { ...content, id: ++this._lastId, revision: 0, key };
+    const notice: Notice = { ...content, id: ++this._lastId, revision, key };
     // Errors are read next; nothing pushes away what is being read.
-    const at = notice.kind === 'error' && this._list.length >= 2 ? 1 : this._list.length;
+    const isNext = notice.kind === 'error' && this._list.length >= 2;
+    const at = isUrgent ? 0 : isNext ? 1 : this._list.length;
     this._list = this._list.toSpliced(at, 0, notice).slice(0, longestQueue);
     return notice;
   }

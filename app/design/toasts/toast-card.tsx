@@ -28,12 +28,16 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
   const card = useRef<HTMLDivElement>(null);
   const dismiss = useEffectEvent(() => toasts.dismiss(id));
   useEffect(() => (card.current ? throwAway(card.current, () => dismiss()) : undefined), []);
-  const isAside = useListenable(toasts, (toasts) => toasts.isAside);
+  const { isAside, mayBeHidden } = useListenable(toasts, (toasts) => ({
+    isAside: toasts.isAside,
+    mayBeHidden: toasts.mayBeHidden,
+  }));
   useLayoutEffect(() => {
-    if (isAside && card.current) return keepClear(card.current);
-    if (card.current && coversUsed(card.current)) toasts.stepAside();
+    const hold = (isHidden: boolean) => toasts.hold(id, 'cover', isHidden);
+    if (isAside && card.current) return keepClear(card.current, mayBeHidden ? hold : undefined);
+    if (card.current && coversUsed(card.current)) toasts.leaveHead();
     return undefined;
-  }, [toasts, isAside]);
+  }, [toasts, id, isAside, mayBeHidden]);
   const isPossible = usePossible(action, isAside);
   // Whoever writes on has seen that all went well. What can be taken back stays.
   const isOver = kind === 'success' && (!action || action.isThere !== undefined);

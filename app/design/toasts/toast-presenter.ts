@@ -6,6 +6,9 @@ import { ignoreLostHost } from '../../platform/port-channels.ts';
 import type { ZvNativeFeedback } from '../native-feedback.ts';
 import { type Notice, Notices, type ToastContent } from './notices.ts';
 
+/** A mouse or the focus rests on the message, or something else hides it. */
+type Hold = 'pointer' | 'focus' | 'cover';
+
 /**
  * Shows one message after the other and decides how long each stays. The phone is asked first; `card` is
  * what the application draws itself when the phone shows no toasts.
@@ -15,12 +18,14 @@ export class ToastPresenter extends ChangeNotifier {
   private readonly _device: Device | undefined;
   private readonly _clock: Clock;
   private readonly _notices = new Notices();
-  private readonly _heldBy = new Set<'pointer' | 'focus'>();
+  private readonly _heldBy = new Set<Hold>();
   private _timer: Timer | undefined;
   private _isForeground = true;
   private _isDrawn = false;
   /** Messages up to this one are older than what the shopper has opened last. */
   private _lastBefore = 0;
+  /** Of what was said last before that. */
+  private _revisionBefore = 0;
   /** What the phone may be showing of ours, the newest last. */
   private _tokens: readonly number[] = [];
 
@@ -40,6 +45,11 @@ export class ToastPresenter extends ChangeNotifier {
     return this.card !== undefined && this.card.id <= this._lastBefore;
   }
 
+  /** It was said before that was opened, and waits behind it where the two have no room side by side. */
+  get mayBeHidden(): boolean {
+    return this.card !== undefined && this.card.revision <= this._revisionBefore;
+  }
+
   /** Begins to hear the phone. Gives the way to end, which forgets every message. */
   attach(): () => void {
     this._followDevice();
@@ -54,7 +64,10 @@ export class ToastPresenter extends ChangeNotifier {
   }
 
   add(content: ToastContent & { readonly key?: unknown }): Notice {
-    const notice = this._notices.add(content);
+    const isUnseen = this._heldBy.has('cover');
+    const { current } = this._notices;
+    const notice = this._notices.add(content, isUnseen);
+    if (isUnseen && current?.id !== notice.id) this._heldBy.clear();
     this._changed(notice === this._notices.current);
     return notice;
   }
@@ -83,14 +96,20 @@ export class ToastPresenter extends ChangeNotifier {
     action?.onPressed();
   }
 
-  /** What has been said until now makes room: for something that is being opened, or that was just touched. */
+  /** Something is being opened: what has been said until now makes room for it. */
   stepAside(): void {
+    this._revisionBefore = this._notices.lastRevision;
+    this.leaveHead();
+  }
+
+  /** What has been said until now leaves the head of the screen, where something was just touched. */
+  leaveHead(): void {
     this._lastBefore = this._notices.lastId;
     this._changed(false);
   }
 
-  /** A message stays as long as a mouse or the focus rests on it. */
-  hold(id: number, by: 'pointer' | 'focus', isHeld: boolean): void {
+  /** A message that is held stays. */
+  hold(id: number, by: Hold, isHeld: boolean): void {
     if (this._notices.current?.id !== id || this._heldBy.has(by) === isHeld) return;
     if (isHeld) this._heldBy.add(by);
     else this._heldBy.delete(by);

@@ -113,7 +113,7 @@ test('a message takes the place of its like, and the earlier one has no say any 
   await clock.advance(0);
   first?.update('قدیمی', 'error');
   first?.dismiss();
-  expect(toasts.card).toMatchObject({ text: 'ذخیره شد', revision: 1 });
+  expect(toasts.card).toMatchObject({ text: 'ذخیره شد' });
   second?.update('ذخیره نشد', 'error');
   expect(await read()).toEqual(['ذخیره نشد', 'ذخیره شد', 'به سبد افزوده شد', 'یادآوری']);
 });
@@ -160,6 +160,21 @@ test('a message stays while a mouse or the focus rests on it, then has its whole
   await clock.advance(3999);
   expect(toasts.card?.text).toBe('متن');
   await clock.advance(1);
+  expect(toasts.card).toBeUndefined();
+});
+
+test('a message that something hides lets newer ones go first', async () => {
+  const { show, clock, toasts } = open();
+  show('دو کالا اضافه نشد', { kind: 'warning' });
+  await clock.advance(0);
+  toasts.hold(toasts.card?.id ?? 0, 'cover', true);
+  await clock.advance(10_000);
+  show('موجودی کافی نیست');
+  await clock.advance(0);
+  expect(toasts.card?.text).toBe('موجودی کافی نیست');
+  await clock.advance(4000);
+  expect(toasts.card?.text).toBe('دو کالا اضافه نشد');
+  await clock.advance(4000);
   expect(toasts.card).toBeUndefined();
 });
 

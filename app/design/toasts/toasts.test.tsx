@@ -5,6 +5,7 @@ import { FakeClock } from '../../base/fake-clock.testing.ts';
 import { PortPreferences } from '../../platform/port-stores.ts';
 import { dialogRoute } from '../../toolkit/overlays/dialog.tsx';
 import { showMenu } from '../../toolkit/overlays/menu.tsx';
+import { showSheet } from '../../toolkit/overlays/sheet.tsx';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { ZvNativeFeedback } from '../native-feedback.ts';
@@ -261,6 +262,43 @@ test.each([
     await expect.poll(isApart).toBe(true);
   }
   stack.maybePop();
+  await expect.element(message).toBeVisible();
+});
+
+test('a message that a menu hides waits until it can be read', async () => {
+  const { screen, clock, stack, show, stepAside } = await open();
+  show('دو کالا به سبد اضافه نشد.', { kind: 'warning' });
+  const message = screen.getByText('دو کالا به سبد اضافه نشد.');
+  await expect.element(message).toBeVisible();
+  const items = Array.from({ length: 20 }, (_, value) => ({ value, label: `گزینهٔ ${value}` }));
+  void showMenu(stack, { anchor: { x: 100, y: 100 }, items });
+  stepAside();
+  await expect.element(message).not.toBeVisible();
+  await clock.advance(10_000);
+  stack.maybePop();
+  await expect.element(message).toBeVisible();
+  await clock.advance(4000);
+  await expect.element(message).not.toBeInTheDocument();
+});
+
+test('what is said about a touch on a high sheet is seen there', async () => {
+  noteTaps();
+  const { screen, stack, show } = await open();
+  void showSheet(stack, {
+    label: 'مدل‌ها',
+    view: () => (
+      <div style={{ height: innerHeight }}>
+        <button type="button" style={{ height: 48, marginBlockStart: 24 }}>
+          افزودن
+        </button>
+      </div>
+    ),
+  });
+  await screen.getByRole('button', { name: 'افزودن' }).click();
+  show('موجودی کافی نیست.', { kind: 'warning' });
+  const message = screen.getByText('موجودی کافی نیست.');
+  await expect.poll(() => message.element().closest('[data-aside]')).not.toBeNull();
+  await new Promise((resolve) => setTimeout(resolve, 400));
   await expect.element(message).toBeVisible();
 });
 
