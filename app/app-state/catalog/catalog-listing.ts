@@ -18,7 +18,7 @@ type Shop = Pick<StoreRepository, 'products' | 'cachedProducts' | 'cachedBrowser
 
 interface Surroundings {
   readonly marks: CatalogMarks;
-  readonly stale: Pick<StaleCatalog, 'doubted'>;
+  readonly stale: Pick<StaleCatalog, 'doubted' | 'since'>;
   readonly revalidation: Pick<CatalogRevalidation, 'queue' | 'doubt'>;
   /** Hears the revision of every answer, or that there was none. */
   readonly replica: Pick<ReplicaSchedule, 'observe'>;
@@ -178,7 +178,7 @@ export class CatalogListing {
       message: undefined,
     });
     this._replacedAt = moment;
-    this._doubt(pages, moment);
+    this._date(pages, moment);
   }
 
   /**
@@ -237,7 +237,7 @@ export class CatalogListing {
   private _showFirstPage(answer: FirstPage, moment: CatalogMoment): void {
     const wasOffline = this._state.offline;
     this._takeFirstPage(answer);
-    this._doubt([answer.page], moment);
+    this._date([answer.page], moment);
     this._observe(answer.page, moment);
     if (wasOffline && !answer.page.cached) this._hub.collections.invalidate();
   }
@@ -276,7 +276,7 @@ export class CatalogListing {
       localResults: page.local,
       partialPhotoCoverage: partialPhotoCoverage || page.partialCoverage,
     });
-    this._doubt([page], moment);
+    this._date([page], moment);
     this._observe(page, moment);
   }
 
@@ -304,9 +304,15 @@ export class CatalogListing {
     if (!this.isFresh) this._hub.revalidation.queue({ listing: true });
   }
 
-  /** Also where an overtaken answer is shown, because nobody can wait for ever: its rows may be old. */
-  private _doubt(pages: readonly CatalogPage[], moment: CatalogMoment): void {
-    if (!moment.isCatalogCurrent) this._hub.revalidation.doubt(pages.flatMap(({ products }) => products));
+  /**
+   * The first answer after everything was in doubt tells the state from which on the others come. An overtaken one is
+   * shown because nobody can wait for ever: its rows may be old.
+   */
+  private _date(pages: readonly CatalogPage[], moment: CatalogMoment): void {
+    const { stale, revalidation } = this._hub;
+    const [first] = pages;
+    if (!moment.isCatalogCurrent) revalidation.doubt(pages.flatMap(({ products }) => products));
+    else if (first && !first.cached) stale.since ??= { revision: first.revision, account: moment.account };
   }
 
   private _observe(page: CatalogPage, moment: CatalogMoment): void {

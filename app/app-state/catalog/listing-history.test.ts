@@ -18,6 +18,7 @@ const queries = [
   new CatalogQuery({ browsePhotos: true, filters: withPhotos }),
 ];
 const hasPhoto = (product: JsonObject) => 'card_image' in product;
+const priceOf = (product: JsonObject) => Number((product.prices as { price: string }).price);
 
 /** A shop that takes its time, differently each time, and a shopper who does not wait for it. */
 class History {
@@ -36,6 +37,8 @@ class History {
     const connect = scene.connect.bind(scene);
     scene.connect = (request) => this._later(request).then(connect);
     scene.shop.on('/app-api/products', (request) => this._later(this._page(request)));
+    for (const id of scene.products.keys())
+      scene.shop.on(`/app-api/products/${id}`, () => this._later({ body: scene.products.get(id) }));
   }
 
   changePrice(productId: number): void {
@@ -61,7 +64,7 @@ class History {
     if (photoFallback) rows = rows.filter(hasPhoto);
     else if (query.requiresBrowsePhoto) rows = products.filter(hasPhoto).slice(0, end);
     else if (!query.search) rows = [...rows.filter(hasPhoto), ...rows.filter((row) => !hasPhoto(row))];
-    return rows.map(({ id, prices }) => [id, Number((prices as { price: string }).price)]);
+    return rows.map((row) => [row.id, priceOf(row)]);
   }
 
   private _later<T>(answer: T): Promise<T> {
@@ -113,8 +116,44 @@ const moments = fc.array(
   { maxLength: 12 },
 );
 
+const waits = fc.array(fc.nat(700), { minLength: 5, maxLength: 5 });
+
+// Any other seed must do as well; a fixed one keeps a rare fault from stopping somebody else's work.
+
+test('whatever happens, every price in sight is right in a while, without anybody asking', async () => {
+  const property = fc.asyncProperty(moments, waits, async (happenings, shopWaits) => {
+    const history = new History(shopWaits);
+    const { scene } = history;
+    scene.see(7);
+    void scene.state.initialize();
+    await scene.clock.advance(3000);
+    for (const { step, which, pause } of happenings) {
+      void steps[step]?.(history, which);
+      await scene.clock.advance(pause);
+    }
+    scene.shop.online = true;
+    // What nobody could hear without the network is found by the next look at the whole catalog.
+    const isHeard = happenings.every(({ step }) => step !== 'loseNetwork');
+    await scene.clock.advance(isHeard ? 20_000 : 250_000);
+    const { knownProducts } = scene.state;
+    const known = [1, 2, 3, 7].filter((id) => knownProducts.has(id));
+    expect(known.map((id) => knownProducts.get(id)?.price)).toEqual(
+      known.map((id) => priceOf(scene.products.get(id) ?? {})),
+    );
+    await scene.dispose();
+  });
+  const happenings = [
+    ['signIn', 0],
+    ['refresh', 0],
+    ['refresh', 7],
+    ['loseNetwork', 0],
+    ['changePrice', 1],
+  ] as const;
+  const unheard = happenings.map(([step, which]) => ({ step, which, pause: 0 }));
+  await fc.assert(property, { numRuns: 20, seed: 21, examples: [[unheard, [0, 0, 0, 0, 0]]] });
+});
+
 test('whatever happens, and in whatever order answers come, the list ends as what the shop has', async () => {
-  const waits = fc.array(fc.nat(700), { minLength: 5, maxLength: 5 });
   const property = fc.asyncProperty(moments, waits, async (happenings, shopWaits) => {
     const history = new History(shopWaits);
     const { scene } = history;
@@ -134,6 +173,5 @@ test('whatever happens, and in whatever order answers come, the list ends as wha
     expect([state.loadedPages > 0, state.catalogMessage]).toEqual([true, undefined]);
     await scene.dispose();
   });
-  // Any other seed must do as well; a fixed one keeps a rare fault from stopping somebody else's work.
   await fc.assert(property, { numRuns: 20, seed: 6 });
 });

@@ -124,7 +124,6 @@ export class ListingSnapshot {
     // These are read, before the listing asks once more for those of them that were gone.
     if (moment.isCatalogCurrent) for (const id of shown) stale.products.delete(id);
     listing.replace(pages, moment, photoFallback);
-    if (moment.isCatalogCurrent) stale.since ??= { revision: pages[0]?.revision, account: moment.account };
     // Products that have left the listing may have left the shop: each is asked for by itself when it is seen.
     const left = before.filter(({ id }) => !shown.has(id));
     for (const { id } of left) (shownIds.has(id) ? stale.products : stale.doubted).add(id);
