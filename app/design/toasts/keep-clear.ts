@@ -7,11 +7,11 @@ const gap = 12;
 /** As high is a message with a button, which each may become. */
 const fullHeight = 98;
 
-/** Whether the card, which comes up at the head of the screen, lies over what is in use: a control, or the search. */
+/** Whether the card, which comes up at the head of the screen, lies over what is in use: a control, the search or an offer. */
 export function coversUsed(card: HTMLElement): boolean {
   const { top, height } = card.getBoundingClientRect();
   const below = document.elementsFromPoint(innerWidth / 2, top + gap);
-  if (below.some((part) => part.matches('[type=search]'))) return true;
+  if (below.some((part) => part.matches('[type=search], [data-part=offer]'))) return true;
   return touchedWithin(card, { top, bottom: top + Math.max(height, fullHeight) }) !== undefined;
 }
 

@@ -102,7 +102,7 @@ export class ToastPresenter extends ChangeNotifier {
     this.leaveHead();
   }
 
-  /** What has been said until now leaves the head of the screen, where something was just touched. */
+  /** What has been said until now leaves the head of the screen to what is in use there. */
   leaveHead(): void {
     this._lastBefore = this._notices.lastId;
     this._changed(false);

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { useViewContext } from '../../../design/use-view-context.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { usePlace } from '../../../toolkit/pages/place.tsx';
@@ -40,10 +41,15 @@ export function FirstCartOrderPrompt({
     text: card.text,
   }));
   const card = useRef<HTMLElement>(null);
-  useLayoutEffect(() => (isOpen && card.current ? makeRoom(card.current) : undefined), [isOpen]);
+  const { toasts } = useViewContext();
+  useLayoutEffect(() => {
+    if (!isOpen || !card.current) return undefined;
+    toasts?.leaveHead();
+    return makeRoom(card.current);
+  }, [toasts, isOpen]);
   if (!isOpen) return null;
   return (
-    <section ref={card} className={styles.card} aria-labelledby="first-cart-prompt">
+    <section ref={card} className={styles.card} data-part="offer" aria-labelledby="first-cart-prompt">
       <div className={styles.head}>
         <span className={styles.icon}>
           <Icon name="notifications" />
