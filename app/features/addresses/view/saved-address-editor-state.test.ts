@@ -50,7 +50,9 @@ test('a new address begins in the country of the shop, and another country has a
   editor.change('state', 'THR');
   editor.change('city', 'دبی');
   phone.onRequest = loseRequest;
+  expect(editor.isUnsaved).toBe(true);
   editor.change('country', 'AE');
+  expect(editor).toMatchObject({ busy: true, isUnsaved: true });
   await expect.poll(() => editor.busy).toBe(false);
   expect(editor).toMatchObject({ ready: false, error: offline });
   // It is the country that was chosen which is asked for again.

@@ -29,6 +29,7 @@ export class SavedAddressEditorState extends ChangeNotifier {
   /** Asked for last, also when the shop did not answer. */
   private _country: string | undefined;
   private _busy = false;
+  private _isSaving = false;
   private _unsettled = false;
   private _error: string | undefined;
   private _notice: string | undefined;
@@ -89,7 +90,7 @@ export class SavedAddressEditorState extends ChangeNotifier {
 
   /** The shopper has written something that would be lost with the page. */
   get isUnsaved(): boolean {
-    if (this._busy || this._unsettled) return false; // the save has it
+    if (this._isSaving || this._unsettled) return false; // the save has it
     const saved = this._address;
     const isWritten = savedAddressKeys.some((key) => {
       const isGiven = !saved && key === 'country'; // by the shop
@@ -131,6 +132,7 @@ export class SavedAddressEditorState extends ChangeNotifier {
   async save(): Promise<{ readonly address: SavedAddress | undefined } | undefined> {
     if (this._busy) return undefined;
     this._busy = true;
+    this._isSaving = true;
     this._error = undefined;
     this._notice = undefined;
     this._clashes = [];
@@ -144,6 +146,7 @@ export class SavedAddressEditorState extends ChangeNotifier {
       return undefined;
     } finally {
       this._busy = false;
+      this._isSaving = false;
       this.notifyListeners();
     }
   }
