@@ -119,7 +119,6 @@ const moments = fc.array(
 const waits = fc.array(fc.nat(700), { minLength: 5, maxLength: 5 });
 
 // Any other seed must do as well; a fixed one keeps a rare fault from stopping somebody else's work.
-
 test('whatever happens, every price in sight is right in a while, without anybody asking', async () => {
   const property = fc.asyncProperty(moments, waits, async (happenings, shopWaits) => {
     const history = new History(shopWaits);
@@ -149,7 +148,7 @@ test('whatever happens, every price in sight is right in a while, without anybod
     ['loseNetwork', 0],
     ['changePrice', 1],
   ] as const;
-  const unheard = happenings.map(([step, which]) => ({ step, which, pause: 0 }));
+  const unheard = happenings.map(([step, which]) => ({ step, which, pause: 0 as const }));
   await fc.assert(property, { numRuns: 20, seed: 21, examples: [[unheard, [0, 0, 0, 0, 0]]] });
 });
 
