@@ -31,9 +31,14 @@ import { dropHastyTaps } from './hasty-taps.ts';
  */
 type TapTwice = (button: Locator, brings: Locator) => Promise<void>;
 
-/** Each brings the shopper before a button and has it tapped twice, for every pause between the taps. */
-const steps: Readonly<Record<string, (pauses: readonly TapTwice[]) => Promise<void>>> = {
-  'the last step of the checkout, which would place the order': async (pauses) => {
+/**
+ * Each brings the shopper before a button and has it tapped twice, for every pause between the taps. What can be
+ * pressed only once it was read is tapped by the same finger, which takes its time.
+ */
+type Step = (pauses: readonly TapTwice[], finger: HastyFinger) => Promise<void>;
+
+const steps: Readonly<Record<string, Step>> = {
+  'the last step of the checkout, which would place the order': async (pauses, finger) => {
     const { state, screen, goTo } = await openStore({ account: 'new' });
     const book = new SavedAddressRepository(state.auth, state.platform.secureStore);
     const home = { label: 'خانه', country: 'IR', state: 'THR', city: 'تهران', address_1: 'خیابان گلستان' };
@@ -51,14 +56,14 @@ const steps: Readonly<Record<string, (pauses: readonly TapTwice[]) => Promise<vo
     await screen.getByRole('checkbox').click();
     await expect.element(button('ثبت سفارش')).toBeEnabled();
     for (const twice of pauses) {
-      await button('ویرایش مرحله قبل').click();
+      await finger.tap(button('ویرایش مرحله قبل').element());
       await twice(button('ادامه'), button('ثبت سفارش'));
     }
     await expect.element(button('ثبت سفارش')).toBeEnabled();
     expect(state.cartCount).toBe(1);
   },
 
-  'the last step of a request, which would send it': async (pauses) => {
+  'the last step of a request, which would send it': async (pauses, finger) => {
     const { screen, pages } = await openHub(await createBrowserTestPlatform({ account: 'new' }));
     void pages.open({ kind: 'requestForm', form: 'foreign' });
     const button = (name: string) => screen.getByRole('button', { name, exact: true });
@@ -69,7 +74,7 @@ const steps: Readonly<Record<string, (pauses: readonly TapTwice[]) => Promise<vo
     await screen.getByLabelText(/^شماره همراه/).fill('09120000001');
     await screen.getByRole('checkbox').click();
     for (const twice of pauses) {
-      await button('مرحله قبل').click();
+      await finger.tap(button('مرحله قبل').element());
       await twice(button('ادامه'), button('تأیید و ثبت درخواست'));
     }
   },
@@ -207,5 +212,5 @@ test.each(Object.entries(steps))('an impatient finger stays before %s', async (_
         expect(presses).toBe(1);
       },
   );
-  await play(pauses);
+  await play(pauses, finger);
 });
