@@ -53,8 +53,10 @@ export class PhoneInHand {
 
   /** Nobody reads a button in less: one that has just come takes no press so soon. */
   async press(name: string | RegExp): Promise<void> {
+    const button = this.page.getByRole('button', { name }).filter({ visible: true }).first();
+    await button.waitFor();
     await this.page.waitForTimeout(readingMs);
-    await this.page.getByRole('button', { name }).filter({ visible: true }).first().tap();
+    await button.tap();
   }
 
   /** Follows a link from outside. */

@@ -3,6 +3,9 @@ import { buildSettings } from '../../app/base/build-settings.ts';
 import { answerCommand } from '../../host/commands.ts';
 import type { Host } from '../../host/host.ts';
 
+/** One that has just come takes no press from who can't have read it, where it orders, pays or saves. */
+const readingMs = 600;
+
 type Role = 'button' | 'listitem' | 'heading' | 'textbox' | 'checkbox';
 
 /** A person with the phone in the hand, who knows only what is on the screen. */
@@ -30,7 +33,12 @@ export class Walker {
   /** Of several buttons with this name the first; a text stands for the whole name. */
   async press(name: string | RegExp, ms?: number): Promise<void> {
     const whole = typeof name === 'string' ? { name, exact: true } : { name };
-    await this.page.getByRole('button', whole).filter({ visible: true }).first().tap();
+    const button = this.page.getByRole('button', whole).filter({ visible: true }).first();
+    if (!(await button.isVisible())) {
+      await button.waitFor();
+      await this.rest(readingMs);
+    }
+    await button.tap();
     await this.rest(ms);
   }
 
