@@ -65,7 +65,11 @@ test('a first order, from the name to the payment, with an answer that gets lost
   await expect.element(screen.getByRole('button', { name: 'پرداخت سفارش' })).not.toBeInTheDocument();
 
   // Without a network nobody who has paid reads that the order may not have arrived.
-  stack.maybePop();
+  const leave = () => {
+    if (stack.routes.length > 1) stack.maybePop();
+    return stack.routes.length;
+  };
+  await expect.poll(leave).toBe(1); // the page stays as long as it asks the shop
   await host.network.setOnline(false);
   await press('پیگیری سفارش');
   await expect.element(screen.getByText('دریافت اطلاعات خرید انجام نشد', { exact: true })).toBeVisible();
