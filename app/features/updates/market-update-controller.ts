@@ -1,6 +1,7 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { FormatError, TimeoutError } from '../../base/errors.ts';
+import { Generation } from '../../base/generation.ts';
 import { within } from '../../base/time-limit.ts';
 import type { Channels } from '../../platform/platform.ts';
 import type { InstallerMarket } from './distribution-policy.ts';
@@ -35,7 +36,7 @@ export class MarketUpdateController extends ChangeNotifier {
   private _enabled: boolean;
   private _routeCurrent = true;
   private _foreground = true;
-  private _generation = 0;
+  private readonly _runs = new Generation();
   private _endWait: (() => void) | undefined;
 
   constructor({ channels, market, isActive, enabled = true, clock = systemClock }: MarketUpdateOptions) {
@@ -66,7 +67,7 @@ export class MarketUpdateController extends ChangeNotifier {
   /** Ends a running request at once, and forgets what the last one brought. */
   cancel(): void {
     if (this.disposed) return;
-    this._generation++;
+    this._runs.end();
     this._endWait?.();
     this._endWait = undefined;
     this.busy = false;
@@ -116,8 +117,8 @@ export class MarketUpdateController extends ChangeNotifier {
   }
 
   private async _run(install: boolean): Promise<void> {
-    const generation = ++this._generation;
-    const isStale = () => this.disposed || generation !== this._generation;
+    const run = this._runs.next();
+    const isStale = () => this.disposed || run.stale;
     const cancellation = new Promise<typeof cancelled>((resolve) => {
       this._endWait = () => resolve(cancelled);
     });

@@ -1,4 +1,5 @@
 import { type Clock, systemClock } from '../../base/clock.ts';
+import { Generation } from '../../base/generation.ts';
 import { isJsonObject, type JsonObject } from '../../base/json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import { spareMoment } from '../../toolkit/spare-moment.ts';
@@ -34,7 +35,7 @@ export class UpdateEventSync {
   private _enabled = false;
   private _running = false;
   private _disposed = false;
-  private _generation = 0;
+  private readonly _runs = new Generation();
   private _failures = 0;
   private _quietUntil: number | undefined;
   /** The last event that was taken in hand. */
@@ -71,8 +72,8 @@ export class UpdateEventSync {
     if (enabled === this._requested) return this._configuring;
     this._requested = enabled;
     this._enabled = false;
-    const generation = ++this._generation;
-    const isCurrent = () => !this._disposed && generation === this._generation;
+    const run = this._runs.next();
+    const isCurrent = () => !this._disposed && !run.stale;
     this._configuring = this._configurations.run(async () => {
       if (enabled ? !isCurrent() : this._requested !== false) return;
       try {
@@ -122,7 +123,7 @@ export class UpdateEventSync {
   dispose(): void {
     this._disposed = true;
     this._enabled = false;
-    this._generation++;
+    this._runs.end();
   }
 
   private get _mayRecord(): boolean {
@@ -139,18 +140,18 @@ export class UpdateEventSync {
 
   private async _record(isEligible: () => boolean, record: () => Promise<void>): Promise<boolean> {
     if (!isEligible()) return false;
-    const generation = this._generation;
+    const run = this._runs.join();
     try {
       await record();
-      return isEligible() && generation === this._generation;
+      return isEligible() && !run.stale;
     } catch {
       return false; // the caller may try again
     }
   }
 
   private async _report(): Promise<void> {
-    const generation = this._generation;
-    const isCurrent = () => this._eligible && generation === this._generation;
+    const run = this._runs.join();
+    const isCurrent = () => this._eligible && !run.stale;
     const { events, unreadable } = await this._journal.pending(this._cursor);
     if (!isCurrent()) return;
     if (unreadable) {

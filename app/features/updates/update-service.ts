@@ -2,6 +2,7 @@ import { type Clock, systemClock } from '../../base/clock.ts';
 import { isDigest } from '../../base/digest.ts';
 import { ConnectionError, FormatError, StateError } from '../../base/errors.ts';
 import { parseExactJson } from '../../base/exact-json.ts';
+import { Generation, type Run } from '../../base/generation.ts';
 import { decodeUtf8, isJsonObject, type JsonObject, textForm } from '../../base/json.ts';
 import { within } from '../../base/time-limit.ts';
 import { readBounded } from '../../data/response-body.ts';
@@ -39,7 +40,7 @@ export class UpdateService {
   private readonly _clock: Clock;
   private readonly _downloads: ResumableFiles;
   /** Rises with every preparation and every cancel; whoever has an older number stops. */
-  private _generation = 0;
+  private readonly _runs = new Generation();
   private _activeClient: AbortController | undefined;
   private _activePreparation: Promise<string> | undefined;
   private _discarding = false;
@@ -122,7 +123,7 @@ export class UpdateService {
 
   /** Stops the running preparation. What has arrived stays for the next one. */
   cancel(): void {
-    this._generation++;
+    this._runs.end();
     this._worker?.cancel();
     if (UpdateService.supported)
       this._platform.channels.invoke('zelvora/platform', 'cancelUpdate').catch(() => undefined); // it may not know it
@@ -134,15 +135,15 @@ export class UpdateService {
     requireTrusted(apkUrl);
     if (!(bytes >= 1 && bytes <= largestPackage) || versionCode <= 0 || !isDigest(sha256))
       throw new FormatError('Invalid APK metadata');
-    const generation = ++this._generation;
+    const run = this._runs.next();
     const client = new AbortController();
     this._activeClient = client;
     try {
       const device = await this._deviceInfo();
-      this._active(generation);
+      this._active(run);
       const folder = updateFolder(device);
       const file = `${folder}/${packageName(candidate)}`;
-      await this._tidy(folder, candidate, generation);
+      await this._tidy(folder, candidate, run);
       const { files } = this._platform;
       const found = await files.length(file);
       if (found !== undefined && found !== bytes) await files.delete(file);
@@ -150,7 +151,7 @@ export class UpdateService {
       const verify = async (path: string, message: string) => {
         progress({ phase: 'verifying', progress: bytes, total: bytes, wroteBytes: false });
         const digest = await files.sha256(path, client.signal);
-        this._active(generation);
+        this._active(run);
         if (digest === sha256) return;
         await files.delete(path);
         throw new FormatError(message);
@@ -159,14 +160,14 @@ export class UpdateService {
       else if (
         // What has begun to come whole goes on coming.
         ((await files.length(`${file}.part`)) ?? 0) > 0 ||
-        !(await this._tryDelta(candidate, device, file, client, generation, progress))
+        !(await this._tryDelta(candidate, device, file, client, run, progress))
       ) {
-        await this._fetch(apkUrl, bytes, `${file}.part`, client, generation, progress);
+        await this._fetch(apkUrl, bytes, `${file}.part`, client, run, progress);
         await verify(`${file}.part`, 'APK digest mismatch');
         await files.rename(`${file}.part`, file);
         await files.delete(ResumableFiles.recordOf(`${file}.part`));
       }
-      this._active(generation);
+      this._active(run);
       return file;
     } finally {
       client.abort();
@@ -183,7 +184,7 @@ export class UpdateService {
     { versionCode: installedVersion, installedApkPath: installed, packageName: name }: JsonObject,
     file: string,
     client: AbortController,
-    generation: number,
+    run: Run,
     progress: ProgressListener,
   ): Promise<boolean> {
     const made = usableDeltas(candidate).filter((delta) => delta.fromVersionCode === installedVersion);
@@ -198,20 +199,20 @@ export class UpdateService {
     let spent: string | undefined;
     try {
       prepare(0);
-      this._active(generation);
+      this._active(run);
       const { sha256 } = await worker.run({ operation: 'inspect', path: installed });
-      this._active(generation);
+      this._active(run);
       const [delta] = made
         .filter(({ fromSha256 }) => fromSha256 === sha256)
         .sort((a, b) => a.bytes - b.bytes);
       if (!delta) return false;
       const patch = patchFile(file, delta);
       if (((await files.length(patch)) ?? 0) > delta.bytes) await files.delete(patch);
-      await this._fetch(delta.url, delta.bytes, patch, client, generation, progress);
+      await this._fetch(delta.url, delta.bytes, patch, client, run, progress);
       spent = patch;
-      this._active(generation);
+      this._active(run);
       prepare(0);
-      this._active(generation);
+      this._active(run);
       await worker.run(
         {
           operation: 'apply',
@@ -227,15 +228,15 @@ export class UpdateService {
           patchBytes: delta.bytes,
           patchSha256: delta.sha256,
         },
-        (bytes) => generation === this._generation && prepare(bytes),
+        (bytes) => !run.stale && prepare(bytes),
       );
-      this._active(generation);
+      this._active(run);
       await files.rename(output, file);
-      this._active(generation);
+      this._active(run);
       await this._downloads.discard(patch).catch(() => undefined); // the next release tidies it away
       return true;
     } catch {
-      this._active(generation); // a cancelled run keeps its patch for the next one
+      this._active(run); // a cancelled run keeps its patch for the next one
       if (spent !== undefined) await this._downloads.discard(spent).catch(() => undefined); // the next one judges it anew
       return false;
     } finally {
@@ -250,7 +251,7 @@ export class UpdateService {
     total: number,
     part: string,
     client: AbortController,
-    generation: number,
+    run: Run,
     progress: ProgressListener,
   ): Promise<void> {
     return this._downloads.fetch({
@@ -258,27 +259,27 @@ export class UpdateService {
       total,
       part,
       client,
-      check: () => this._active(generation),
+      check: () => this._active(run),
       progress: (bytes, wroteBytes) => progress({ phase: 'downloading', progress: bytes, total, wroteBytes }),
     });
   }
 
   /** Deletes what earlier releases have left in the folder. */
-  private async _tidy(folder: string, candidate: UpdateCandidate, generation: number): Promise<void> {
+  private async _tidy(folder: string, candidate: UpdateCandidate, run: Run): Promise<void> {
     const name = packageName(candidate);
     const parts = [`${name}.part`, ...usableDeltas(candidate).map((delta) => patchFile(name, delta))];
     const kept = new Set([name, ...parts, ...parts.map(ResumableFiles.recordOf)]);
     for (const entry of await this._platform.files.list(folder)) {
-      this._active(generation);
+      this._active(run);
       if (entry.kind !== 'file' || kept.has(entry.name) || !ownFiles.test(entry.name)) continue;
       await this._platform.files.delete(`${folder}/${entry.name}`);
     }
   }
 
   /** Fails when the preparation with this number is not wanted any more. */
-  private _active(generation: number): void {
+  private _active(run: Run): void {
     requireDirectDistribution();
-    if (generation !== this._generation) throw cancelled();
+    if (run.stale) throw cancelled();
   }
 
   private async _deviceInfo(): Promise<JsonObject> {

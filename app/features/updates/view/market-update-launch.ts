@@ -1,4 +1,5 @@
 import type { Clock } from '../../../base/clock.ts';
+import { Generation } from '../../../base/generation.ts';
 import type { Channels, Preferences } from '../../../platform/platform.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
@@ -27,7 +28,7 @@ export class MarketUpdateLaunch {
   private _scheduled = false;
   private _considering = false;
   private _attempted = false;
-  private _generation = 0;
+  private readonly _runs = new Generation();
 
   constructor(
     settings: MarketUpdateLaunchSettings,
@@ -79,7 +80,7 @@ export class MarketUpdateLaunch {
 
   readonly sync = (): void => {
     if (!this._eligible) {
-      this._generation++;
+      this._runs.end();
       this._controller?.cancel();
       return;
     }
@@ -112,12 +113,12 @@ export class MarketUpdateLaunch {
     if (!market) return;
     this._considering = true;
     this._attempted = true;
-    const generation = this._generation;
+    const run = this._runs.join();
     try {
       const now = Math.floor(this._clock.now());
       if (!isDue(preferences, market, now)) return;
       const isStored = await preferences.setInt(MarketUpdateLaunch.preferenceKey(market), now);
-      if (!isStored || generation !== this._generation || !this._eligible) return;
+      if (!isStored || run.stale || !this._eligible) return;
       this._controller ??= new MarketUpdateController({
         channels: this._channels,
         market,
@@ -133,7 +134,7 @@ export class MarketUpdateLaunch {
   }
 
   private _forget(): void {
-    this._generation++;
+    this._runs.end();
     this._controller?.dispose();
     this._controller = undefined;
   }
