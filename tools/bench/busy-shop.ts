@@ -2,13 +2,19 @@ import { startBuiltApplication } from './_built-application.ts';
 import { UntouchedApplication } from './_untouched-application.ts';
 import type { Benchmark, Figure } from './benchmark.ts';
 
-/** What an open application costs in an hour in which nobody touches it and the shop sells a piece every 20 seconds. */
+/** The larger the catalog, the rarer it is read again: within so many hours each is due once, though a sale may break it off. */
+const spans = [
+  { products: 2000, hours: 1 },
+  { products: 20_000, hours: 5 },
+] as const;
+
+/** What an hour costs in which nobody touches the open application and the shop sells a piece every 20 seconds. */
 async function run(): Promise<readonly Figure[]> {
   const figures: Figure[] = [];
-  for (const products of [2000, 20_000]) {
+  for (const { products, hours } of spans) {
     await using application = await startBuiltApplication({}, { products });
     const untouched = await UntouchedApplication.open(application);
-    const megabytes = (await untouched.costOf(60)) / 1e6;
+    const megabytes = (await untouched.costOf(hours * 60)) / hours / 1e6;
     figures.push({ name: `busy-shop-${products}-megabytes`, value: megabytes, goal: 2 });
     if (process.env.BENCH_DETAILS) console.log(application.line.traffic);
   }
