@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { TimeoutError } from '../../base/errors.ts';
+import { ConnectionError, TimeoutError } from '../../base/errors.ts';
 import { instantText } from '../../base/instant.ts';
 import { AuthScene } from '../../features/sign-in/auth-scene.testing.ts';
 import type { AccountMerge } from './account-merges.ts';
@@ -86,6 +86,22 @@ test('an answer that never begins is given up after 22 seconds', async () => {
   const failed = expect(scene.auth.request('GET', '/x')).rejects.toBeInstanceOf(TimeoutError);
   await scene.clock.advance(22_000);
   await failed;
+});
+
+test.each([
+  ['a read that the line has lost is asked for once more', 'GET', 1, 2],
+  ['one that is lost twice has failed', 'GET', 2, 2],
+  ['a write is never repeated by itself', 'POST', 1, 1],
+])('%s', async (_, method, losses, asked) => {
+  let lost = 0;
+  scene.shop.on('/app-api/x', () => {
+    if (lost++ < losses) throw new ConnectionError('Connection lost');
+    return { body: { ok: 1 } };
+  });
+  const answer = await scene.auth.request(method, '/x').catch((error: unknown) => error);
+  expect(scene.shop.takePaths()).toHaveLength(asked);
+  if (asked > losses) expect(answer).toEqual({ ok: 1 });
+  else expect(answer).toBeInstanceOf(ConnectionError);
 });
 
 describe('an answer that comes too late', () => {

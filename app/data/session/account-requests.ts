@@ -1,4 +1,4 @@
-import { FormatError } from '../../base/errors.ts';
+import { ConnectionError, FormatError } from '../../base/errors.ts';
 import { intValue, type JsonObject, type JsonValue, objectMap, textForm } from '../../base/json.ts';
 import type { BoundedHttp, CompleteResponse } from '../bounded-http.ts';
 import { jsonBody, textBody } from '../json-body.ts';
@@ -73,22 +73,29 @@ export class AccountRequests {
       extraHeaders,
       authenticated && { Authorization: `Bearer ${accessToken}` },
     );
-    const response = await this._client.send(method, this._address(path), headers, {
-      body: options.bodyBytes ?? (options.body === undefined ? undefined : JSON.stringify(options.body)),
-      maxBytes: 2_097_152,
-      headTimeout: 22_000,
-      signal: options.signal,
-      onHead: async (head) => {
-        options.onResponse?.(head.status, head.headers);
-        await options.onOtpResponse?.(head.status, nativeOtpAuditReference(head.headers.get(auditHeader)));
-      },
+    const asksForEvents = extraHeaders.Accept === 'text/event-stream';
+    const send = () =>
+      this._client.send(method, this._address(path), headers, {
+        body: options.bodyBytes ?? (options.body === undefined ? undefined : JSON.stringify(options.body)),
+        maxBytes: 2_097_152,
+        headTimeout: 22_000,
+        signal: options.signal,
+        onHead: async (head) => {
+          options.onResponse?.(head.status, head.headers);
+          await options.onOtpResponse?.(head.status, nativeOtpAuditReference(head.headers.get(auditHeader)));
+        },
+      });
+    const response = await send().catch((error: unknown) => {
+      // A weak line loses single requests: a read costs nothing to ask again. The stream of events has its own way.
+      if (!isRead(method) || asksForEvents || !isLost(error) || !isCurrent()) throw error;
+      return send();
     });
     // Before any look at the status: a late refusal of an old session must not end the new one.
     if (authenticated && !isCurrent()) throw formerSession();
 
     const { status } = response;
     const refusedRegistration = method === 'POST' && path === '/auth/register' && status === 403;
-    const answer = readAnswer(response, extraHeaders.Accept === 'text/event-stream', refusedRegistration);
+    const answer = readAnswer(response, asksForEvents, refusedRegistration);
     if (ticket) {
       await this._access.observe(ticket, status, response.headers, answer);
       if (!isCurrent()) throw formerSession();
@@ -188,4 +195,8 @@ function profileId(profile: unknown): number {
 
 function isRead(method: string): boolean {
   return method === 'GET' || method === 'HEAD';
+}
+
+function isLost(error: unknown): boolean {
+  return error instanceof ConnectionError && !error.aborted;
 }
