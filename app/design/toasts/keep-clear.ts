@@ -28,7 +28,7 @@ export function keepClear(card: HTMLElement, onHidden?: (isHidden: boolean) => v
     const isHidden = room === undefined && card.dataset.kind !== 'error';
     card.style.visibility = isHidden ? 'hidden' : '';
     onHidden?.(isHidden);
-    const more = Math.max(0, (room ?? 0) - usualRoom);
+    const more = (room ?? usualRoom) - usualRoom;
     card.style.marginBlockEnd = more === 0 ? '' : `${more}px`;
   };
   place();
@@ -44,9 +44,9 @@ export function keepClear(card: HTMLElement, onHidden?: (isHidden: boolean) => v
 
 /** How far above the foot of the screen the card lies. */
 function roomOnPage(card: HTMLElement): number {
-  // A large message over a high foot stays on the screen.
-  const most = innerHeight - card.offsetHeight - gap;
-  const room = Math.max(Math.min(footHeight() + gap, most), usualRoom);
+  // A large message over a high foot stays on the screen, and below what is offered there.
+  const most = Math.max(innerHeight - card.offsetHeight - offerEnd() - gap, gap);
+  const room = Math.min(Math.max(footHeight() + gap, usualRoom), most);
   const bottom = innerHeight - room;
   const touched = touchedWithin(card, { top: bottom - card.offsetHeight, bottom });
   return touched && hasRoomAbove(card, touched) ? innerHeight - touched.top + gap : room;
@@ -63,7 +63,12 @@ function roomBeside(card: HTMLElement): number | undefined {
 }
 
 function hasRoomAbove(card: HTMLElement, { top }: { readonly top: number }): boolean {
-  return top >= card.offsetHeight + 2 * gap;
+  return top - offerEnd() >= card.offsetHeight + 2 * gap;
+}
+
+/** An offer stands at the head of the screen until it is answered. */
+function offerEnd(): number {
+  return document.querySelector('[data-part=offer]')?.getBoundingClientRect().bottom ?? 0;
 }
 
 function isWholeScreen({ offsetWidth, offsetHeight }: HTMLElement): boolean {

@@ -178,6 +178,27 @@ test('a message that has made room does not lie over what was just used', async 
   expect(between()).toBeLessThan(50);
 });
 
+test('a message has no room between an offer and what was just used, and leaves the offer free', async () => {
+  const { screen, stack, show } = await open();
+  const end = innerHeight - 200;
+  const offer = { position: 'fixed', insetBlockStart: 64, insetInline: 0, height: end - 64 } as const;
+  const amount = { position: 'fixed', insetBlockEnd: 110, insetInline: '60%', height: 48 } as const;
+  const view = () => (
+    <>
+      <section data-part="offer" style={offer} />
+      <button type="button" style={amount}>
+        تعداد
+      </button>
+    </>
+  );
+  stack.open({ kind: 'page', view });
+  await screen.getByRole('button', { name: 'تعداد' }).click();
+  show('به سبد افزوده شد.');
+  const message = screen.getByRole('status');
+  await expect.element(message).toBeVisible();
+  await expect.poll(() => message.element().getBoundingClientRect().top).toBeGreaterThan(end);
+});
+
 test('a long message over a high foot stays on the screen', async () => {
   const { screen, stack, show, stepAside } = await open();
   const foot = { position: 'absolute', inset: `${innerHeight * 0.45}px 0 0` } as const;
