@@ -145,6 +145,35 @@ test('what is made for it counts each quick tap as long as it does the same', as
   expect(pressed).toEqual(['کاهش', 'کاهش', 'کاهش']);
 });
 
+/** A press on the button brings a field that has the focus, and words in the button's place. */
+function NextField() {
+  const [isOpen, setOpen] = useState(false);
+  if (!isOpen) {
+    return (
+      <button type="button" style={place} onClick={() => setOpen(true)}>
+        دریافت کد
+      </button>
+    );
+  }
+  return (
+    <>
+      <input aria-label="کد" ref={(field) => field?.focus()} />
+      <p style={place}>کد را وارد کنید</p>
+    </>
+  );
+}
+
+test('one more tap does not take the keyboard from the field that the first one has brought', async () => {
+  const { finger, screen } = await open(<NextField />);
+  await finger.tap(screen.getByRole('button').element());
+  const field = screen.getByRole('textbox');
+  await expect.element(field).toHaveFocus();
+  await finger.again(150);
+  await expect.element(field).toHaveFocus();
+  await finger.again(900);
+  await expect.element(field).not.toHaveFocus();
+});
+
 test('a label and its box hear of one tap, and a second one does not take it back', async () => {
   const { finger, screen } = await open(
     <label style={place}>

@@ -25,22 +25,28 @@ export function dropHastyTaps(): () => void {
   const decisive = new DecisiveControls();
   decisiveControl.ref = decisive.watch;
 
-  /** Notes a tap, and tells whether it came too soon to be meant. */
-  const isBlind = (tap: MouseEvent, { timeStamp, pointerType }: PointerEvent, target: Element) => {
-    const { clientX, clientY } = tap;
+  /** Whether it is one more tap of a finger that has not seen what the first one did. */
+  const isOneMore = (tap: MouseEvent, { timeStamp, pointerType }: PointerEvent, target: Element) => {
     const pressed = pressedBy(target);
     // Who goes on tapping, however evenly, does not read what has come in between.
     const pause = decisive.has(pressed) ? unreadMs : blindMs;
     // Two clicks of a mouse belong together when the system says so.
     const isSoon = timeStamp - lifted < pause && (pointerType !== 'mouse' || tap.detail > 1);
-    lifted = tap.timeStamp;
-    const name = pressed ? nameOf(pressed) : '';
     const isSame = seen !== undefined && isSameSpot(tap, seen) && isWithin(tap, seen.place);
-    const isMeant = isField(pressed ?? target) || (name === seen?.name && target.closest('[data-repeats]'));
+    const isMeant =
+      isField(pressed ?? target) || (nameOf(pressed) === seen?.name && target.closest('[data-repeats]'));
     const isOnlyComing = target.closest('[data-switch=in]') !== null;
-    if ((isSoon || isOnlyComing) && isSame && !isMeant) return true;
-    seen = { clientX, clientY, name, place: pressed?.getBoundingClientRect() };
-    return decisive.isUnread(pressed, timeStamp);
+    return (isSoon || isOnlyComing) && isSame && !isMeant;
+  };
+  /** Notes a tap, and tells whether it came too soon to be meant. */
+  const isBlind = (tap: MouseEvent, press: PointerEvent, target: Element) => {
+    const isHasty = isOneMore(tap, press, target);
+    lifted = tap.timeStamp;
+    if (isHasty) return true;
+    const { clientX, clientY } = tap;
+    const pressed = pressedBy(target);
+    seen = { clientX, clientY, name: nameOf(pressed), place: pressed?.getBoundingClientRect() };
+    return decisive.isUnread(pressed, press.timeStamp);
   };
 
   const stop = new AbortController();
@@ -52,6 +58,12 @@ export function dropHastyTaps(): () => void {
     const { target } = event;
     // A disabled control raises no click, yet the finger has tapped.
     if (press && target instanceof Element && target.closest(':disabled')) isBlind(event, press, target);
+  };
+  /** Of a finger it comes with the click: one more tap takes neither the focus nor the keyboard from what has come. */
+  const touch = (event: MouseEvent) => {
+    const { target } = event;
+    if (press?.pointerType !== 'touch' || !seen?.place || !(target instanceof Element)) return;
+    if (isOneMore(event, press, target)) event.preventDefault();
   };
   const click = (event: MouseEvent) => {
     const { target, detail } = event;
@@ -65,6 +77,7 @@ export function dropHastyTaps(): () => void {
   };
   window.addEventListener('pointerdown', begin, options);
   window.addEventListener('pointerup', lift, options);
+  window.addEventListener('mousedown', touch, options);
   window.addEventListener('click', click, options);
   return () => stop.abort();
 }
@@ -86,7 +99,8 @@ function isField(pressed: Element): boolean {
 }
 
 /** With what it is about: one «remove» follows the other when the first thing has gone. */
-function nameOf(pressed: Element): string {
+function nameOf(pressed: Element | null): string {
+  if (!pressed) return '';
   const name = pressed.getAttribute('aria-label') ?? pressed.textContent;
   return `${name} ${pressed.getAttribute('aria-description')}`;
 }
