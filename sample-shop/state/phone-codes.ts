@@ -79,7 +79,7 @@ export class PhoneCodes {
     }
     return {
       challenge_id: code.id,
-      retry_after: Math.max(1, Math.ceil((code.resendAt - now) / 1000)),
+      retry_after: Math.max(1, Math.ceil((code.resendAt - clock.now()) / 1000)),
       expires_at: instantText(code.expiresAt),
       delivery_status: 'sent',
     };

@@ -41,3 +41,25 @@ test('whoever was signed in while another page lay over this one sees it close o
   stack.pop();
   expect(await signedIn).toBe(true);
 });
+
+test('while the page closes behind somebody who has signed in, it does not ask for a phone again', async () => {
+  const scene = new AuthScene();
+  const { auth, platform } = scene;
+  const hub = { auth, platform } as unknown as Partial<AppState>;
+  const { screen, stack } = await renderPage(<p>فروشگاه</p>, undefined, (pages) => (
+    <TestHub hub={hub}>{pages}</TestHub>
+  ));
+  scene.shop.on('/app-api/auth/otp/request', { body: { challenge_id: 'one' } });
+  await auth.requestOtp('09120000001', false);
+  const signedIn = stack.push({ view: () => <LoginScreen /> });
+  await expect.element(screen.getByText('کد ورود را وارد کنید')).toBeVisible();
+  const steps: (string | null)[] = [];
+  const watch = new MutationObserver(() =>
+    steps.push(screen.container.querySelector('form')?.textContent ?? ''),
+  );
+  watch.observe(screen.container, { childList: true, subtree: true, characterData: true });
+  await scene.signIn();
+  expect(await signedIn).toBe(true);
+  watch.disconnect();
+  expect(steps.filter((step) => step?.includes('شماره همراهتان را وارد کنید'))).toEqual([]);
+});

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useMemo, useRef } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvToast } from '../../../design/toasts/toast.ts';
@@ -38,6 +38,14 @@ export function LoginScreen(props: LoginScreenProps) {
   useListenable(state);
   useBackGuard(() => state.refusesBack());
 
+  // Signed in, the page only waits to close: it asks for no phone again meanwhile.
+  const shown = useRef<ReactNode>(undefined);
+  if (!shown.current || state.phoneAccount || !state.signedIn)
+    shown.current = <LoginContent state={state} fields={fields} />;
+  return shown.current;
+}
+
+function LoginContent({ state, fields }: { state: LoginScreenState; fields: LoginFields }) {
   const { auth, messagingLogin, phoneAccount } = state;
   if (messagingLogin) {
     return <NativeMessagingSignIn login={messagingLogin} onClose={() => state.closeMessagingLogin()} />;
