@@ -74,11 +74,12 @@ class GalleryHub extends ChangeNotifier {
   }
 }
 
-/** A page with a hub around it. No photo ever comes, which changes nothing of what a hand can do. */
+/** A page with a hub around it. No photo ever comes, unless a test says so, which changes nothing of what a hand can do. */
 export async function openPage(view: React.ReactNode, device = new TestDevice()) {
   const hub = new GalleryHub();
   const clock = new FakeClock();
-  const images = new PublicImages(new ScriptedPhotoServer(clock).platform, new TextPictureDecoder(), clock);
+  const server = new ScriptedPhotoServer(clock);
+  const images = new PublicImages(server.platform, new TextPictureDecoder(), clock);
   const page = await renderPage(view, device, (pages) => (
     <TestHub hub={hub as unknown as Partial<AppState>}>
       <ZvPhotoScope images={images} channels={{ invoke: async () => true }} clock={clock}>
@@ -86,7 +87,7 @@ export async function openPage(view: React.ReactNode, device = new TestDevice())
       </ZvPhotoScope>
     </TestHub>
   ));
-  return { ...page, hub, pages: new Pages(page.stack, routeOfPage) };
+  return { ...page, hub, server, pages: new Pages(page.stack, routeOfPage) };
 }
 
 /** The large gallery over an empty page. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import type { Product } from '../../../domain/product.ts';
 import { ProductPhotoStage } from '../../../domain/product-photo-stage.ts';
 import { WithValue } from '../../../toolkit/controls/test-value.testing.tsx';
@@ -61,6 +62,24 @@ test('photos are turned by finger and by thumbnail; a touch on one shows it larg
     [2, true],
   ]);
   expect(hub.cues).toEqual(Array(4).fill('select'));
+});
+
+test('a thumbnail that failed is asked for again by a button beside its own, which leads to the photo too', async () => {
+  const { screen, server, renew } = await openProductPage(productWith('a'));
+  const lost = 'https://media.zelvora.example/2024/05/c.jpg';
+  server.answer(lost, { status: 404 });
+  renew(productWith('abc'));
+  const again = screen.getByRole('button', { name: 'تلاش مجدد برای بارگیری تصویر' });
+  await expect.element(again).toBeVisible();
+  expect(document.querySelector('button button')).toBeNull();
+  const asked = () => server.asked.filter((url) => url === lost).length;
+  const before = asked();
+  screen.getByRole('button', { name: 'تصویر 3', exact: true }).element().focus();
+  await userEvent.keyboard('{Tab}{Enter}');
+  await expect.poll(asked).toBeGreaterThan(before);
+  await expect
+    .element(screen.getByRole('button', { name: 'تصویر 3', exact: true }))
+    .toHaveAttribute('aria-current', 'true');
 });
 
 test('two fingers enlarge a photo, which a finger then moves instead of turning to the next', async () => {

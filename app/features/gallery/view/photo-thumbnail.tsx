@@ -53,13 +53,16 @@ export function PhotoThumbnail({
       <button
         ref={button}
         type="button"
-        {...rest}
         className={styles.thumbnail}
-        style={{ '--size': `${size}px`, padding, borderRadius: radius } as CSSProperties}
+        style={{ '--size': `${size}px`, borderRadius: radius } as CSSProperties}
         aria-label={`تصویر ${at + 1}`}
         aria-current={isCurrent || undefined}
         onClick={onPress}
-      >
+      />
+      {/* A photo that failed has a button of its own: whoever asks for it again is also led to it. */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only hears that button */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard presses that button */}
+      <div {...rest} className={styles.photo} style={{ inset: padding }} onClick={onPress}>
         {isSeen && (
           <ZvImage
             url={image.thumbnailUrl}
@@ -74,7 +77,7 @@ export function PhotoThumbnail({
             reconnect={reconnections}
           />
         )}
-      </button>
+      </div>
     </ZvObjectRegion>
   );
 }
