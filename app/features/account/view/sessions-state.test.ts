@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { ConnectionError } from '../../../base/errors.ts';
 import { AuthScene } from '../../sign-in/auth-scene.testing.ts';
 import { SessionsState } from './sessions-state.ts';
 
@@ -12,4 +13,16 @@ test('a list of devices without any, which can not be, leaves what was known', a
   scene.shop.on('/app-api/auth/sessions', { body: { items: {} } });
   await state.load();
   expect([state.sessions, state.error]).toEqual([items, 'دریافت نشست‌ها انجام نشد.']);
+});
+
+test.each([
+  ['has ended it, though its answer was lost', ['mine'], true, undefined],
+  ['still knows it', ['mine', 'other'], false, 'خروج دستگاه انجام نشد.'],
+])('a device counts as signed out when the shop %s', async (_, left, isDone, error) => {
+  const scene = new AuthScene();
+  const state = new SessionsState(await scene.signIn());
+  scene.shop
+    .on('/app-api/auth/logout', () => Promise.reject(new ConnectionError('Connection lost')))
+    .on('/app-api/auth/sessions', { body: { items: left.map((id) => ({ id, current: id === 'mine' })) } });
+  expect([await state.revoke({ id: 'other' }), state.error]).toEqual([isDone, error]);
 });

@@ -55,12 +55,19 @@ export class SessionsState extends ChangeNotifier {
       await this._auth.logout({ sessionId });
       return true;
     } catch (error) {
+      // Only the answer may have been lost, or that device has signed out by itself.
+      if (await this._hasEnded(sessionId)) return true;
       this._fail(error, 'خروج دستگاه انجام نشد.');
       return false;
     } finally {
       this._revoking = undefined;
       this.notifyListeners();
     }
+  }
+
+  private async _hasEnded(sessionId: string): Promise<boolean> {
+    const sessions = await this._auth.sessions().catch(() => []);
+    return sessions.length > 0 && !sessions.some(({ id }) => textForm(id) === sessionId);
   }
 
   private _fail(error: unknown, message: string): void {
