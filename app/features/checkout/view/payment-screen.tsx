@@ -5,6 +5,7 @@ import { PageProgress } from '../../../design/page-progress.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
+import { usePlace } from '../../../toolkit/pages/place.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { WebViewPlace } from '../../../toolkit/web-view-place.tsx';
 import type { Order } from '../../orders/order.ts';
@@ -24,6 +25,12 @@ export function PaymentScreen({ order }: { readonly order: Order }) {
   }, [state]);
   useOrderPage(order, () => undefined);
   const { errorText, progress, view } = useListenable(state);
+  const isCovered = usePlace(({ offstage }) => offstage);
+  const isLeftBehind = errorText !== undefined && isCovered;
+  useEffect(() => {
+    // Whoever asks to pay once more is not led back to a page that can take no money.
+    if (isLeftBehind) void route?.close();
+  }, [isLeftBehind, route]);
   return (
     <div className={styles.page}>
       <AppBar
