@@ -48,8 +48,9 @@ export async function downloadPackage(download: PackageDownload): Promise<void> 
     if (received + chunk.length > candidate.bytes) throw new HostError('apk_invalid');
     await file.write(chunk, 0, chunk.length, received);
     received += chunk.length;
-    const early = ((received - offset) / download.bytesPerSecond()) * 1000 - (performance.now() - began);
-    const speed = ((received - offset) * 1000) / (performance.now() - began + early);
+    const took = performance.now() - began;
+    const early = Math.max(0, ((received - offset) / download.bytesPerSecond()) * 1000 - took);
+    const speed = ((received - offset) * 1000) / (took + early);
     download.onBytes(received, Math.round(speed));
     if (early > 20) await new Promise((resolve) => setTimeout(resolve, early));
   }

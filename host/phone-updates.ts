@@ -8,6 +8,7 @@ import {
   BackgroundUpdateStatus,
   type UpdateCandidate,
 } from '../app/features/updates/background-update-status.ts';
+import { fetchInPieces } from '../app/features/updates/fetch-in-pieces.ts';
 import { readReleaseManifest } from '../app/features/updates/release-manifest.ts';
 import { ReleaseNotes } from '../app/features/updates/release-notes.ts';
 import type { ReleaseMap, UpdateStatus } from '../app/platform/phone-methods.ts';
@@ -440,8 +441,17 @@ export class PhoneUpdates {
     const { failure } = this.conditions;
     this.conditions.failure = null;
     if (failure) throw new HostError(failure);
-    const start = this._kept.etag === null ? 0 : await lengthOf(this._partial);
-    if (start !== candidate.bytes) await this._receive(candidate, start, signal);
+    const length = async () => {
+      signal.throwIfAborted();
+      return this._kept.etag === null ? 0 : lengthOf(this._partial);
+    };
+    await fetchInPieces({
+      attempt: async () => {
+        const start = await length();
+        if (start !== candidate.bytes) await this._receive(candidate, start, signal);
+      },
+      length,
+    });
     signal.throwIfAborted();
     this._keep({ phase: 'verifying' });
     const isGood = await isPackage(this._partial, candidate);

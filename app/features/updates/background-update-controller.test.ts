@@ -81,6 +81,14 @@ test('what waits for the network goes on by itself; what the shopper has stopped
   controller.dispose();
 });
 
+test('a package that breaks off again and again goes on where it was, until it is there', async () => {
+  const { controller, shop, reach } = await open();
+  shop.faults.plan('GET /apps/zelvora/*', { kind: 'cut-body', bytes: 200_000 }, 100);
+  await controller.check();
+  await reach('ready');
+  controller.dispose();
+});
+
 test('a question for the newest release is answered also while its package is on its way', async () => {
   const { controller, updates, reach } = await open();
   updates.conditions.bytesPerSecond = 1000;

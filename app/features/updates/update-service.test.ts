@@ -106,12 +106,20 @@ test('a small patch makes the package out of the installed one', async () => {
   const downloaded = told.filter(({ phase }) => phase === 'downloading').map(({ total }) => total);
   expect(new Set(downloaded)).toEqual(new Set([found.deltas[0]?.bytes]));
 
-  // Where the patch does not come, the package does.
-  rmSync(package_);
-  told.length = 0;
-  shop.faults.plan('GET /apps/zelvora/*', { kind: 'refuse', status: 500 });
-  expect(await prepare()).toBe(package_);
-  expect(told.some(({ phase, total }) => phase === 'downloading' && total === found.bytes)).toBe(true);
+  const cameWhole = async () => {
+    rmSync(package_);
+    told.length = 0;
+    expect(await prepare()).toBe(package_);
+    return told.some(({ phase, total }) => phase === 'downloading' && total === found.bytes);
+  };
+  // A weak line loses requests and breaks answers off: still only the patch comes.
+  shop.faults.plan('GET /apps/zelvora/*', { kind: 'break' }, 2);
+  expect(await cameWhole()).toBe(false);
+  shop.faults.plan('GET /apps/zelvora/*', { kind: 'cut-body', bytes: 2000 }, 4);
+  expect(await cameWhole()).toBe(false);
+  // Where there is no patch to be had, the package comes.
+  shop.faults.plan('GET /apps/zelvora/*', { kind: 'refuse', status: 500 }, 3);
+  expect(await cameWhole()).toBe(true);
 });
 
 test('a cancelled rebuild keeps its patch and leaves nothing half-made', async () => {

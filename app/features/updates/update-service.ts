@@ -10,6 +10,7 @@ import { HostError, type Platform } from '../../platform/platform.ts';
 import type { UpdateCandidate } from './background-update-status.ts';
 import { DeltaWorker } from './delta-worker.ts';
 import { DistributionPolicy } from './distribution-policy.ts';
+import { fetchInPieces } from './fetch-in-pieces.ts';
 import { readReleaseManifest, requireTrusted } from './release-manifest.ts';
 import { ReleaseNotes } from './release-notes.ts';
 import { ResumableFiles } from './resumable-files.ts';
@@ -208,7 +209,14 @@ export class UpdateService {
       if (!delta) return false;
       const patch = patchFile(file, delta);
       if (((await files.length(patch)) ?? 0) > delta.bytes) await files.delete(patch);
-      await this._fetch(delta.url, delta.bytes, patch, client, run, progress);
+      // One lost request must not make a patch into a whole package.
+      await fetchInPieces({
+        attempt: () => this._fetch(delta.url, delta.bytes, patch, client, run, progress),
+        length: async () => {
+          this._active(run);
+          return (await files.length(patch)) ?? 0;
+        },
+      });
       spent = patch;
       this._active(run);
       prepare(0);

@@ -71,6 +71,7 @@ test('what the application fetches itself can be paused, goes on from there and 
   expect([state.info, state.errorText]).toEqual(['فایل بررسی شد و برای نصب آماده است.', undefined]);
   expect(questions).toEqual(['۲٫۹ مگابایت', '۲٫۹ مگابایت']);
   await expect.poll(() => controller.refresh().then(() => controller.status.installedVersionCode)).toBe(2);
+  expect(state.info, 'nothing waits for its installation any more').toBeUndefined();
   state.dispose();
 });
 

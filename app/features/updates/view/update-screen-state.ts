@@ -61,7 +61,6 @@ interface Confirmation {
  */
 export class UpdateScreenState extends ChangeNotifier {
   readonly controller: BackgroundUpdateController;
-  info: string | undefined;
   checking = false;
   checkedIdle = false;
   discarding = false;
@@ -69,6 +68,7 @@ export class UpdateScreenState extends ChangeNotifier {
   private readonly _options: UpdateScreenOptions;
   private readonly _around: UpdateScreenSurroundings;
   private readonly _manual: ManualPreparation;
+  private _info: { readonly text: string; readonly isOfPackage: boolean } | undefined;
   private _failure: string | undefined;
   /** What the shopper has tapped is about to begin. */
   private _isBeginning = false;
@@ -165,6 +165,11 @@ export class UpdateScreenState extends ChangeNotifier {
 
   get isBusy(): boolean {
     return this.controller.busy || this.checking || this.discarding || !this.isDirect;
+  }
+
+  /** What has come of the last touch; of a package that waits for its installation, only as long as it does. */
+  get info(): string | undefined {
+    return this._info?.isOfPackage && !this.ready ? undefined : this._info?.text;
   }
 
   get errorText(): string | undefined {
@@ -275,13 +280,13 @@ export class UpdateScreenState extends ChangeNotifier {
     try {
       const result = await this._begin(() => this.controller.install());
       if (!this.isMounted || result === undefined) return;
-      this.info =
+      this._tell(
         result === 'permission_required'
           ? 'اجازهٔ نصب را در تنظیمات Android فعال کنید و به همین صفحه برگردید. فایل آماده است.'
           : result === 'installer_opened'
             ? 'نصب را در پنجرهٔ Android تأیید کنید. اگر آن را بستید، دکمهٔ نصب همچنان در دسترس است.'
-            : 'پنجرهٔ نصب باز نشد. دوباره تلاش کنید.';
-      this.notifyListeners();
+            : 'پنجرهٔ نصب باز نشد. دوباره تلاش کنید.',
+      );
     } catch {
       this._fail('آماده‌سازی نصب کامل نشد. وضعیت فایل را دوباره بررسی کنید.');
     }
@@ -354,7 +359,7 @@ export class UpdateScreenState extends ChangeNotifier {
     }
     this._manual.forget();
     this._failure = undefined;
-    this.info = 'دریافت لغو شد. هر زمان خواستید می‌توانید از ابتدا دریافت کنید.';
+    this._tell('دریافت لغو شد. هر زمان خواستید می‌توانید از ابتدا دریافت کنید.');
   }
 
   private _createManual(): ManualPreparation {
@@ -374,9 +379,7 @@ export class UpdateScreenState extends ChangeNotifier {
         },
         follow: (sha256) => this.window.want(sha256),
         forget: () => this._forget(),
-        tell: (info) => {
-          this.info = info;
-        },
+        tell: (text) => this._tell(text),
         fail: (text) => this._fail(text),
         notify: () => this.notifyListeners(),
       },
@@ -470,8 +473,13 @@ export class UpdateScreenState extends ChangeNotifier {
   }
 
   private _forget(): void {
-    this.info = undefined;
+    this._info = undefined;
     this._failure = undefined;
+    this.notifyListeners();
+  }
+
+  private _tell(text: string): void {
+    this._info = { text, isOfPackage: this.ready };
     this.notifyListeners();
   }
 

@@ -1,0 +1,25 @@
+/** So many attempts in a row may bring nothing. */
+const mostFruitless = 3;
+
+interface FileInPieces {
+  /** Goes on where the last attempt ended; fails when the line breaks off. */
+  readonly attempt: () => Promise<void>;
+  /** How much has arrived. Fails when the file is not wanted any more. */
+  readonly length: () => Promise<number>;
+}
+
+/** On a weak line a file comes in many pieces: it is given up only when nothing more of it comes. */
+export async function fetchInPieces({ attempt, length }: FileInPieces): Promise<void> {
+  let most = 0;
+  for (let fruitless = 0; ; ) {
+    try {
+      await attempt();
+      return;
+    } catch (error) {
+      const arrived = await length();
+      fruitless = arrived > most ? 0 : fruitless + 1;
+      if (fruitless === mostFruitless) throw error;
+      most = Math.max(most, arrived);
+    }
+  }
+}
