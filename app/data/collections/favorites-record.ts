@@ -1,5 +1,7 @@
 import { intValue, parseInteger } from '../../base/json.ts';
-import { type OrderedJson, readOrderedJson, writeOrderedJson } from '../../base/ordered-json.ts';
+import type { OrderedJson } from '../../base/ordered-json.ts';
+
+type Members = ReadonlyMap<string, OrderedJson>;
 
 /** What the device keeps of one account's favourites. */
 export interface FavoritesRecord {
@@ -10,26 +12,48 @@ export interface FavoritesRecord {
   readonly legacyConsent: boolean;
 }
 
+/** Once more than one in so many favourites has changed, all are written anew. */
+const leastUnchanged = 8;
+
 export const noFavorites: FavoritesRecord = { items: new Set(), changes: new Map(), legacyConsent: false };
 
-export function writeFavoritesRecord({ items, changes, legacyConsent }: FavoritesRecord): string {
-  return writeOrderedJson({ items: [...items], changes, legacy_consent: legacyConsent });
+/** The stored form. */
+export function favoritesJson({ items, changes, legacyConsent }: FavoritesRecord) {
+  return { items: [...items], changes, legacy_consent: legacyConsent };
 }
 
-/** Reads a stored record; what can't be read of it is left out. */
-export function readFavoritesRecord(text: string | undefined): FavoritesRecord {
-  const record = readOrderedJson(text ?? '');
-  const members: ReadonlyMap<string, OrderedJson> = record instanceof Map ? record : new Map();
-  const changes = members.get('changes');
+/** The stored form without the favourites that have stayed; nothing when many have not. */
+export function favoritesSince(before: FavoritesRecord, record: FavoritesRecord): object | undefined {
+  const places = new Map([...before.items].map((id, place) => [id, place]));
+  const items = [...record.items];
+  const removed = [...before.items].filter((id) => !record.items.has(id));
+  let last = -1;
+  const isInPlace = (id: number) => {
+    const place = places.get(id) ?? -1;
+    const follows = place > last;
+    last = place;
+    return follows;
+  };
+  const firstAdded = items.findIndex((id) => !isInPlace(id));
+  const added = firstAdded < 0 ? [] : items.slice(firstAdded);
+  if ((removed.length + added.length) * leastUnchanged > items.length) return undefined;
+  return { ...favoritesJson(record), items: undefined, removed, added };
+}
+
+/** Reads a stored record, and what has changed since; what can't be read of it is left out. */
+export function readFavoritesRecord(record: Members, since: Members = new Map()): FavoritesRecord {
+  const ids = (members: Members, name: string) => readProductIds(members.get(name)) ?? new Set<number>();
+  const newest = new Map([...record, ...since]);
+  const changes = newest.get('changes');
   const readable = new Map<number, boolean>();
   for (const [key, isOn] of changes instanceof Map ? changes : []) {
     const id = parseInteger(key);
     if (id !== undefined && typeof isOn === 'boolean') readable.set(id, isOn);
   }
   return {
-    items: readProductIds(members.get('items')) ?? new Set(),
+    items: withChanges(ids(record, 'items'), ids(since, 'removed'), ids(since, 'added')),
     changes: readable,
-    legacyConsent: members.get('legacy_consent') === true,
+    legacyConsent: newest.get('legacy_consent') === true,
   };
 }
 
@@ -37,4 +61,14 @@ export function readFavoritesRecord(text: string | undefined): FavoritesRecord {
 export function readProductIds(value: unknown): Set<number> | undefined {
   if (!Array.isArray(value)) return undefined;
   return new Set(value.map((item) => intValue(item)).filter((id) => id > 0));
+}
+
+/** Whatever has been added stands behind the others, also when it was there before. */
+function withChanges(
+  items: Iterable<number>,
+  removed: Iterable<number>,
+  added: Iterable<number>,
+): Set<number> {
+  const gone = new Set([...removed, ...added]);
+  return new Set([...[...items].filter((id) => !gone.has(id)), ...added]);
 }

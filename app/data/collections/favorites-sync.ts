@@ -42,6 +42,8 @@ export class FavoritesSync {
   private _syncFailed = false;
   /** This phone has never heard which favourites the account has. */
   private _isUnheard = false;
+  /** The account's last answer, as long as nothing is known to have come after it. */
+  private _answer: JsonObject | undefined;
   private _timer: Timer | undefined;
 
   constructor(options: {
@@ -94,6 +96,7 @@ export class FavoritesSync {
 
   /** The account's favourites have changed elsewhere. */
   invalidate(): void {
+    this._answer = undefined;
     void this._passes.request();
   }
 
@@ -145,6 +148,7 @@ export class FavoritesSync {
     this._syncFailed = false;
     this._timer?.cancel();
     this._owner = owner;
+    this._answer = undefined;
     this._isUnheard = owner !== undefined && !this._records.has(owner);
     const record = owner === undefined ? noFavorites : this._records.read(owner);
     this._pendingChanges = new Map(record.changes);
@@ -197,17 +201,22 @@ export class FavoritesSync {
     }
   }
 
-  /** Reads the account's favourites and writes the changes into them; nothing when the account has changed. */
+  /** Writes the changes into the account's favourites, and gives those; nothing when the account has changed. */
   private async _exchange(changes: Changes, account: Run): Promise<Set<number> | undefined> {
     if (account.stale || !this._isSignedIn) return undefined;
-    let answer = await this._auth.request('GET', path);
+    let answer = this._takeAnswer(changes) ?? (await this._auth.request('GET', path));
     for (let attempt = 0; !account.stale; attempt++) {
       const items = readItems(answer);
       const desired = FavoritesSync.apply(items, changes);
-      if (isSame(items, desired)) return items;
+      if (isSame(items, desired)) {
+        this._answer = answer;
+        return items;
+      }
       const body = { items: [...desired], base_revision: answer.revision ?? '' };
       try {
-        return readItems(await this._auth.request('PUT', path, { body }));
+        answer = await this._auth.request('PUT', path, { body });
+        if (!account.stale) this._answer = answer;
+        return readItems(answer);
       } catch (error) {
         const isOvertaken = error instanceof AuthFailure && error.status === 409;
         if (!isOvertaken || attempt > 0 || account.stale) throw error;
@@ -217,12 +226,25 @@ export class FavoritesSync {
     return undefined;
   }
 
+  /**
+   * The last answer, if the changes can be written on top of it without asking again: the shop refuses them when it is
+   * no longer the newest. Only a new question shows that the account has them already.
+   */
+  private _takeAnswer(changes: Changes): JsonObject | undefined {
+    const answer = this._answer;
+    this._answer = undefined; // until the shop has said what became of it
+    if (answer?.revision === undefined) return undefined;
+    const items = readItems(answer);
+    return isSame(items, FavoritesSync.apply(items, changes)) ? undefined : answer;
+  }
+
   private _confirm(items: ReadonlySet<number>, changes: Changes): void {
     for (const [id, isOn] of changes) if (items.has(id) !== isOn) throw notConfirmed();
     for (const [id, isOn] of changes) {
       // A favourite that was changed again meanwhile still waits.
       if (this._pendingChanges.get(id) === isOn) this._pendingChanges.delete(id);
     }
+    if (this._pendingChanges.size === 0) this._timer?.cancel();
     this._show(FavoritesSync.apply(items, this._pendingChanges));
     this._isUnheard = false;
     this._backOff.reset();
