@@ -1,12 +1,13 @@
 import { afterEach, describe, expect, test } from 'vitest';
 import { settle } from '../../base/fake-clock.testing.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
+import { CatalogQuery } from '../../domain/catalog-query.ts';
 import { CatalogQueryCancelled } from '../catalog-read-errors.ts';
 import { dirtyMarkKey, partPointerKey } from '../catalog-storage.ts';
 import { StoreException } from '../store-exception.ts';
 import type { CatalogReplica } from './catalog-replica.ts';
 import { createReplicaScene } from './replica-scene.testing.ts';
-import { SampleCatalog } from './sample-catalog.testing.ts';
+import { SampleCatalog, sampleModel } from './sample-catalog.testing.ts';
 
 const second = 1000;
 const ends: (() => Promise<void>)[] = [];
@@ -200,25 +201,43 @@ describe('a run for which nobody asks', () => {
 
   test.each([
     ['told', (replica: CatalogReplica) => replica.invalidate()],
+    ['unseen', () => undefined],
     [
       'refused',
       () => {
         throw new StoreException(409);
       },
     ],
-  ])('does not begin again at once in a shop that changes faster than it is read: %s', async (_, change) => {
-    const { replica, shop } = setUp(1200);
-    shop.spoilPage = (page, number) => {
-      if (number === 40) change(replica);
+  ])('comes to an end in a shop that changes faster than it is read: %s', async (_, change) => {
+    const { replica, shop, clock } = setUp(1200);
+    shop.addModels(1150, [sampleModel(1150, 10_001)]);
+    shop.spoilPage = (page) => {
+      if (shop.reads.length % 20 > 0) return page;
+      // A sold out product goes to the end of the list, and all behind it move up.
+      shop.products.push(...shop.products.splice((shop.reads.length * 7) % 1200, 1));
+      shop.revision = `r${shop.reads.length}`;
+      change(replica);
       return page;
     };
-    for (const rests of [false, true]) {
-      expect(await replica.synchronize(undefined, false, true)).toBe(false);
+    const startedAt = clock.now();
+    let runs = 0;
+    while (!(await replica.synchronize(undefined, false, true))) {
+      expect(++runs).toBeLessThan(9);
       expect(replica.blocked).toBe(false);
-      replica.invalidate();
-      expect((replica.retryAfter ?? 0) > 5 * minute).toBe(rests);
+      clock.setWallClock(clock.now() + (replica.retryAfter ?? 0) + 1);
     }
-    expect(replica.manualRetryAfter).toBeUndefined();
+    expect(shop.reads.length).toBeLessThan(3 * 50);
+    const status = await replica.verifiedStatus();
+    expect(status).toMatchObject({ fresh: false, products: 1200, models: 1 });
+    expect(status?.savedAt).toBeLessThan(startedAt + 2 * minute);
+    expect(await replica.page(new CatalogQuery({ search: 'model 10001' }), 1)).toContain('"id":1150');
+
+    // It is a copy of former states, and the next one is all of one.
+    shop.spoilPage = (page) => page;
+    expect(await replica.observeFreshRevision(shop.revision)).toBe(true);
+    clock.setWallClock(clock.now() + 31 * minute);
+    expect(await replica.synchronize(undefined, false, true)).toBe(true);
+    expect(await replica.verifiedStatus()).toMatchObject({ fresh: true, products: 1200 });
   });
 
   test('goes on where it was after a mere doubt', async () => {
@@ -277,9 +296,9 @@ test('leaving the application ends a read under way, but not the run', async () 
 });
 
 test('what was read before the shopper left need not be read again, even if the phone ends the application', async () => {
-  const { replica, shop, start, storage } = setUp(100);
+  const { replica, shop, start, storage } = setUp(240);
   shop.spoilPage = (page, number) => {
-    if (number === 5) replica.eligible = false;
+    if (number === 9) replica.eligible = false;
     return page;
   };
   void replica.synchronize();

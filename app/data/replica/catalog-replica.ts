@@ -254,8 +254,10 @@ export class CatalogReplica {
     const isUndoubted = this._watch();
     const changeCount = this._changeCount;
     let isOver = false;
-    const isCurrent = () => !isOver && isUndoubted();
-    const run = new ReplicaRun({
+    // Pages of several states can't be overtaken any more.
+    const isCurrent = () =>
+      !isOver && (run.reading.mixedSince === undefined ? isUndoubted() : !this._disposed);
+    const run: ReplicaRun = new ReplicaRun({
       storage: this.storage,
       dirtyMark: this._dirtyMark,
       readers: this._readers,
@@ -299,15 +301,16 @@ export class CatalogReplica {
     reading: ReplicaReading,
     hasChanged: boolean,
   ): Promise<void> {
-    const { pagesRead, hasMoved, hasComeFurther } = reading;
+    const { pagesRead } = reading;
     const mayGoOn = outcome === 'transientFailure' || outcome === 'superseded';
     if (outcome === 'capacityExceeded') this._rest.tooLarge();
     else if (!mayGoOn) this._rest.wasted(pagesRead);
-    else if (hasMoved || hasChanged) this._rest.overtaken(pagesRead);
     else {
       await reading.keep();
+      const isOvertaken = reading.hasMoved || hasChanged;
       // Whoever comes further each time is not failing.
-      if (hasComeFurther) this._repairs.reset();
+      if (reading.hasComeFurther({ isOvertaken })) this._repairs.reset();
+      else if (isOvertaken) this._rest.overtaken(pagesRead);
     }
     if (outcome === 'superseded') this._repairs.outcome = outcome;
     else this._repairs.fail(outcome, validation);

@@ -1,3 +1,4 @@
+import type { Clock } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { utf8Length } from '../../base/utf8.ts';
@@ -9,6 +10,7 @@ import { spareMoment } from '../../toolkit/spare-moment.ts';
 import { CatalogQueryCancelled } from '../catalog-read-errors.ts';
 import { type CatalogStorage, maxSnapshotBytes } from '../catalog-storage.ts';
 import { StoreException } from '../store-exception.ts';
+import { MixedPages, mixedSnapshot } from './mixed-snapshot.ts';
 import { RunEnd } from './run-end.ts';
 import { categoryFingerprint, type ReplicaPage, SnapshotBuilder } from './snapshot-builder.ts';
 import { type Chapter, UnfinishedSnapshot } from './unfinished-snapshot.ts';
@@ -19,6 +21,8 @@ import { type Chapter, UnfinishedSnapshot } from './unfinished-snapshot.ts';
  */
 const fewestAtOnce = 3;
 const mostAtOnce = 10;
+/** Of the products on one page. */
+const modelsAtOnce = 4;
 /** A line that brings a page within this time is quick. */
 const quickMs = 250;
 /** A read that dies on the way is asked for again; only when that fails too is it the line that is bad. */
@@ -30,8 +34,12 @@ const probes = 7;
 export interface ReplicaReaders {
   /** One page of the whole public catalog, with its category tree on the first; at this revision when one is given. */
   readPage(page: number, revision: string | undefined): Promise<CatalogPage>;
-  /** Every model of a product at this revision; `continueRead` says whether they are still wanted. */
-  readModels(product: Product, revision: string, continueRead: () => Promise<boolean>): Promise<JsonObject>;
+  /** Every model of a product, at this revision when one is given; `continueRead` says whether they are still wanted. */
+  readModels(
+    product: Product,
+    revision: string | undefined,
+    continueRead: () => Promise<boolean>,
+  ): Promise<JsonObject>;
   /** Whether the same read may succeed a little later. */
   isTransient(error: unknown): boolean;
 }
@@ -39,6 +47,7 @@ export interface ReplicaReaders {
 export interface ReadingParts {
   readonly storage: CatalogStorage;
   readonly readers: ReplicaReaders;
+  readonly clock: Clock;
   /** False as soon as the catalog was invalidated or the replica is gone. */
   readonly isCurrent: () => boolean;
   /** Waits until the run may read on; false when it must end. */
@@ -48,14 +57,15 @@ export interface ReadingParts {
   readonly onRevision: (revision: string) => void;
 }
 
-/** Reads the catalog at one revision, and goes on where an earlier reading of the same revision was left. */
+/** Reads the catalog at one revision, and goes on where an earlier reading was left. */
 export class ReplicaReading {
   private readonly _parts: ReadingParts;
   private _pagesRead = 0;
   private _hasMoved = false;
   private _pagesAtOnce = fewestAtOnce;
   private _part: UnfinishedSnapshot | undefined;
-  private _snapshot: SnapshotBuilder | undefined;
+  /** Those that this reading has together, as they are stored. */
+  private _pages: ReadonlyMap<string, Uint8Array> = new Map();
 
   constructor(parts: ReadingParts) {
     this._parts = parts;
@@ -71,14 +81,21 @@ export class ReplicaReading {
     return this._hasMoved;
   }
 
-  /** More of the catalog is together than an earlier reading had left. */
-  get hasComeFurther(): boolean {
-    return this._snapshot !== undefined && this._snapshot.pages.size > (this._part?.found ?? 0);
+  /** The next reading will find more than this one has found. To be asked once everything is kept. */
+  hasComeFurther({ isOvertaken }: { readonly isOvertaken: boolean }): boolean {
+    const { _part: part, _pages: pages } = this;
+    if (!part || (isOvertaken && !part.outlivesChange)) return false;
+    return pages.size > (part.isMixed ? 1 : part.found);
+  }
+
+  /** Since when the catalog was read, if it has changed meanwhile. */
+  get mixedSince(): number | undefined {
+    return this._part?.isMixed ? this._part.since : undefined;
   }
 
   /** Writes down what was read, so that another reading can go on there. */
   async keep(): Promise<void> {
-    if (this._snapshot) await this._part?.keep(this._snapshot.pages);
+    await this._part?.keep(this._pages);
   }
 
   /** Tells of the state in which the catalog is. */
@@ -87,20 +104,18 @@ export class ReplicaReading {
   }
 
   async readAll(first: ReplicaPage): Promise<SnapshotBuilder> {
-    const part = await UnfinishedSnapshot.open(this._parts.storage, first);
+    const { storage, clock } = this._parts;
+    const part = await UnfinishedSnapshot.open(storage, first, clock.now());
     if (part.isTooLarge) throw new RunEnd('capacityExceeded');
-    const snapshot = new SnapshotBuilder(first);
     this._part = part;
-    this._snapshot = snapshot;
+    const snapshot = part.isMixed ? undefined : new SnapshotBuilder(first);
     try {
-      await this._readAll(first, part, snapshot);
-      snapshot.checkWhole();
+      return await (snapshot ? this._readOneState(first, part, snapshot) : this._readOn(first, part));
     } catch (error) {
-      if (snapshot.isFull) await part.refuse();
+      if (snapshot?.isFull) await part.refuse();
       if (error instanceof RunEnd && error.validation) await part.forget();
       throw error;
     }
-    return snapshot;
   }
 
   /** The catalog must not have moved while it was read. */
@@ -131,11 +146,52 @@ export class ReplicaReading {
     if (!this._parts.isCurrent()) throw new RunEnd('superseded');
   }
 
-  private async _readAll(
+  private async _readOneState(
     first: ReplicaPage,
     part: UnfinishedSnapshot,
     snapshot: SnapshotBuilder,
-  ): Promise<void> {
+  ): Promise<SnapshotBuilder> {
+    this._pages = snapshot.pages;
+    for await (const { page, models } of this._chapters(first, part)) {
+      await snapshot.add(page, async ({ id }) => models.get(id) ?? {});
+    }
+    snapshot.checkWhole();
+    return snapshot;
+  }
+
+  /** Reads the rest of a catalog that has changed since the beginning, and may go on changing. */
+  private async _readOn(first: ReplicaPage, part: UnfinishedSnapshot): Promise<SnapshotBuilder> {
+    const rest = new MixedPages();
+    this._pages = rest.pages;
+    let before: { readonly number: number; readonly revision: string } | undefined;
+    const seams: number[] = [];
+    for await (const chapter of this._chapters(first, part)) {
+      const { revision } = chapter.page;
+      if (before && before.revision !== revision) seams.push(before.number);
+      before = { number: (before?.number ?? part.from - 1) + 1, revision };
+      rest.add(chapter);
+    }
+    await this.keep();
+    const found = await part.productIds();
+    // What has moved up over a seam stands at the end of the page before it.
+    for (const number of seams) {
+      if (found.size >= first.total) break;
+      const chapter = await this._readChapter(number, first, part);
+      for (const { id } of chapter.page.products) found.add(id);
+      rest.add(chapter);
+    }
+    await this.keep();
+    const snapshot = await mixedSnapshot(first, part).catch((error: unknown) => {
+      if (error instanceof RunEnd && error.validation) return undefined; // the shop has not given them together
+      throw error;
+    });
+    if (snapshot) return snapshot;
+    await part.forget();
+    throw new RunEnd('transientFailure');
+  }
+
+  /** In order; several are on their way at a time. */
+  private async *_chapters(first: ReplicaPage, part: UnfinishedSnapshot): AsyncGenerator<Chapter> {
     const pageCount = Math.max(1, Math.ceil(first.total / productsPerPage));
     const coming = new Map<number, Promise<Chapter>>();
     const ask = (number: number) => {
@@ -148,7 +204,7 @@ export class ReplicaReading {
       return chapter;
     };
     const mayNotFit = sizeOf({ page: first, models: new Map() }) * pageCount > maxSnapshotBytes;
-    if (mayNotFit && part.found === 0) {
+    if (mayNotFit && part.found === 0 && !part.isMixed) {
       const sizes: number[] = [];
       for (let probe = 1; probe <= probes; probe++)
         sizes.push(sizeOf(await ask(Math.round((pageCount * probe) / (probes + 1)))));
@@ -159,12 +215,11 @@ export class ReplicaReading {
         throw new RunEnd('capacityExceeded');
       }
     }
-    for (let number = 1; number <= pageCount; number++) {
+    for (let number = part.from; number <= pageCount; number++) {
       for (let ahead = 0; ahead < this._pagesAtOnce && number + ahead <= pageCount; ahead++)
         ask(number + ahead);
-      const { page, models } = await ask(number);
+      yield await ask(number);
       coming.delete(number);
-      await snapshot.add(page, async ({ id }) => models.get(id) ?? {});
       await spareMoment();
     }
   }
@@ -172,13 +227,18 @@ export class ReplicaReading {
   private async _readChapter(number: number, first: ReplicaPage, part: UnfinishedSnapshot): Promise<Chapter> {
     const kept = number <= part.found ? await part.read(number) : undefined;
     if (kept) return kept;
-    const page = number === 1 ? first : await this._readPage(number, first);
+    const state = part.isMixed ? undefined : first;
+    const page = state && number === 1 ? state : await this._readPage(number, state);
+    const variable = page.products.filter(({ type }) => type === 'variable');
     const models = new Map<number, JsonObject>();
     const { readers, isReady } = this._parts;
-    for (const product of page.products) {
-      if (product.type !== 'variable') continue;
+    for (let from = 0; from < variable.length; from += modelsAtOnce) {
       await this.awaitReadiness();
-      models.set(product.id, await this._read(() => readers.readModels(product, first.revision, isReady)));
+      const group = variable.slice(from, from + modelsAtOnce).map(async (product) => {
+        const answer = await this._read(() => readers.readModels(product, state?.revision, isReady));
+        models.set(product.id, answer);
+      });
+      await Promise.all(group);
     }
     return { page, models };
   }

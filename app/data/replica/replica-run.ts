@@ -1,15 +1,17 @@
-import type { Clock } from '../../base/clock.ts';
 import { intValue, type JsonObject, parseObject } from '../../base/json.ts';
 import { snapshotPointerKey } from '../catalog-storage.ts';
 import type { DirtyMark } from './dirty-mark.ts';
 import { type ReadingParts, ReplicaReading } from './replica-reading.ts';
 import { RunEnd } from './run-end.ts';
+import type { SnapshotBuilder } from './snapshot-builder.ts';
 
 /** A stored snapshot of this age is renewed even if nothing is known to have changed. */
 export const freshnessMs = 21_600_000;
 /** A changed one is read again by itself when it is so old, and the later the longer it is: an hour costs the same. */
 const restMs = 1_800_000;
 const restPerPageMs = 20_000;
+/** In the place of a dirty mark, and never the present one. */
+const outdated = 'outdated';
 
 /**
  * Whether the stored snapshot was taken for current, proved to be current by one page, or was replaced. It may also
@@ -26,14 +28,13 @@ export interface RunOptions {
 
 export interface RunParts extends ReadingParts {
   readonly dirtyMark: DirtyMark;
-  readonly clock: Clock;
   /** Somebody outside decides whether the run may go on, and may have changed the catalog herself. */
   readonly isSupervised: boolean;
 }
 
 /**
- * One synchronisation: reads the whole catalog at one revision and commits it as one snapshot, or leaves
- * the stored one as it was. Ends with a result, or throws a `RunEnd`.
+ * One synchronisation: reads the whole catalog, at one revision unless the shop changes all the time, and commits it as
+ * one snapshot, or leaves the stored one as it was. Ends with a result, or throws a `RunEnd`.
  */
 export class ReplicaRun {
   readonly reading: ReplicaReading;
@@ -79,6 +80,8 @@ export class ReplicaRun {
     }
     if (mustStay) return { staysUntil };
     const snapshot = await reading.readAll(first);
+    const { mixedSince } = reading;
+    if (mixedSince !== undefined) return this._commitOutdated(snapshot, mixedSince);
     await reading.readFirstAgain(first, snapshot);
     if (isSupervised) {
       await reading.awaitReadiness();
@@ -95,6 +98,15 @@ export class ReplicaRun {
     reading.mustBeCurrent();
     if (!committed) throw new RunEnd('storageFailure');
     await dirtyMark.forgetDoubt();
+    return 'committed';
+  }
+
+  /** The catalog has changed while it was read: what the phone has of it is of use, but old from the beginning. */
+  private async _commitOutdated(snapshot: SnapshotBuilder, since: number): Promise<RunResult> {
+    await this.reading.awaitReadiness();
+    const text = snapshot.pointer(since, outdated);
+    const committed = await this._parts.storage.commitSnapshot(snapshotPointerKey, text, snapshot.pages);
+    if (!committed) throw new RunEnd('storageFailure');
     return 'committed';
   }
 

@@ -1,0 +1,56 @@
+import type { JsonObject } from '../../base/json.ts';
+import { encodeUtf8 } from '../../base/utf8.ts';
+import { productsPerPage } from '../../domain/catalog-query.ts';
+import type { Product } from '../../domain/product.ts';
+import { publicCatalogProduct } from '../../domain/public-catalog-product.ts';
+import { type ReplicaPage, SnapshotBuilder } from './snapshot-builder.ts';
+import type { Chapter, UnfinishedSnapshot } from './unfinished-snapshot.ts';
+
+/** A product that comes to the front while the pages behind are read is missed. More than one in so many is a hole. */
+const mostMissed = 100;
+
+/** Pages of a catalog that may change while they are read: whether they fit together is seen at the end. */
+export class MixedPages {
+  readonly pages = new Map<string, Uint8Array>();
+
+  add({ page, models }: Chapter): void {
+    const items = page.products.map(({ json }) => publicCatalogProduct(json));
+    const text = JSON.stringify({ items, models: Object.fromEntries(models) });
+    this.pages.set(String(this.pages.size), encodeUtf8(text));
+  }
+}
+
+/**
+ * Makes one snapshot of everything that is kept of several states, so that a shop that always changes is there without a
+ * network, too. Nothing when too much is missing.
+ */
+export async function mixedSnapshot(
+  first: ReplicaPage,
+  part: UnfinishedSnapshot,
+): Promise<SnapshotBuilder | undefined> {
+  const missing = await part.productIds();
+  const total = missing.size;
+  if (total < first.total - first.total / mostMissed) return undefined;
+
+  // No state of the shop's catalog has this name: whoever compares them finds that there is news.
+  const revision = `mixed:${part.since}`;
+  const taxonomySnapshot = first.taxonomySnapshot && { ...first.taxonomySnapshot, revision };
+  const snapshot = new SnapshotBuilder({ ...first, total, revision, taxonomySnapshot });
+  let products: Product[] = [];
+  const models = new Map<number, JsonObject>();
+  for await (const chapter of part.chapters()) {
+    for (const product of chapter.page.products) {
+      if (!missing.delete(product.id)) continue; // a page that was read twice, or a product that has moved
+      products.push(product);
+      models.set(product.id, { ...chapter.models.get(product.id), revision });
+      const hasMore = missing.size > 0;
+      if (products.length < productsPerPage && hasMore) continue;
+      const page = { ...first, total, revision, products, hasMore, taxonomySnapshot: undefined };
+      await snapshot.add(page, async ({ id }) => models.get(id) ?? {});
+      products = [];
+      models.clear();
+    }
+  }
+  snapshot.checkWhole();
+  return snapshot;
+}
