@@ -6,8 +6,10 @@ import type { SecureStore } from '../../platform/platform.ts';
 
 type Products = ReadonlyMap<number, JsonObject>;
 
-/** Of a list of a thousand products sixteen lie in each. */
-const drawers = 64;
+/** Of a list of a thousand products four lie in each. */
+const drawers = 256;
+/** There were fewer once: what was in the others still lies in these, until it has moved. */
+const formerDrawers = 64;
 
 /**
  * What tiles show of the products in one of the shopper's lists, kept for a time without the network. The products
@@ -30,14 +32,21 @@ export class ProductCopies {
 
   /** Reads the copies of these products, and of others that lie beside them. */
   async read(ids: Iterable<number>): Promise<Products> {
-    const texts = [...new Set([...ids].map(drawerOf))].map((drawer) => this._store.read(this._key(drawer)));
-    for (const text of await Promise.all(texts)) {
+    const places = new Set([...ids].map(drawerOf).flatMap((drawer) => [drawer, drawer % formerDrawers]));
+    const texts = [...places].map(
+      async (drawer) => [drawer, await this._store.read(this._key(drawer))] as const,
+    );
+    const misplaced = new Map<number, JsonObject>();
+    for (const [drawer, text] of await Promise.all(texts)) {
       for (const product of objectList(parseJson(text ?? ''))) {
         const id = intValue(product.id);
-        if (!this._kept.has(id)) this._kept.set(id, product);
+        if (drawerOf(id) !== drawer) {
+          misplaced.set(id, product);
+          this._untidy.add(drawer);
+        } else if (!this._kept.has(id)) this._kept.set(id, product);
       }
     }
-    return new Map(this._kept);
+    return new Map([...misplaced, ...this._kept]);
   }
 
   /** The phone has a copy that shows the same. */
@@ -49,24 +58,28 @@ export class ProductCopies {
     return isSame;
   }
 
-  /** From now on the phone keeps these products and no others. Ends with whether it has all of them. */
+  /**
+   * From now on the phone keeps these products. Others leave when their drawer is written for another one, or when nothing
+   * in it is wanted any more. Ends with whether the phone has all of them.
+   */
   async keep(products: Products): Promise<boolean> {
     this._wanted = products;
-    const changed = [
-      ...[...this._kept.keys()].filter((id) => !products.has(id)),
-      ...[...products].filter(([id, product]) => !this.has(id, product)).map(([id]) => id),
-    ];
-    for (const id of changed) {
-      this._kept.delete(id); // before its drawer is written: from here on nobody may rely on it
-      this._untidy.add(drawerOf(id));
+    const used = new Set([...products.keys()].map(drawerOf));
+    const missing = [...products].filter(([id, product]) => !this.has(id, product)).map(([id]) => id);
+    const unused = [...this._kept.keys()].filter((id) => !used.has(drawerOf(id)));
+    for (const id of [...missing, ...unused]) this._untidy.add(drawerOf(id));
+    // Before their drawers are written: from here on nobody may rely on them.
+    for (const id of missing) this._kept.delete(id);
+    for (const id of this._kept.keys()) {
+      if (!products.has(id) && this._untidy.has(drawerOf(id))) this._kept.delete(id);
     }
     if (this._untidy.size > 0) await this._passes.request();
     return this._untidy.size === 0;
   }
 
   private async _tidy(): Promise<void> {
-    // One after another, so that a long list holds nobody up.
-    for (const drawer of [...this._untidy]) {
+    // One after another, so that a long list holds nobody up; last those that still hold what belongs into the others.
+    for (const drawer of [...this._untidy].sort((a, b) => b - a)) {
       this._untidy.delete(drawer);
       const contents = [...this._wanted].filter(([id]) => drawerOf(id) === drawer);
       try {
