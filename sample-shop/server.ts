@@ -197,6 +197,7 @@ function addressOf(
 }
 
 async function serve(shop: Shop, message: IncomingMessage, response: ServerResponse): Promise<void> {
+  response.setHeader('date', new Date(shop.clock.now()).toUTCString());
   const address = addressOf(message);
   if (!address) {
     send(response, refusal(421, 'unknown_host'), false);

@@ -279,7 +279,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
       this.generation++;
       this.snapshot = {};
       if (this.disposed) return;
-      const reply = await this._ask('GET', '/checkout');
+      const reply = await this.request('GET', '/checkout');
       if (!this.disposed) this._takeSnapshot(reply, true);
     });
     return isRevised;
@@ -368,20 +368,6 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     this.notifyListeners();
   }
 
-  /**
-   * A question that a weak line has lost is asked once more before the shopper hears of it, but not after she has
-   * chosen something else: the shop would take the old choices for the newest ones.
-   */
-  private async _ask(...question: Parameters<CheckoutControllerOptions['request']>): Promise<JsonObject> {
-    const { generation } = this;
-    try {
-      return await this.request(...question);
-    } catch (error) {
-      if (!(error instanceof ConnectionError) || generation !== this.generation) throw error;
-      return this.request(...question);
-    }
-  }
-
   // The journal
 
   private async _readJournal(): Promise<JsonObject> {
@@ -440,7 +426,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     this._outcomes.next();
     const id = textForm(written);
     if (!/^[a-f0-9-]{36}$/.test(id)) throw new AuthFailure(400, 'شناسه پیگیری سفارش معتبر نیست.');
-    return this._ask('GET', `/checkout/operations/${id}`);
+    return this.request('GET', `/checkout/operations/${id}`);
   }
 
   private async _accept(reply: JsonObject): Promise<void> {
@@ -480,10 +466,21 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
 
   // Snapshots and quotes
 
-  private _askQuote(): Promise<JsonObject> {
+  /**
+   * A question that a weak line has lost is asked once more before the shopper hears of it, but not after she has
+   * chosen something else: the shop would take the old choices for the newest ones.
+   */
+  private async _askQuote(): Promise<JsonObject> {
     this._quotes.next();
+    const { generation } = this;
     const body = quoteRequest(this, this.snapshot.cart_revision);
-    return this._ask('POST', '/checkout/quote', { body });
+    const ask = () => this.request('POST', '/checkout/quote', { body });
+    try {
+      return await ask();
+    } catch (error) {
+      if (!(error instanceof ConnectionError) || generation !== this.generation) throw error;
+      return ask();
+    }
   }
 
   /** Whether the choices have changed meanwhile, so that the answer says nothing any more. */
@@ -500,7 +497,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   }
 
   private async _load(): Promise<void> {
-    const reply = await this._ask('GET', '/checkout');
+    const reply = await this.request('GET', '/checkout');
     if (this.disposed) return;
     const profile = objectMap(reply.profile);
     this._keep({
@@ -515,7 +512,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   }
 
   private async _refreshCart(isStale: () => boolean): Promise<void> {
-    const reply = await this._ask('GET', '/checkout');
+    const reply = await this.request('GET', '/checkout');
     if (isStale()) return;
     this._takeSnapshot(reply, true);
     this._cartRefreshNeeded = false;

@@ -153,6 +153,11 @@ export class AuthController extends ChangeNotifier implements Account {
     return this._duties.session.expiresAt;
   }
 
+  /** Tells when something ends for which the shop has named a time. */
+  get shopClock(): Clock {
+    return this._duties.requests.shopClock;
+  }
+
   /** The account as the shop describes it; empty when signed out. */
   get profile(): JsonObject {
     return this._duties.session.profile;

@@ -46,7 +46,6 @@ function openPage(context = scene.context): CheckoutScreenState {
     validate: () => isFormValid,
     blur: () => undefined,
     close: () => closed++,
-    clock,
   });
 }
 const told = () => scene.told?.slice(0, 2);
@@ -134,6 +133,28 @@ test('the cart has changed: the shopper who is to look at the sum finds the new 
   expect(Number(objectMap(page.checkout.snapshot.totals).total)).toBeGreaterThan(Number(before));
   expect(page.checkout.message).toContain('سبد خرید به‌روز شد.');
   carts.take(cart, carts.quantities(cart));
+});
+
+test('a phone whose clock is wrong, and is set while the sum is being read, can order; an offer ends in its time', async () => {
+  const hour = 3_600_000;
+  const wrong = new FakeClock(clock.now() + 3 * hour);
+  await scene.close();
+  scene = await ShopperScene.open(sample, wrong);
+  await scene.signIn();
+  await scene.until(() => scene.state.cartCheckoutReady);
+  page = openPage();
+  await review();
+  for (const off of [3, 5, -1]) {
+    wrong.setWallClock(clock.now() + off * hour);
+    expect(page.checkout.canSubmit).toBe(true);
+  }
+  await wrong.advance(601_000); // headers know whole seconds
+  expect(page.checkout.canSubmit).toBe(false);
+  expect(page.checkout.message).toContain('مهلت بررسی قیمت تمام شد');
+  await page.quote();
+  page.acceptTerms(true);
+  await page.submit();
+  expect(page.order).toBeDefined();
 });
 
 test('there is one page on which an order is paid, and whoever asks again comes back to it', async () => {

@@ -1,7 +1,6 @@
 import type { AppState } from '../../../app-state/app-state.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
-import { type Clock, systemClock } from '../../../base/clock.ts';
 import { type JsonObject, objectList, objectMap, textForm } from '../../../base/json.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
@@ -36,7 +35,6 @@ export interface CheckoutPage {
   close(): void;
   /** Shows the order that was placed last. */
   readonly followsOrder?: boolean | undefined;
-  readonly clock?: Clock;
 }
 
 /** What belongs to the checkout's page. Everything that counts for the order is in its `checkout`. */
@@ -71,7 +69,7 @@ export class CheckoutScreenState extends ChangeNotifier {
       },
       vault: new SecureCheckoutVault(platform.secureStore, checkoutJournalKey(auth.accountId)),
       followsOrder: page.followsOrder ?? false,
-      clock: page.clock ?? systemClock,
+      clock: auth.shopClock,
     });
     this.checkout.addListener(() => this.notifyListeners());
   }

@@ -1,0 +1,38 @@
+import type { Clock, Timer } from '../../base/clock.ts';
+import { parseHttpDate } from '../../base/http-date.ts';
+
+/**
+ * The shop's time, as its last answer has told it: what ends at a time that the shop names ends then, also on a phone
+ * whose clock is wrong or is set meanwhile. Until there is an answer, the phone's own clock has to do.
+ */
+export class ShopClock implements Clock {
+  private readonly _phone: Clock;
+  private _told: { readonly time: number; readonly at: number } | undefined;
+
+  constructor(phone: Clock) {
+    this._phone = phone;
+  }
+
+  /** Takes the time from the headers of an answer that has just come. */
+  hear(headers: ReadonlyMap<string, string>): void {
+    const time = parseHttpDate(headers.get('date'));
+    if (time !== undefined) this._told = { time, at: this.monotonic() };
+  }
+
+  now(): number {
+    const { _told: told } = this;
+    return told ? told.time + this.monotonic() - told.at : this._phone.now();
+  }
+
+  monotonic(): number {
+    return this._phone.monotonic();
+  }
+
+  after(delayMs: number, action: () => void): Timer {
+    return this._phone.after(delayMs, action);
+  }
+
+  every(periodMs: number, action: () => void): Timer {
+    return this._phone.every(periodMs, action);
+  }
+}
