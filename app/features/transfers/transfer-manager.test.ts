@@ -151,6 +151,20 @@ test('a paused download goes on after a restart of the application', async () =>
   expect(content(only()).equals(shop.content)).toBe(true);
 });
 
+test('a file that is asked for again while it comes does not come twice', async () => {
+  shop.cut = { after: 100_000, by: 'silence' };
+  const task = await transfers.request('a.pdf', address);
+  await until(task, 100_000);
+  expect(await transfers.request('a.pdf', address)).toBe(task);
+  await transfers.pause(task.id);
+  expect(await transfers.request('a.pdf', address)).toBe(task);
+  await until(task, 'completed');
+  expect(shop.asked.map(({ range }) => range)).toEqual([undefined, 'bytes=100000-']);
+  // What is there may have a newer version by now.
+  expect(await transfers.request('a.pdf', address)).not.toBe(task);
+  await until(only(), 'completed');
+});
+
 test('speed and remaining time are told while a file is on its way', async () => {
   const { promise: answered, resolve } = Promise.withResolvers<ServerResponse>();
   shop.answer = (_, response) => {

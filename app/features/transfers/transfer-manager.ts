@@ -59,6 +59,16 @@ export class TransferManager extends ChangeNotifier {
     return this._initialized;
   }
 
+  /** Brings a file that the shopper asks for. One that is on its way goes on, and is not paid for twice. */
+  async request(filename: string, url: string): Promise<DownloadTask> {
+    const address = trustedFileAddress(url);
+    await this.initialize();
+    const begun = this.tasks.find((task) => task.url === address && task.status !== 'completed');
+    if (!begun) return this.enqueue(filename, url);
+    void this.resume(begun.id);
+    return begun;
+  }
+
   /** Begins to download a file of the shop; fails with an `ArgumentError` for any other address. */
   async enqueue(filename: string, url: string): Promise<DownloadTask> {
     const address = trustedFileAddress(url);
