@@ -244,7 +244,7 @@ describe('the guest and the account', () => {
     const start = phone.cart.initialize();
     phone.set(second, 1); // while the carts are being read
     await start;
-    expect(phone.stored('guest').pending).toMatchObject({
+    expect((await phone.stored('guest')).pending).toMatchObject({
       [first]: { id: first, quantity: 2, base_quantity: 0 },
       [second]: { id: second, quantity: 1, base_quantity: 0 },
     });
@@ -274,7 +274,7 @@ describe('the guest and the account', () => {
     expect(claims[0]?.body).toEqual(claims[1]?.body);
     expect(claims[0]?.headers['X-Zelvora-Cart']).toBe(claims[1]?.headers['X-Zelvora-Cart']);
     expect([phone.atShop, phone.quantities]).toEqual([{ [first]: 3 }, { [first]: 3 }]);
-    expect(phone.stored('guest')).toEqual({ items: [], pending: {} });
+    expect(await phone.stored('guest')).toEqual({ items: [], pending: {} });
   });
 
   test("what a guest adds after a broken move is a cart of its own, and goes to nobody else's account", async () => {
@@ -439,7 +439,7 @@ describe('removing with a way back', () => {
     await phone.clock.advance(450);
     expect([...phone.lines.keys()]).toEqual([first, second, third]);
     expect(phone.atShop).toEqual({ [first]: 2, [second]: 2, [third]: 2 });
-    expect(phone.stored(phone.account).display_order).toEqual([first, second, third]);
+    expect((await phone.stored(phone.account)).display_order).toEqual([first, second, third]);
   });
 
   test('only the five newest removals can be undone', () => {
@@ -512,6 +512,35 @@ describe('the lines', () => {
     expect(phone.lines.get(second)?.product).toMatchObject({ inStock: false, purchasable: false });
   });
 
+  test('are whole although the shop tells only what has changed, and after an answer that tells of another cart', async () => {
+    await phone.open();
+    const tablet = await new CartScene({ account: phone.account }).open();
+    for (const id of [first, second, third]) phone.set(id, 2);
+    await phone.clock.advance(450);
+    const [fourth = 0] = phone.onSale.slice(3);
+    const { catalog } = phone.shop;
+    for (const [price, isWrong] of [
+      [4321, false],
+      [1234, true],
+    ] as const) {
+      await tablet.cart.sync();
+      tablet.set(first, tablet.quantities[first] ? 0 : 1);
+      tablet.set(fourth, isWrong ? 2 : 1);
+      await tablet.clock.advance(450);
+      catalog.change(second, { price });
+      const body = { items: [], changes_since: 'another' };
+      if (isWrong) phone.shop.faults.plan('GET /app-api/cart', { kind: 'refuse', status: 200, body });
+      phone.requests.length = 0;
+      await phone.cart.sync();
+      await phone.clock.advance(3000);
+      expect(phone.requests.map(({ headers }) => 'X-Zelvora-Cart-Version' in headers)).toEqual(
+        isWrong ? [true, false] : [true],
+      );
+      expect([phone.quantities, [...phone.lines.keys()]]).toEqual([phone.atShop, [...tablet.lines.keys()]]);
+      expect(phone.lines.get(second)?.product.price).toBe(price);
+    }
+  });
+
   test('bring new prices, and never wipe out the photos and texts that a page has read', async () => {
     await phone.open();
     const { catalog } = phone.shop;
@@ -551,7 +580,7 @@ describe('the way to the checkout', () => {
     expect(await phone.cart.checkoutRequest('POST', '/checkout/quote', { coupons: [] })).toEqual({
       quote: 1,
     });
-    const { token } = phone.stored(phone.account);
+    const { token } = await phone.stored(phone.account);
     expect(phone.requests.at(-1)).toMatchObject({
       headers: { 'X-Zelvora-Cart': token },
       body: { coupons: [] },

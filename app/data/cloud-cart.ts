@@ -12,7 +12,7 @@ import { CartSnapshots } from './cart/cart-snapshots.ts';
 import { CartSync } from './cart/cart-sync.ts';
 import { CurrentCart } from './cart/current-cart.ts';
 import type { ProductIndex } from './cart/product-index.ts';
-import { SecureCartVault } from './cart/secure-cart-vault.ts';
+import { StoredCarts } from './cart/stored-carts.ts';
 import type { CartLine } from './cart-line.ts';
 import { ProductCopies } from './collections/product-copies.ts';
 import type { Account } from './session/account.ts';
@@ -60,7 +60,7 @@ export class CloudCart {
     this._auth = auth;
     this._syncAllowed = options.syncAllowed;
     const copies = new ProductCopies(secureStore, 'zelvora.cart-products');
-    this._records = new CartRecords(new SecureCartVault(secureStore), copies, pause);
+    this._records = new CartRecords(new StoredCarts(secureStore), copies, pause);
     this._cart = new CurrentCart(this._records, { formerLines, productIndex, notify });
     this._exchange = new CartExchange(auth, this._records, this._snapshots, productIndex);
     this._sync = new CartSync({

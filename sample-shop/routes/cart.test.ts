@@ -55,3 +55,44 @@ test('a batch that can not be done names the lines that stand against it', async
   expect((await change(bearer, model, 0, 1)).json.items).toEqual([]);
   expect((await change(bearer, model, -1, 0)).status).toBe(400);
 });
+
+test('whoever names the version that she knows hears only what has changed since', async () => {
+  const { catalog } = shop.shop;
+  const ids = catalog.list
+    .filter(({ models, price, stock }) => models.length === 0 && price && stock > 1)
+    .map(({ id }) => id);
+  const [first = 0, second = 0, third = 0] = ids;
+  let { json: known } = await ask(shop, path, { headers: bearer });
+  const hear = async (id: number, quantity: number, base: number) => {
+    const headers = { ...bearer, 'x-zelvora-cart-version': String(known.version) };
+    const { json } = await change(headers, id, quantity, base);
+    const { changes_since: since, items } = json;
+    const isWhole = since !== known.version;
+    known = json;
+    return [isWhole, (items as JsonObject[]).map((row) => [row.id, row.quantity])];
+  };
+  expect(await hear(first, 1, 0)).toEqual([false, [[first, 1]]]);
+  expect(await hear(second, 1, 0)).toEqual([false, [[second, 1]]]);
+  catalog.change(second, { price: 4321 });
+  expect(await hear(third, 1, 0)).toEqual([
+    false,
+    [
+      [second, 1],
+      [third, 1],
+    ],
+  ]);
+  expect(await hear(first, 0, 1)).toEqual([false, [[first, 0]]]);
+  expect(await hear(first, 1, 0)).toEqual([false, [[first, 1]]]);
+  const { version } = known;
+  await hear(second, 0, 1);
+  await hear(second, 2, 0); // now the last line
+  known = { version: version ?? null };
+  expect(await hear(third, 2, 1)).toMatchObject([
+    true,
+    [
+      [third, 2],
+      [first, 1],
+      [second, 2],
+    ],
+  ]);
+});

@@ -14,6 +14,11 @@ export interface Cart {
   readonly account: number | undefined;
 }
 
+/** A cart as clients read it. */
+export interface CartDocument extends JsonObject {
+  readonly items: { readonly id: number; readonly quantity: number; readonly product: JsonValue }[];
+}
+
 /** One line of a batch: from which quantity to which. */
 export interface CartChange {
   readonly id: number;
@@ -77,8 +82,7 @@ export class Carts {
     return new Map(rows.map((row) => [Number(row.product), Number(row.quantity)]));
   }
 
-  /** The cart as clients read it. */
-  document(cart: Cart): JsonObject {
+  document(cart: Cart): CartDocument {
     const revision = this._database.one('SELECT revision FROM carts WHERE id = ?', cart.id)?.revision;
     return {
       items: [...this.quantities(cart)].map(([id, quantity]) => ({

@@ -57,8 +57,8 @@ export class Ledger {
   }
 
   /** The phone has stored its carts: nothing may be missing that it had stored before. */
-  stored(phone: string, text: string): void {
-    const waiting = this._readWaiting(text);
+  stored(phone: string, whole: string, changes = '{}'): void {
+    const waiting = this._readWaiting(whole, changes);
     const edits = this._edits.filter((edit) => edit.phone === phone);
     for (const edit of edits) {
       if (!waiting.has(edit.id)) continue;
@@ -144,11 +144,14 @@ export class Ledger {
   }
 
   /** Every edit in the stored carts, with the batch in which it travels. */
-  private _readWaiting(text: string): Map<number, string | undefined> {
+  private _readWaiting(whole: string, changes: string): Map<number, string | undefined> {
     const waiting = new Map<number, string | undefined>();
-    for (const record of Object.values(objectMap(objectMap(JSON.parse(text)).accounts))) {
-      const { pending, flight } = objectMap(record);
-      for (const edit of Object.values(objectMap(pending))) waiting.set(editId(edit), undefined);
+    const [before, later] = [objectMap(JSON.parse(whole)), objectMap(JSON.parse(changes))];
+    const changed = later.edition === before.edition ? objectMap(later.accounts) : {};
+    for (const [owner, record] of Object.entries(objectMap(before.accounts))) {
+      const { pending, flight } = objectMap(changed[owner] ?? record);
+      const edits = { ...objectMap(objectMap(record).pending), ...objectMap(pending) };
+      for (const edit of Object.values(edits)) if (edit !== null) waiting.set(editId(edit), undefined);
       const { operation_id: operation, local } = objectMap(flight);
       if (typeof operation !== 'string') continue;
       this._storedBatches.add(operation);

@@ -6,7 +6,8 @@ import type { HostCall, PhoneHost } from './phone-host.ts';
 import type { ShopAnswer, ShopGate } from './shop-gate.ts';
 import { Life, type World } from './world.ts';
 
-const cartKey = 'zelvora.cloud-cart';
+/** All carts, and what has changed since. */
+const cartKeys = ['zelvora.cloud-cart', 'zelvora.cloud-cart-changes'] as const;
 
 interface PhoneOptions {
   readonly name: string;
@@ -61,7 +62,7 @@ export class Phone {
         if (this._goesWrong(0.01)) throw new Error('The store is full');
         await this._call(life, 1, async ({ secureStore }) => {
           await secureStore.write(key, value);
-          if (key === cartKey) this._options.ledger.stored(this.name, value);
+          if (cartKeys.some((one) => one === key)) await this._noteCarts(secureStore);
         });
       },
     };
@@ -121,13 +122,18 @@ export class Phone {
     onKill?.();
     this._isDoomed = false;
     this.outcomes += (await host.killDuring(call)) ? '1' : '0';
-    const text = await host.run(({ secureStore }) => secureStore.read(cartKey));
-    if (text !== undefined) ledger.stored(this.name, text);
+    await host.run(({ secureStore }) => this._noteCarts(secureStore));
     ledger.killed(this.name);
     world.plan(500, () => {
       this.life = new Life(world);
       onRestart();
     });
+  }
+
+  /** The ledger sees what the phone would remember now. */
+  private async _noteCarts(store: Pick<SecureStore, 'read'>): Promise<void> {
+    const [whole, changes] = [await store.read(cartKeys[0]), await store.read(cartKeys[1])];
+    if (whole !== undefined) this._options.ledger.stored(this.name, whole, changes);
   }
 
   private _wait(life: Life, delayMs: number): Promise<void> {

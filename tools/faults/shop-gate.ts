@@ -1,4 +1,5 @@
 import { type JsonObject, objectMap, parseJson, textForm } from '../../app/base/json.ts';
+import { requestUuid } from '../../app/base/uuid.ts';
 import type { HttpRequest } from '../../app/platform/platform.ts';
 import { DirectClient } from '../../sample-shop/direct-client.ts';
 import { openShop } from '../../sample-shop/server.ts';
@@ -20,6 +21,8 @@ export class ShopGate {
   readonly shop: Shop;
   /** What the shoppers of these histories buy; of the last one there are only two. */
   readonly articles: readonly number[];
+  /** What lies in every account's cart and is never touched: of a long cart a phone stores and hears only changes. */
+  private readonly _others: readonly number[];
   private readonly _client: DirectClient;
   private _world: World | undefined;
   private _ledger: Ledger | undefined;
@@ -33,15 +36,16 @@ export class ShopGate {
     const never = { cancel: () => undefined, active: false };
     // The shop outlives the histories, so no timer of its own may run in one of them.
     this.shop = openShop({
-      products: 30,
+      products: 60,
       clock: { now, monotonic: now, after: () => never, every: () => never },
     });
     this._client = new DirectClient(this.shop);
     const { catalog } = this.shop;
-    this.articles = catalog.list
-      .filter(({ models, price }) => models.length === 0 && price)
-      .map(({ id }) => id)
-      .slice(0, 4);
+    const ids = catalog.list
+      .filter(({ models, price, stock }) => models.length === 0 && price && stock > 0)
+      .map(({ id }) => id);
+    this.articles = ids.slice(0, 4);
+    this._others = ids.slice(4, 24);
     this._fillShelves();
   }
 
@@ -52,7 +56,11 @@ export class ShopGate {
     this._guests.clear();
     this._claimed.clear();
     this._fillShelves();
-    return this.shop.accounts.create(`shopper ${++this._shoppers}`, '');
+    const { accounts, carts } = this.shop;
+    const account = accounts.create(`shopper ${++this._shoppers}`, '');
+    const lines = this._others.map((id) => ({ id, quantity: 1, baseQuantity: 0 }));
+    carts.change(carts.ofAccount(account), requestUuid(), lines);
+    return account;
   }
 
   ofAccount(account: number): Quantities {

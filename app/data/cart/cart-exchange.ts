@@ -48,9 +48,15 @@ export class CartExchange {
     if (this._auth.isMiniApp) {
       throw new AuthFailure(403, publicBrowsingMessage, { code: 'miniapp_ordinary_authority_denied' });
     }
+    const record = this._records.of(owner);
+    const { version } = record;
     const answer = await this._auth.request(method, path, {
       authenticated: owner !== guest,
-      extraHeaders: tokenHeader(this._records.of(owner)),
+      extraHeaders: {
+        ...tokenHeader(record),
+        // A shop that knows this version answers with what has changed since.
+        ...(path === '/cart' && version !== undefined && { 'X-Zelvora-Cart-Version': version }),
+      },
       ...(body !== undefined && { body }),
     });
     this._checkOwner(owner);

@@ -1,6 +1,8 @@
+import { FormatError } from '../../base/errors.ts';
 import {
   intValue,
   isInteger,
+  isJsonObject,
   type JsonObject,
   type JsonValue,
   objectList,
@@ -40,6 +42,14 @@ const mostItems = 40;
 /** More pieces of one product the shop does not take. */
 export const mostPieces = 999;
 
+/** A cart in its stored form; maps keep the order of their members. */
+export interface StoredCart {
+  readonly items: readonly JsonObject[];
+  readonly pending: PendingEdits;
+  readonly display_order: readonly number[] | undefined;
+  readonly [member: string]: unknown;
+}
+
 /** One owner's cart as this device knows it: what the shop last said, and what the shop has yet to hear. */
 export class CartRecord {
   /** Rows of the shop, as they came and in their order. */
@@ -56,28 +66,32 @@ export class CartRecord {
   claimOwner: string | undefined;
   claimId: string | undefined;
   private _token: string | undefined;
+  private _version: string | undefined;
+  /** The very rows of that version, also where a newer copy of a product is known. */
+  private _said: readonly JsonObject[] = [];
 
-  /** Whatever is missing or malformed counts as empty. */
-  static read(value: OrderedJson | undefined): CartRecord {
+  /** Whatever is missing or malformed counts as empty. Changes are read together with the cart that has changed. */
+  static read(value: OrderedJson, before?: CartRecord): CartRecord {
     const members = value instanceof Map ? value : new Map<string, OrderedJson>();
     const plain = (name: string) => plainJson(members.get(name) ?? null) as JsonValue;
     const text = (name: string) => textOf(plain(name));
     const record = new CartRecord();
-    record.items = objectList(plain('items'));
-    record.pending = readEdits(members.get('pending'));
+    const items = objectList(plain('items'));
+    record.items = before ? withChanges(before.items, items) : items;
+    record.pending = readEdits(members.get('pending'), before?.pending);
     record.flight = readFlight(members.get('flight'));
     record.revision = plain('revision');
     record.conflicts = objectList(plain('conflicts'));
     const order = plain('display_order');
-    if (Array.isArray(order)) record.displayOrder = order.filter(isInteger);
+    record.displayOrder = Array.isArray(order) ? order.filter(isInteger) : before?.displayOrder;
     record._token = text('token');
     record.claimOwner = text('claim_owner');
     record.claimId = text('claim_id');
     return record;
   }
 
-  /** The stored form; maps keep the order of their members. `shorten` leaves out of a row what is kept elsewhere. */
-  toJson(shorten: (row: JsonObject) => JsonObject): object {
+  /** The stored form. `shorten` leaves out of a row what is kept elsewhere. */
+  toJson(shorten: (row: JsonObject) => JsonObject): StoredCart {
     const { flight } = this;
     return {
       items: this.items.map(shorten),
@@ -100,6 +114,11 @@ export class CartRecord {
   /** Names this cart to the shop. */
   get token(): string | undefined {
     return this._token;
+  }
+
+  /** The shop's name for what it has last said of this cart, if it gives one: it need not say that again. */
+  get version(): string | undefined {
+    return this._version;
   }
 
   /** Something has yet to reach the shop. */
@@ -132,14 +151,21 @@ export class CartRecord {
 
   /** Takes what the shop says of this cart, and gives the rows in it; members that it leaves out stay as they were. */
   accept(reply: JsonObject, asNewest: (row: JsonObject) => JsonObject): readonly JsonObject[] {
-    const { cart_token: token, revision, items } = reply;
+    const { cart_token: token, revision, items, version, changes_since: since } = reply;
+    if (since !== undefined && since !== this._version) {
+      this._version = undefined; // the next answer is a whole one
+      throw new FormatError('Changes of another cart');
+    }
     if (typeof token === 'string' && token !== '' && token !== this._token) {
       this._token = token;
       this.claimId = undefined; // it was for the move of another cart
     }
     this.revision = revision ?? this.revision;
     if (!Array.isArray(items)) return [];
-    this.items = objectList(items).map(asNewest);
+    const rows = objectList(items);
+    this._said = since === undefined ? rows : withChanges(this._said, rows);
+    this._version = textOf(version);
+    this.items = this._said.map(asNewest);
     return this.items;
   }
 
@@ -179,7 +205,16 @@ export class CartRecord {
 
 /** The product of a row of the shop. */
 export function rowId(row: JsonObject): number {
-  return intValue(row.id ?? objectMap(row.product).id);
+  return intValue(row.id ?? (isJsonObject(row.product) ? row.product.id : 0));
+}
+
+/** Rows with others in the place of those of the same product, or behind them; one without pieces takes it out. */
+export function withChanges(
+  rows: readonly JsonObject[],
+  changes: readonly JsonObject[],
+): readonly JsonObject[] {
+  const changed = new Map([...rows, ...changes].map((row) => [rowId(row), row]));
+  return [...changed.values()].filter(({ quantity }) => intValue(quantity) > 0);
 }
 
 /** An edit is whole by itself: it must survive whatever else is lost. */
@@ -187,10 +222,12 @@ function asTiles(edits: PendingEdits): PendingEdits {
   return new Map([...edits].map(([id, edit]) => [id, { ...edit, product: tileJson(edit.product) }]));
 }
 
-function readEdits(value: OrderedJson | undefined): PendingEdits {
-  const edits = new Map<number, PendingEdit>();
+/** In the place of an edit that is no longer in `before` stands nothing. */
+function readEdits(value: OrderedJson | undefined, before: PendingEdits = new Map()): PendingEdits {
+  const edits = new Map(before);
   if (!(value instanceof Map)) return edits;
-  for (const member of value.values()) {
+  for (const [key, member] of value) {
+    if (member === null) edits.delete(Number(key));
     const edit = objectMap(plainJson(member));
     const id = intValue(edit.id);
     if (id < 1) continue;

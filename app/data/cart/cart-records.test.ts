@@ -57,13 +57,16 @@ test('what is written for a tap does not grow with the cart, and no product stay
     await expect.poll(() => phone.clock.advance(450).then(() => phone.cart.pending)).toBe(false);
     let bytes = 0;
     phone.onWrite = (_, text) => (bytes += text.length);
-    phone.set(ids[0] ?? 0, 2);
-    await phone.clock.advance(450);
-    expect(phone.atShop[ids[0] ?? 0]).toBe(2);
+    for (const quantity of [2, 3]) {
+      bytes = 0; // what was left of the lines' arrival belongs to the first tap
+      phone.set(ids[0] ?? 0, quantity);
+      await phone.clock.advance(450);
+      expect(phone.atShop[ids[0] ?? 0]).toBe(quantity);
+    }
     return bytes;
   };
   const few = await written(2);
-  expect(await written(60)).toBeLessThan(few * 3);
+  expect(await written(60)).toBeLessThan(few * 1.2);
   const [, ...others] = phone.lines.keys();
   phone.cart.removeWithUndo(new Set(others), () => true);
   await expect.poll(() => phone.clock.advance(450).then(() => phone.texts.size)).toBeLessThan(5);

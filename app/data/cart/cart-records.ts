@@ -1,10 +1,9 @@
 import { intValue, isJsonObject, type JsonObject } from '../../base/json.ts';
-import { type OrderedJson, readOrderedJson, writeOrderedJson } from '../../base/ordered-json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import { tileJson } from '../../domain/tile-json.ts';
 import type { ProductCopies } from '../collections/product-copies.ts';
 import { CartRecord, rowId } from './cart-record.ts';
-import type { SecureCartVault } from './secure-cart-vault.ts';
+import type { StoredCarts } from './stored-carts.ts';
 
 /** Whose cart it is: the text of an account's id, or this. */
 export const guest = 'guest';
@@ -16,11 +15,11 @@ export const notStoredMessage = 'ذخیره تغییرات سبد انجام ن�
 const mostInText = 20;
 
 /**
- * The carts of everybody who has used this device, and the one text in which they are stored. It holds every edit as a
- * whole, but of the shop's rows only how many pieces they are: their products lie beside it, as soon as they do.
+ * The carts of everybody who has used this device, and how they are stored: every edit as a whole, but of the shop's rows
+ * only how many pieces they are. Their products lie beside them, as soon as they do.
  */
 export class CartRecords {
-  private readonly _vault: SecureCartVault;
+  private readonly _carts: StoredCarts;
   private readonly _copies: ProductCopies;
   private readonly _pause: () => Promise<void>;
   private readonly _writes = new SerialChain();
@@ -30,8 +29,8 @@ export class CartRecords {
   private _isBehind = false;
 
   /** `pause` comes before each write. */
-  constructor(vault: SecureCartVault, copies: ProductCopies, pause: () => Promise<void>) {
-    this._vault = vault;
+  constructor(carts: StoredCarts, copies: ProductCopies, pause: () => Promise<void>) {
+    this._carts = carts;
     this._copies = copies;
     this._pause = pause;
   }
@@ -50,15 +49,9 @@ export class CartRecords {
     return [...this._byOwner.values()];
   }
 
-  /**
-   * Reads what earlier runs left; whether there was anything. A text that is no JSON counts as nothing: it will
-   * never heal, and would keep every later cart from being stored.
-   */
+  /** Reads what earlier runs left; whether there was anything. */
   async load(): Promise<boolean> {
-    const value = readOrderedJson((await this._vault.read()) ?? '{}');
-    const accounts = value instanceof Map ? (value.get('accounts') as OrderedJson | undefined) : undefined;
-    const records = accounts instanceof Map ? [...accounts] : [];
-    this._byOwner = new Map(records.map(([owner, record]) => [owner, CartRecord.read(record)]));
+    this._byOwner = await this._carts.read();
     await this._fetchProducts();
     return this._byOwner.size > 0;
   }
@@ -97,12 +90,11 @@ export class CartRecords {
     this._nextWrite = undefined;
     const products = new Map(this.all.flatMap(({ items }) => items.flatMap(productOf)));
     const fresh = [...products].filter(([id, product]) => !this._copies.has(id, product)); // go into the text
-    const accounts = new Map(
+    const carts = new Map(
       [...this._byOwner].map(([owner, record]) => [owner, record.toJson((row) => this._shorten(row))]),
     );
-    const text = writeOrderedJson({ accounts });
     try {
-      await this._vault.write(text);
+      await this._carts.write(carts);
       this._stored = true;
       this._isBehind = false;
     } catch (error) {

@@ -3,7 +3,8 @@ import { openShop } from '../../../sample-shop/server.ts';
 import type { Shop } from '../../../sample-shop/shop.ts';
 import { ProductMemory } from '../../app-state/catalog/product-memory.ts';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
-import { isJsonObject, type JsonObject } from '../../base/json.ts';
+import { type JsonObject, parseObject } from '../../base/json.ts';
+import { writeOrderedJson } from '../../base/ordered-json.ts';
 import { Product } from '../../domain/product.ts';
 import { AuthController, type AuthOptions } from '../../features/sign-in/auth-controller.ts';
 import type {
@@ -17,6 +18,7 @@ import { BoundedHttp } from '../bounded-http.ts';
 import type { CartLine } from '../cart-line.ts';
 import { CloudCart } from '../cloud-cart.ts';
 import { shopOrigin } from '../shop-address.ts';
+import { StoredCarts } from './stored-carts.ts';
 
 const clock = new FakeClock();
 let shop: Shop | undefined;
@@ -138,9 +140,10 @@ export class CartScene {
     return this.requests.splice(0).map(({ name }) => name);
   }
 
-  stored(owner: string | number): JsonObject {
-    const record = JSON.parse(this.texts.get('zelvora.cloud-cart') ?? '{}').accounts?.[owner];
-    return isJsonObject(record) ? record : {};
+  /** What the next run would find of this cart. */
+  async stored(owner: string | number): Promise<JsonObject> {
+    const record = (await new StoredCarts(this._secureStore()).read()).get(String(owner));
+    return parseObject(record && writeOrderedJson(record.toJson((row) => row)));
   }
 
   private _http(): HttpClient {
