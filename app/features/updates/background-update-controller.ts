@@ -75,6 +75,11 @@ export class BackgroundUpdateController extends ChangeNotifier {
     return candidate !== undefined && this._requested.isFor(candidate);
   }
 
+  /** The installer, or the settings that it needs, lie over the application or are about to. */
+  get isHandingOver(): boolean {
+    return this._launching || this._handoffPending;
+  }
+
   /** Now, as offers are dated: in milliseconds since 1970. */
   get offerTime(): number {
     return this._clock.now();
@@ -145,10 +150,10 @@ export class BackgroundUpdateController extends ChangeNotifier {
    * package of the candidate is there; "unavailable": the installer is open already, or the application is not in front.
    */
   async install(): Promise<string> {
-    if (this._launching || this._handoffPending) return 'unavailable';
+    if (this.isHandingOver) return 'unavailable';
     const { candidate } = this.status;
     const result = await this._queue(async () => {
-      if (this._launching || this._handoffPending) return 'unavailable';
+      if (this.isHandingOver) return 'unavailable';
       this._beginOrder();
       try {
         await this._requested.forget();

@@ -103,6 +103,19 @@ test('two taps in a row ask one question and begin one download', async () => {
   state.dispose();
 });
 
+test('one more tap while the installer opens does not say that it failed', async () => {
+  const { state, controller, updates } = await open();
+  updates.conditions.installerMs = 60_000;
+  updates.conditions.metered = false;
+  await expect.poll(() => controller.refresh().then(() => state.ready)).toBe(true);
+  await state.install();
+  const { info } = state;
+  expect(info).toContain('نصب را در پنجرهٔ Android تأیید کنید.');
+  await state.install();
+  expect(state.info).toBe(info);
+  state.dispose();
+});
+
 test('the rate is measured over half a second at least, and forgotten after five without news', async () => {
   const clock = new FakeClock();
   const expired = vi.fn();

@@ -275,6 +275,7 @@ export class UpdateScreenState extends ChangeNotifier {
   }
 
   async install(): Promise<void> {
+    if (this.controller.isHandingOver) return; // one more tap before the installer's window is seen
     this._forget();
     this._around.context.device?.haptic('medium');
     try {
