@@ -1,4 +1,4 @@
-import { type JsonObject, type JsonValue, objectList, textForm } from '../../base/json.ts';
+import { type JsonObject, type JsonValue, objectList, objectMap, textForm } from '../../base/json.ts';
 import { isFilled } from './order-operation.ts';
 
 /** What a shopper chooses on the way to an order. */
@@ -61,8 +61,8 @@ export function pricedChoices(choices: CheckoutChoices): string {
   ]);
 }
 
-/** What the phone keeps of the choices for the next run. */
-export function choicesRecord(choices: CheckoutChoices): JsonObject {
+/** What the phone keeps of the addresses. */
+export function addressRecord(choices: CheckoutChoices): JsonObject {
   const { billing, shipping, addressSelection, addressLocations, differentAddress } = choices;
   const hasPoints = choices.addressLocationsEnabled && isFilled(addressLocations);
   return {
@@ -71,6 +71,25 @@ export function choicesRecord(choices: CheckoutChoices): JsonObject {
     ...(isFilled(addressSelection) && { address_selection: addressSelection }),
     ...(hasPoints && { address_locations: addressLocations }),
     different_address: differentAddress,
+  };
+}
+
+/** What the phone keeps of the choices that belong to this one order. */
+export function orderRecord({ customerNote, shippingMethods, paymentMethod }: CheckoutChoices): JsonObject {
+  return {
+    ...(customerNote !== '' && { customer_note: customerNote }),
+    ...(shippingMethods.size > 0 && { shipping_methods: Object.fromEntries(shippingMethods) }),
+    ...(paymentMethod !== '' && { payment_method: paymentMethod }),
+  };
+}
+
+/** Reads what `orderRecord` has written. */
+export function keptOrder(journal: JsonObject) {
+  const rates = Object.entries(objectMap(journal.shipping_methods));
+  return {
+    customerNote: textForm(journal.customer_note),
+    shippingMethods: new Map(rates.map(([id, rate]) => [id, textForm(rate)])),
+    paymentMethod: textForm(journal.payment_method),
   };
 }
 

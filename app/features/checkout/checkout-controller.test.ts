@@ -49,14 +49,23 @@ describe('at the sample shop', () => {
   test('whoever looks into the cart and comes back finds what was written, and the next order begins without it', async () => {
     const note = { customerNote: 'زنگ نزنید' };
     const checkout = await phone.openReview();
-    checkout.choose({ ...note, billing: { ...checkout.billing, city: 'ری' } });
+    const rates = [...checkout.shippingMethods.keys()].map((id) => [id, 'express'] as const);
+    // Who lives elsewhere can't pay so: the shop hears of the address only later.
+    const ways = { shippingMethods: new Map(rates), paymentMethod: 'delivery' };
+    checkout.choose({ ...note, ...ways, billing: { ...checkout.billing, city: 'ری' } });
     checkout.dispose();
-    const next = await phone.openReview();
-    expect(next).toMatchObject({ ...note, billing: { city: 'ری' } });
+    const next = phone.openCheckout();
+    await next.initialize();
+    expect(await next.quote()).toBe(true);
+    expect(next).toMatchObject({ ...note, ...ways, billing: { city: 'ری' } });
+    next.termsAccepted = true;
     await next.submit();
+    expect(phone.orders).toMatchObject([{ payment_method_title: 'پرداخت هنگام تحویل' }]);
     next.dispose();
     phone.fillCart(1);
-    expect(await phone.openReview()).toMatchObject({ customerNote: '', billing: { city: 'ری' } });
+    const another = phone.openCheckout();
+    await another.initialize();
+    expect(another).toMatchObject({ customerNote: '', paymentMethod: '', billing: { city: 'ری' } });
   });
 
   test.each([

@@ -15,11 +15,13 @@ import { requestUuid } from '../../base/uuid.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { neverArrived } from '../../data/session/never-arrived.ts';
 import {
+  addressRecord,
   type CheckoutChoices,
-  choicesRecord,
+  keptOrder,
   mergedCoupons,
   type NewChoices,
   offeredRates,
+  orderRecord,
   pricedChoices,
   quoteRequest,
 } from './checkout-choices.ts';
@@ -163,16 +165,23 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     await this._run(false, async () => {
       const journal = await this._readJournal();
       if (this.disposed) return;
+      const kept = keptOrder(journal);
       this._keep({
         billing: objectMap(journal.billing),
         shipping: objectMap(journal.shipping),
         addressSelection: this.savedAddressesEnabled ? objectMap(journal.address_selection) : {},
         addressLocations: this.addressLocationsEnabled ? objectMap(journal.address_locations) : {},
         differentAddress: journal.different_address === true,
-        customerNote: textForm(journal.customer_note),
+        ...kept,
       });
-      if (this.operation) await this._readOutcome(this.operation);
-      else await this._load();
+      if (this.operation) {
+        await this._readOutcome(this.operation);
+        return;
+      }
+      await this._load();
+      // What is offered hangs on the address, of which the shop hears with the first question for a price.
+      const { shippingMethods, paymentMethod } = kept;
+      this._keep({ shippingMethods: new Map([...this.shippingMethods, ...shippingMethods]), paymentMethod });
     });
   }
 
@@ -388,12 +397,11 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
 
   private _save(withOperation = true): Promise<void> {
     this._hasUnsavedChoices = false;
-    const { operation, rejection, customerNote, _seenOrder: seen } = this;
+    const { operation, rejection, _seenOrder: seen } = this;
     const order = withOperation ? operation : undefined;
     const journal: JsonObject = {
-      ...choicesRecord(this),
-      // What was written to an order belongs to no other.
-      ...(!this.receipt && customerNote !== '' && { customer_note: customerNote }),
+      ...addressRecord(this),
+      ...(!this.receipt && orderRecord(this)),
       ...((order ?? seen) && { operation: { ...(order ?? seen) } }),
       ...((order ? this._isReceiptShown : seen) && { receipt_seen: true }),
       ...(withOperation && rejection && { rejection: { ...rejection } }),
