@@ -152,6 +152,20 @@ describe('a confirmation in the bot', () => {
     expect(login.phase).toBe(phase);
   });
 
+  test('is found although the line loses a question about it', async () => {
+    const login = await enter(telegram);
+    const lost = scene.hold(`${messaging}/status`);
+    await scene.clock.advance(2000);
+    const check = login.check(seen);
+    lost.fail();
+    await check;
+    expect([login.phase, scene.auth.busy]).toEqual(['waiting', true]);
+    scene.shop.on(`${messaging}/status`, { body: { state: 'approved' } });
+    await scene.clock.advance(2000);
+    await login.check(seen);
+    expect(login.phase).toBe('signedIn');
+  });
+
   test('is found although the clock was set back meanwhile', async () => {
     const login = await enter(telegram);
     scene.shop.on(`${messaging}/status`, { body: { state: 'approved' } });

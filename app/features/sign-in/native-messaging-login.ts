@@ -174,7 +174,9 @@ export class NativeMessagingLogin extends ChangeNotifier {
       } else if (state === 'denied' || state === 'expired' || state === 'consumed') this._finish(state);
       else if (state !== 'pending') this._finish('failed');
     } catch (error) {
-      this._fail(error);
+      // A question that the line has lost decides nothing: the next one is due in a moment.
+      const isStillOpen = this._phase === 'waiting' && !(error instanceof AuthFailure);
+      if (!isStillOpen) this._fail(error);
     } finally {
       this._polling = false;
     }
