@@ -8,6 +8,8 @@ const rounds = 5;
 const tapMs = 2500;
 /** The same for a start. */
 const startMs = 6000;
+/** The same one goes on and off. */
+const heart = '[data-product] button[aria-label$="علاقه‌ها"]';
 
 interface Cost {
   /** Milliseconds of the processor's time that the page's one thread took: a busy machine adds none. */
@@ -65,11 +67,24 @@ async function startAgain({ host, address, page: former }: SignedInPhone): Promi
   return cost;
 }
 
+/** Looks through all favourites: from then on the phone knows what each of them is. */
+async function browseFavorites({ page, rest }: SignedInPhone): Promise<void> {
+  await rest(12_000); // the offline catalog, from which most of them come
+  await page.getByRole('navigation').getByText('علاقه‌ها', { exact: true }).dispatchEvent('click');
+  await page.locator(`${heart}:visible`).first().waitFor();
+  await page.mouse.move(180, 500);
+  for (let turn = 0; turn < 20; turn++) {
+    await page.mouse.wheel(0, 900);
+    await page.waitForTimeout(150);
+  }
+  await rest();
+}
+
 /** Beside each other and in turn, so that whatever else the machine does meets both. */
 async function compare(
   phones: readonly SignedInPhone[],
   act: Act,
-): Promise<{ ratio: number; written: number }> {
+): Promise<{ ratio: number; written: readonly number[] }> {
   const costs = phones.map((): Cost[] => []);
   for (let round = 0; round < rounds; round++) {
     for (const [index, phone] of phones.entries()) {
@@ -79,7 +94,7 @@ async function compare(
   }
   if (process.env.BENCH_DETAILS) console.log(costs);
   const [small = 0, large = 0] = costs.map((all) => median(all.map(({ work }) => work)));
-  return { ratio: large / small, written: median(costs.at(-1)?.map(({ written }) => written) ?? []) };
+  return { ratio: large / small, written: costs.at(-1)?.map(({ written }) => written) ?? [] };
 }
 
 /** A shopper of ten years does what somebody does who has just begun. */
@@ -95,7 +110,7 @@ async function run(): Promise<readonly Figure[]> {
       await page.locator(`${sight}:visible`).first().waitFor();
     }
   };
-  const heart = '[data-product] button[aria-label$="علاقه‌ها"]'; // the same one goes on and off
+  await Promise.all(phones.map(browseFavorites));
   const more = 'button[aria-label="افزایش تعداد"]';
   await open('جستجو', heart);
   const favorite = await compare(phones, press(heart));
@@ -104,9 +119,9 @@ async function run(): Promise<readonly Figure[]> {
   for (const { page } of phones) await page.goto('about:blank');
   const start = await compare(phones, startAgain);
   return [
-    { name: 'favorite-of-900-kilobytes', value: favorite.written, goal: 20 },
+    { name: 'favorite-of-900-kilobytes', value: Math.max(...favorite.written), goal: 10 },
     { name: 'favorite-of-900-work', value: favorite.ratio, goal: 1.3 },
-    { name: 'cart-of-300-kilobytes', value: piece.written, goal: 50 },
+    { name: 'cart-of-300-kilobytes', value: median(piece.written), goal: 50 },
     // The shop answers with all lines each time.
     { name: 'cart-of-300-work', value: piece.ratio, goal: 1.7 },
     { name: 'start-with-900-work', value: start.ratio, goal: 1.3 },
