@@ -1,7 +1,7 @@
 import { buildSettings } from '../../base/build-settings.ts';
-import { type Clock, systemClock } from '../../base/clock.ts';
+import { type Clock, delay, systemClock } from '../../base/clock.ts';
 import { ConnectionError } from '../../base/errors.ts';
-import { BoundedHttp } from '../../data/bounded-http.ts';
+import { BoundedHttp, type CompleteResponse } from '../../data/bounded-http.ts';
 import { freshUntil } from '../../data/images/fresh-until.ts';
 import { ImageFileStore } from '../../data/images/image-file-store.ts';
 import { shopOrigin } from '../../data/shop-address.ts';
@@ -9,6 +9,8 @@ import type { Platform } from '../../platform/platform.ts';
 
 const disk = { folder: 'map-tiles', maxFiles: 20_000, maxBytes: 67_108_864 };
 const largestTile = 2_097_152;
+/** Before a lost tile is asked for again. */
+const waits = [500, 1500];
 /** Map services want to know who asks. */
 const userAgent = `Zelvora/0.1 (${buildSettings.applicationId}; ${shopOrigin})`;
 
@@ -40,12 +42,7 @@ export class MapTiles {
     const stored = await this._store.read(url);
     if (stored && stored.validUntil > this._clock.now()) return stored.bytes;
     try {
-      const { status, headers, body } = await this._http.send(
-        'GET',
-        url,
-        { 'User-Agent': userAgent, ...(stored?.etag && { 'If-None-Match': stored.etag }) },
-        { maxBytes: largestTile, signal },
-      );
+      const { status, headers, body } = await this._ask(url, stored?.etag, signal);
       const bytes = status === 304 && stored ? stored.bytes : status === 200 ? body : undefined;
       if (!bytes) throw new ConnectionError(`The map service answered ${status}`, { url });
       const validUntil = freshUntil(headers, this._clock.now());
@@ -55,6 +52,24 @@ export class MapTiles {
     } catch (error) {
       if (stored) return stored.bytes;
       throw error;
+    }
+  }
+
+  /** A tile that the line loses would leave a hole for as long as the shopper looks at it. */
+  private async _ask(
+    url: string,
+    etag: string | undefined,
+    signal: AbortSignal | undefined,
+  ): Promise<CompleteResponse> {
+    const headers = { 'User-Agent': userAgent, ...(etag && { 'If-None-Match': etag }) };
+    for (let attempt = 0; ; attempt++) {
+      try {
+        return await this._http.send('GET', url, headers, { maxBytes: largestTile, signal });
+      } catch (error) {
+        const wait = waits[attempt];
+        if (wait === undefined || !(error instanceof ConnectionError) || error.aborted) throw error;
+        await delay(this._clock, wait, signal);
+      }
     }
   }
 

@@ -100,6 +100,21 @@ describe('the book of an account', () => {
     expect(phone.takeNames()).toEqual([]);
   });
 
+  test.each([
+    ['the answer', loseAnswer, 2],
+    ['the write', async () => Promise.reject(new ConnectionError('Offline')), 3],
+  ])('where the line loses only %s, the outcome is found out by itself', async (_, lose, asked) => {
+    const list = await repository.list();
+    phone.takeNames();
+    phone.onRequest = (name, ask) => {
+      phone.onRequest = (_, next) => next();
+      return lose(name, ask);
+    };
+    expect(await repository.save(list, undefined, home)).toMatchObject({ label: 'خانه' });
+    expect(phone.takeNames()).toHaveLength(asked);
+    expect((await repository.list()).items).toHaveLength(1);
+  });
+
   test('what another device has changed is not overwritten, and the refusal frees the book', async () => {
     const list = await repository.list();
     const added = await repository.save(list, undefined, home);

@@ -123,12 +123,12 @@ test('after a save without an answer only the way back is open, and the book set
   const { editor } = await edit();
   editor.change('city', 'کرج');
   phone.onRequest = async (name, ask) => {
-    const answer = await ask();
-    if (name.startsWith('PATCH')) throw new ConnectionError('Answer lost');
-    return answer;
+    if (name.startsWith('PATCH')) await ask();
+    throw new ConnectionError('No answer');
   };
   await editor.save();
   expect(editor).toMatchObject({ unsettled: true, error: offline, notice: undefined });
+  phone.onRequest = (_, ask) => ask();
   const book = new SavedAddressesState(repository);
   await book.run();
   expect(book).toMatchObject({ pending: true, busy: false, error: undefined });

@@ -58,6 +58,10 @@ function AddressBook(props: SavedAddressesScreenProps) {
     void state.run();
     return () => state.dispose();
   }, [state]);
+  // What the shopper has to see to stands above the addresses, however many there are.
+  useEffect(() => {
+    if (pending || error !== undefined) position.jumpTo(0);
+  }, [position, pending, error]);
   const ways = useAddressWays(state, props);
   return (
     <div className={styles.page}>
