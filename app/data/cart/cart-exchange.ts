@@ -1,4 +1,4 @@
-import { isJsonObject, type JsonObject, type JsonValue, objectList, objectMap } from '../../base/json.ts';
+import { isJsonObject, type JsonObject, type JsonValue, objectList } from '../../base/json.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import { mergeProductPresentationSnapshot } from '../../domain/merge-product-presentation-snapshot.ts';
 import { Product } from '../../domain/product.ts';
@@ -149,7 +149,7 @@ export class CartExchange {
 
   /** A cart knows the price and the stock of its products, but not all their photos and texts. */
   private _learnFrom(rows: readonly JsonObject[]): void {
-    const products = rows.map(({ product }) => new Product(objectMap(product)));
+    const products = rows.map(({ product }) => new Product(isJsonObject(product) ? product : {}));
     this._productIndex.remember(
       products
         .filter(({ id }) => id > 0)

@@ -1,4 +1,5 @@
-import { useHub } from '../../../app-state/hub-scope.tsx';
+import { useMemo } from 'react';
+import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { persianDigits } from '../../../base/digits.ts';
 import { Switcher } from '../../../design/switcher.tsx';
 import { ZvMoneyText } from '../../../design/text/money-text.tsx';
@@ -12,14 +13,22 @@ import styles from './cart-summary.module.css';
 
 /** Below the list: what everything comes to, how cart and shop agree, and the way on. */
 export function CartSummary({ screen }: { screen: CartScreenState }) {
-  const { total, currency, isKnown, offersCheckout, unavailable, short } = useHub((hub) => ({
-    total: hub.cartTotal,
-    currency: hub.cartTotalCurrency,
-    isKnown: hub.bootstrapKnown,
-    offersCheckout: hub.capability('native_checkout'),
-    unavailable: [...hub.cartLines.values()].filter(({ product }) => !product.purchasable).length,
-    short: [...hub.cartLines.values()].filter(isShort).length,
+  const hub = useAppState();
+  const { lines, isKnown, offersCheckout } = useHub((state) => ({
+    lines: state.cartLines,
+    isKnown: state.bootstrapKnown,
+    offersCheckout: state.capability('native_checkout'),
   }));
+  // The hub has news all the time, but mostly not of the lines, which may be many.
+  const { total, currency, unavailable, short } = useMemo(() => {
+    const all = [...lines.values()];
+    return {
+      total: hub.cartTotal,
+      currency: hub.cartTotalCurrency,
+      unavailable: all.filter(({ product }) => !product.purchasable).length,
+      short: all.filter(isShort).length,
+    };
+  }, [hub, lines]);
   const maySignIn = useHub(() => screen.maySignIn);
   const isBusy = useListenable(screen, ({ checkingOut }) => checkingOut);
   const mayGoOn = unavailable === 0 && (offersCheckout || maySignIn || !isKnown);
