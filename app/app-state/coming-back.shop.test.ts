@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { shopNames } from '../../host/shop-names.ts';
 import { createTestPlatform, type TestPlatform } from '../../host/test-platform.testing.ts';
 import { type SampleShop, startSampleShop } from '../../sample-shop/server.ts';
+import type { ShopEvent } from '../../sample-shop/state/shop-events.ts';
 import { FakeClock } from '../base/fake-clock.testing.ts';
 import { StoreRepository } from '../data/store-repository.ts';
 import type { HttpRequest, HttpResponse } from '../platform/platform.ts';
@@ -85,9 +86,9 @@ async function live(): Promise<void> {
   else await clock.advance(100);
 }
 
-/** Lets the application live until something is so. */
+/** Lets the application live until something is so; every two minutes it looks at everything. */
 async function until(isSo: () => boolean): Promise<void> {
-  for (const end = clock.monotonic() + 60_000; !isSo(); await live()) {
+  for (const end = clock.monotonic() + 130_000; !isSo(); await live()) {
     if (clock.monotonic() > end) throw new Error(`Never came true: ${isSo}`);
   }
 }
@@ -161,6 +162,24 @@ test('a price that changed while nobody listened is soon right wherever it is se
   expect(asked.filter((path) => /^\/products\/\d+$/.test(path)).length).toBeLessThanOrEqual(4);
   tab.set({ offstage: false, still: false });
   await until(() => priceOf(hidden) === 7000);
+});
+
+test('of a list in sight only what the shop has sold meanwhile is read, and soon also what it did not tell', async () => {
+  await signIn();
+  const [sold = 0, untold = 0] = favorites;
+  for (const id of favorites.slice(0, 10)) state.inSight.show(id, new ViewPlace());
+  await rest();
+  const { catalog } = sample.shop;
+  await comeBack(() => catalog.change(sold, { price: 7000 }));
+  expect(asked.filter((path) => /^\/products\/\d+$/.test(path))).toEqual([`/products/${sold}`]);
+  expect(priceOf(sold)).toBe(7000);
+
+  await comeBack(() => {
+    const publish = vi.spyOn(sample.shop.events, 'publish').mockReturnValue({} as ShopEvent);
+    catalog.change(untold, { price: 8000 });
+    publish.mockRestore();
+  });
+  await until(() => priceOf(untold) === 8000);
 });
 
 test('of a great many favourites the first are there at once, the others as the list nears its end', async () => {

@@ -1,3 +1,4 @@
+import type { Clock } from '../../base/clock.ts';
 import type { CatalogReadRetry } from '../../data/catalog-read-retry.ts';
 import type { PdpViewerPresence } from '../../data/live/pdp-viewer-presence.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
@@ -15,6 +16,7 @@ import type { BootstrapLoad } from './bootstrap-load.ts';
 import type { DeviceReport } from './device-report.ts';
 
 interface Surroundings {
+  readonly clock: Clock;
   readonly auth: AuthController;
   readonly clientSupport: ClientSupportController;
   readonly bootstrap: Bootstrap;
@@ -22,7 +24,7 @@ interface Surroundings {
   readonly presence: PdpViewerPresence;
   readonly readRetry: Pick<CatalogReadRetry, 'reset'>;
   readonly collections: Collections;
-  readonly live: Pick<LiveConnections, 'connect'>;
+  readonly live: Pick<LiveConnections, 'connect' | 'unbroken'>;
   readonly stories: StoryFeed;
   readonly pushes: PushServices;
   readonly news: Pick<AccountNews, 'refreshInbox'>;
@@ -31,10 +33,15 @@ interface Surroundings {
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
 }
 
+/** Whoever was away no longer than this has missed no more than somebody who has stayed. */
+const longestMoment = 30_000;
+
 /** Whether the application is in front of the shopper, and what leaving and coming back mean for everything else. */
 export class Lifecycle {
   private readonly _hub: Surroundings;
   private _isForeground = true;
+  /** When the shopper left, and on which websocket the shop spoke then. */
+  private _left: { readonly at: number; readonly line: number | undefined } | undefined;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
@@ -46,15 +53,20 @@ export class Lifecycle {
 
   /** Every return renews what may have changed, also when the application had not quite left. */
   set(foreground: boolean): void {
-    const { auth, clientSupport, readRetry, collections, live } = this._hub;
+    const { clock, auth, clientSupport, readRetry, collections, live } = this._hub;
     this._isForeground = foreground;
     auth.setNativeAccountForeground(foreground);
     clientSupport.setForeground(foreground);
     this.syncPresence();
-    if (!foreground) readRetry.reset();
+    if (!foreground) {
+      readRetry.reset();
+      this._left ??= { at: clock.now(), line: live.unbroken };
+    }
     collections.foreground = foreground;
     live.connect();
-    if (foreground) this._resume();
+    if (!foreground) return;
+    this._resume();
+    this._left = undefined;
   }
 
   /** The shop tells how many look at a product. */
@@ -75,6 +87,14 @@ export class Lifecycle {
     }
   }
 
+  /** The shopper was away for a moment, in which the shop went on telling what it sells. */
+  private get _hasHeardAll(): boolean {
+    const { clock, live } = this._hub;
+    if (this._left?.line === undefined || this._left.line !== live.unbroken) return false;
+    const away = clock.now() - this._left.at;
+    return away >= 0 && away < longestMoment;
+  }
+
   private _resume(): void {
     const { auth, bootstrapLoad, collections, stories, pushes, news, report, safety, replica } = this._hub;
     stories.syncPush();
@@ -88,7 +108,7 @@ export class Lifecycle {
     else void bootstrapLoad.run({ collections: false });
     void report.send();
     collections.invalidate({ cart: false });
-    void safety.check({ cart: true });
+    void safety.check({ cart: true, heardAll: this._hasHeardAll });
     replica.schedule();
     if (auth.hasAccount) auth.refreshProfile().catch(() => undefined); // then the last known profile stays
   }

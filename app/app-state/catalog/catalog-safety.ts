@@ -25,6 +25,13 @@ interface Surroundings {
   readonly notify: () => void;
 }
 
+interface Look {
+  /** The cart is read as well, once it is known whether its products are old. */
+  readonly cart?: boolean;
+  /** Nobody has missed anything since the last look: what the shop has told meanwhile is all there was. */
+  readonly heardAll?: boolean;
+}
+
 /**
  * Finds out whether the shop has told of a change and nobody heard it. One page of the catalog shows whether it has
  * moved at all since everything was read or doubted; only then everything is doubted anew.
@@ -33,14 +40,16 @@ export class CatalogSafety {
   private readonly _hub: Surroundings;
   private readonly _checks = new PassLoop(() => this._check());
   private _wantsCart = false;
+  private _isSuspicious = false;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
   }
 
-  /** With `cart` that is read as well, once it is known whether its products are old. Never fails. */
-  check({ cart = false } = {}): Promise<void> {
+  /** Never fails. */
+  check({ cart = false, heardAll = false }: Look = {}): Promise<void> {
     this._wantsCart ||= cart;
+    this._isSuspicious ||= !heardAll;
     return this._checks.request();
   }
 
@@ -49,6 +58,8 @@ export class CatalogSafety {
     const moment = marks.now();
     const { account } = moment;
     const { pageSource } = listing;
+    const isSuspicious = this._isSuspicious;
+    this._isSuspicious = false;
     const page = await this._readPage(pageSource);
     const revision = page?.revision;
     const { since } = stale;
@@ -58,13 +69,10 @@ export class CatalogSafety {
       listing.connectionChecked(true);
       notify();
     }
-    if (
-      revision !== undefined &&
-      revision === since?.revision &&
-      isAccountCurrent &&
-      account === since.account
-    ) {
-      this._readWhatFailed(revision);
+    const isKnown = since?.revision !== undefined && isAccountCurrent && account === since.account;
+    if (page?.revision !== undefined && isKnown && (revision === since.revision || !isSuspicious)) {
+      if (isCatalogCurrent) snapshot.give(page, pageSource);
+      this._readWhatFailed(page.revision);
       if (this._takeWish()) cart.invalidate();
       return;
     }

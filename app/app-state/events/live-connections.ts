@@ -52,6 +52,8 @@ export class LiveConnections {
   private readonly _shopper: ShopperEvents;
   private readonly _catalog: CatalogEvents;
   private readonly _account: AccountEvents;
+  /** How many websockets there have been. */
+  private _connections = 0;
   /** The websocket was missed: since then the shop may have told what nobody heard. */
   private _mayHaveMissedNews = false;
   private _caughtUpAt = Number.NEGATIVE_INFINITY;
@@ -88,6 +90,11 @@ export class LiveConnections {
   /** Somebody tells what happens to the account, so that nobody has to ask for it. */
   get hearsAccount(): boolean {
     return this._account.live || this._shopper.connected;
+  }
+
+  /** As long as this stays the same, the shop has told of all that has changed; nothing while it can't. */
+  get unbroken(): number | undefined {
+    return this._shopper.connected ? this._connections : undefined;
   }
 
   /** Brings every connection in line with what the shop offers, who is signed in and whether anybody looks. */
@@ -138,6 +145,7 @@ export class LiveConnections {
 
   private _connectionChanged(connected: boolean): void {
     if (connected) {
+      this._connections++;
       this._catalog.stop();
       if (this._mayHaveMissedNews) {
         this._parts.reconnects.value++;
