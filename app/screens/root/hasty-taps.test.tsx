@@ -145,26 +145,25 @@ test('what is made for it counts each quick tap as long as it does the same', as
   expect(pressed).toEqual(['کاهش', 'کاهش', 'کاهش']);
 });
 
-/** A press on the button brings a field that has the focus, and words in the button's place. */
-function NextField() {
-  const [isOpen, setOpen] = useState(false);
-  if (!isOpen) {
-    return (
-      <button type="button" style={place} onClick={() => setOpen(true)}>
-        دریافت کد
-      </button>
-    );
-  }
+/** A button that gives way to something else. */
+function GivesWay({ to }: { to: ReactNode }) {
+  const [isPressed, setPressed] = useState(false);
+  if (isPressed) return to;
   return (
+    <button type="button" style={place} onClick={() => setPressed(true)}>
+      ادامه
+    </button>
+  );
+}
+
+test('one more tap does not take the keyboard from the field that the first one has brought', async () => {
+  const next = (
     <>
       <input aria-label="کد" ref={(field) => field?.focus()} />
       <p style={place}>کد را وارد کنید</p>
     </>
   );
-}
-
-test('one more tap does not take the keyboard from the field that the first one has brought', async () => {
-  const { finger, screen } = await open(<NextField />);
+  const { finger, screen } = await open(<GivesWay to={next} />);
   await finger.tap(screen.getByRole('button').element());
   const field = screen.getByRole('textbox');
   await expect.element(field).toHaveFocus();
@@ -172,6 +171,21 @@ test('one more tap does not take the keyboard from the field that the first one 
   await expect.element(field).toHaveFocus();
   await finger.again(900);
   await expect.element(field).not.toHaveFocus();
+});
+
+test('a field that comes in the place of a button is entered by a tap that is meant, and by quick ones then', async () => {
+  const { finger, screen } = await open(<GivesWay to={<input aria-label="طبقه" style={place} />} />);
+  await finger.tap(screen.getByRole('button').element());
+  const field = screen.getByRole('textbox');
+  await expect.element(field).toBeVisible();
+  await finger.again(150);
+  await expect.element(field).not.toHaveFocus();
+  let taps = 0;
+  field.element().addEventListener('click', () => taps++);
+  await finger.again(900);
+  await finger.again(150);
+  await expect.element(field).toHaveFocus();
+  expect(taps).toBe(2);
 });
 
 test('a label and its box hear of one tap, and a second one does not take it back', async () => {

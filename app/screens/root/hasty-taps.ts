@@ -8,6 +8,7 @@ const blindMs = 300;
 
 /** What the finger touched last while it could see. */
 interface SeenTap extends Pick<MouseEvent, 'clientX' | 'clientY'> {
+  readonly aim: Element;
   readonly name: string;
   readonly place: DOMRect | undefined;
 }
@@ -33,8 +34,10 @@ export function dropHastyTaps(): () => void {
     // Two clicks of a mouse belong together when the system says so.
     const isSoon = timeStamp - lifted < pause && (pointerType !== 'mouse' || tap.detail > 1);
     const isSame = seen !== undefined && isSameSpot(tap, seen) && isWithin(tap, seen.place);
-    const isMeant =
-      isField(pressed ?? target) || (nameOf(pressed) === seen?.name && target.closest('[data-repeats]'));
+    const aim = pressed ?? target;
+    const isMeant = isField(aim)
+      ? aim === seen?.aim
+      : nameOf(pressed) === seen?.name && target.closest('[data-repeats]');
     const isOnlyComing = target.closest('[data-switch=in]') !== null;
     return (isSoon || isOnlyComing) && isSame && !isMeant;
   };
@@ -45,7 +48,8 @@ export function dropHastyTaps(): () => void {
     if (isHasty) return true;
     const { clientX, clientY } = tap;
     const pressed = pressedBy(target);
-    seen = { clientX, clientY, name: nameOf(pressed), place: pressed?.getBoundingClientRect() };
+    const place = pressed?.getBoundingClientRect();
+    seen = { clientX, clientY, aim: pressed ?? target, name: nameOf(pressed), place };
     return decisive.isUnread(pressed, press.timeStamp);
   };
 
