@@ -50,12 +50,34 @@ test('a page that was asked for before the list began anew is dropped', async ()
   pages = [[6, 5], [4, 3], [2]];
   scene.auth.accountInvalidated('order.updated');
   await settle();
-  expect([shown(), state.loading, state.loadingMore]).toEqual([[6, 5], false, false]);
+  expect([shown(), state.loading, state.loadingMore]).toEqual([[6, 5, 4], false, false]);
   late.give(bodyOf(2));
   await more;
-  expect(shown()).toEqual([6, 5]);
+  expect(shown()).toEqual([6, 5, 4]);
   await state.load({ next: true });
   expect(shown()).toEqual([6, 5, 4, 3]);
+});
+
+test.each([
+  ['a new order comes above the ones that were read', [6, 5], [6, 5, 4, 3]],
+  ['an order has changed', [5, 4], [5, 4, 3]],
+  ['one is gone, so that another may be missing further down', [5, 3], [5, 3]],
+  ['more have come than fit on a page', [9, 8], [9, 8]],
+])('whoever reads older orders stays with them while there is no gap: %s', async (_, first, orders) => {
+  await state.start();
+  await state.load({ next: true });
+  const later = scene.hold(path);
+  scene.auth.accountInvalidated('order.updated');
+  await later.asked;
+  expect([shown(), state.loading]).toEqual([[5, 4, 3], false]);
+  pages = [first, [3], [2]];
+  later.give(bodyOf(1));
+  await settle();
+  expect([shown(), state.hasMore]).toEqual([orders, true]);
+  // Only what the shopper asks for begins at the top.
+  answer();
+  await state.load();
+  expect(shown()).toEqual(first);
 });
 
 test('without the shop the last answer is shown as such; success takes an old failure away', async () => {

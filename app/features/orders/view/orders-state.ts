@@ -63,8 +63,8 @@ export class OrdersState extends ChangeNotifier {
     return this.load();
   }
 
-  /** Reads the first page, or with `next` the one after the last. */
-  async load({ next = false } = {}): Promise<void> {
+  /** Reads the first page, or with `next` the one after the last. `quietly` leaves the shopper at her place. */
+  async load({ next = false, quietly = false } = {}): Promise<void> {
     const { _auth: auth } = this;
     const session = auth.sessionIdentity;
     if (!auth.privateContextAllowed) return;
@@ -72,14 +72,21 @@ export class OrdersState extends ChangeNotifier {
     // After a reload, an older answer of whichever page would leave a gap in the list.
     const run = next ? this._reloads.join() : this._reloads.next();
     this._loadingMore = next;
+    const keepsPlace = quietly && this._orders.length > 0 && session === this._listSession;
     if (!next) {
-      this._loading = true;
+      this._loading = !keepsPlace;
       this._error = undefined;
     }
     this.notifyListeners();
     try {
       const answer = await auth.orders(next ? this._page + 1 : 1);
-      if (!run.stale && auth.sessionIdentity === session) this._take(answer, next, session);
+      if (!run.stale && auth.sessionIdentity === session) {
+        if (next) this._append(answer);
+        else this._begin(answer, keepsPlace);
+        this._cached = answer.cached === true;
+        this._listSession = session;
+        this._error = undefined;
+      }
     } catch (error) {
       if (!run.stale) {
         this._error = error instanceof AuthFailure ? error.message : 'دریافت سفارش‌ها انجام نشد.';
@@ -97,21 +104,42 @@ export class OrdersState extends ChangeNotifier {
     super.dispose();
   }
 
-  private _take(answer: JsonObject, next: boolean, session: string | undefined): void {
-    const orders = listedObjects(answer.items).map((order) => new Order(order));
-    const known = new Set(next ? this._orders.map(({ id }) => id) : []);
-    this._orders = next ? [...this._orders, ...orders.filter(({ id }) => !known.has(id))] : orders;
-    this._page = next ? this._page + 1 : 1;
-    this._hasMore = objectMap(answer.pagination).has_more === true;
-    this._cached = answer.cached === true;
-    this._listSession = session;
-    this._error = undefined;
+  private _append(answer: JsonObject): void {
+    const known = new Set(this._orders.map(({ id }) => id));
+    this._orders = [...this._orders, ...readOrders(answer).filter(({ id }) => !known.has(id))];
+    this._page++;
+    this._hasMore = hasMore(answer);
+  }
+
+  private _begin(answer: JsonObject, keepsPlace: boolean): void {
+    const newest = readOrders(answer);
+    const older = keepsPlace ? olderThan(newest, this._orders) : [];
+    this._orders = [...newest, ...older];
+    if (older.length > 0) return;
+    this._page = 1;
+    this._hasMore = hasMore(answer);
   }
 
   private _followAccount(): void {
     const { hasAccount, accountRevision } = this._auth;
     if (!hasAccount || accountRevision === this._seenRevision) return;
     this._seenRevision = accountRevision;
-    void this.load();
+    void this.load({ quietly: true });
   }
+}
+
+function readOrders(answer: JsonObject): readonly Order[] {
+  return listedObjects(answer.items).map((order) => new Order(order));
+}
+
+function hasMore(answer: JsonObject): boolean {
+  return objectMap(answer.pagination).has_more === true;
+}
+
+/** What follows the newest orders in a list of before; nothing when the two do not fit together without a gap. */
+function olderThan(newest: readonly Order[], known: readonly Order[]): readonly Order[] {
+  const ids = new Set(newest.map(({ id }) => id));
+  const end = known.findLastIndex(({ id }) => ids.has(id)) + 1;
+  const isWhole = known.slice(0, end).every(({ id }) => ids.has(id));
+  return end > 0 && isWhole ? known.slice(end) : [];
 }
