@@ -195,7 +195,7 @@ export class HubDuties {
       auth: this.auth,
       reconnects: stored.reconnects,
     });
-    this.live.followForeground();
+    this.live.followShopper();
     this.presence = new PdpViewerPresence({
       write: (productId, tabId, active) => repository.writeViewerPresence(productId, tabId, active),
       onTarget: (productId) => this.live.setPresenceProduct(productId),

@@ -1,4 +1,4 @@
-import type { Clock } from '../../base/clock.ts';
+import type { Clock, Timer } from '../../base/clock.ts';
 import type { CatalogReadRetry } from '../../data/catalog-read-retry.ts';
 import type { PdpViewerPresence } from '../../data/live/pdp-viewer-presence.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
@@ -24,7 +24,7 @@ interface Surroundings {
   readonly presence: PdpViewerPresence;
   readonly readRetry: Pick<CatalogReadRetry, 'reset'>;
   readonly collections: Collections;
-  readonly live: Pick<LiveConnections, 'connect' | 'unbroken'>;
+  readonly live: Pick<LiveConnections, 'connect' | 'followShopper' | 'unbroken'>;
   readonly stories: StoryFeed;
   readonly pushes: PushServices;
   readonly news: Pick<AccountNews, 'refreshInbox'>;
@@ -40,8 +40,10 @@ const longestMoment = 30_000;
 export class Lifecycle {
   private readonly _hub: Surroundings;
   private _isForeground = true;
+  private _isNear = true;
   /** When the shopper left, and on which websocket the shop spoke then. */
   private _left: { readonly at: number; readonly line: number | undefined } | undefined;
+  private _farewell: Timer | undefined;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
@@ -51,22 +53,33 @@ export class Lifecycle {
     return this._isForeground;
   }
 
+  /** The shopper is there, or has left only a moment ago. */
+  get isNear(): boolean {
+    return this._isNear;
+  }
+
   /** Every return renews what may have changed, also when the application had not quite left. */
   set(foreground: boolean): void {
     const { clock, auth, clientSupport, readRetry, collections, live } = this._hub;
+    const left = this._left;
+    if (left && Math.abs(clock.now() - left.at) >= longestMoment) this._goAway(); // no timer tells if the page stood still
+    const wasNear = this._isNear;
     this._isForeground = foreground;
+    if (foreground) {
+      this._isNear = true;
+      this._left = undefined;
+      this._farewell?.cancel();
+    } else if (!left) {
+      this._left = { at: clock.now(), line: live.unbroken };
+      this._farewell = clock.after(longestMoment, () => this._goAway());
+    }
     auth.setNativeAccountForeground(foreground);
     clientSupport.setForeground(foreground);
     this.syncPresence();
-    if (!foreground) {
-      readRetry.reset();
-      this._left ??= { at: clock.now(), line: live.unbroken };
-    }
+    if (!foreground) readRetry.reset();
     collections.foreground = foreground;
     live.connect();
-    if (!foreground) return;
-    this._resume();
-    this._left = undefined;
+    if (foreground) this._resume(wasNear && left?.line !== undefined && left.line === live.unbroken);
   }
 
   /** The shop tells how many look at a product. */
@@ -87,15 +100,13 @@ export class Lifecycle {
     }
   }
 
-  /** The shopper was away for a moment, in which the shop went on telling what it sells. */
-  private get _hasHeardAll(): boolean {
-    const { clock, live } = this._hub;
-    if (this._left?.line === undefined || this._left.line !== live.unbroken) return false;
-    const away = clock.now() - this._left.at;
-    return away >= 0 && away < longestMoment;
+  private _goAway(): void {
+    this._isNear = false;
+    this._hub.live.followShopper();
   }
 
-  private _resume(): void {
+  /** `heardAll`: the shopper was away for a moment, in which the shop went on telling what it sells. */
+  private _resume(heardAll: boolean): void {
     const { auth, bootstrapLoad, collections, stories, pushes, news, report, safety, replica } = this._hub;
     stories.syncPush();
     pushes.controller?.refreshBadge();
@@ -108,7 +119,7 @@ export class Lifecycle {
     else void bootstrapLoad.run({ collections: false });
     void report.send();
     collections.invalidate({ cart: false });
-    void safety.check({ cart: true, heardAll: this._hasHeardAll });
+    void safety.check({ cart: true, heardAll });
     replica.schedule();
     if (auth.hasAccount) auth.refreshProfile().catch(() => undefined); // then the last known profile stays
   }

@@ -10,6 +10,7 @@ import type { StoreRepository } from '../../data/store-repository.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { Platform, Preferences } from '../../platform/platform.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
+import type { Lifecycle } from '../application/lifecycle.ts';
 import type { CatalogChanges } from '../catalog/catalog-changes.ts';
 import type { CatalogSafety } from '../catalog/catalog-safety.ts';
 import type { ReplicaSchedule } from '../catalog/replica-schedule.ts';
@@ -30,6 +31,7 @@ interface Parts {
 interface Surroundings {
   readonly bootstrap: Bootstrap;
   readonly foreground: boolean;
+  readonly lifecycle: Pick<Lifecycle, 'isNear'>;
   readonly changes: Pick<CatalogChanges, 'apply'>;
   readonly safety: Pick<CatalogSafety, 'check'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
@@ -100,7 +102,7 @@ export class LiveConnections {
   /** Brings every connection in line with what the shop offers, who is signed in and whether anybody looks. */
   connect(): void {
     const { bootstrap } = this._hub;
-    this.followForeground();
+    this.followShopper();
     if (bootstrap.capability('websocket') || bootstrap.capability('sse')) this.watchOver();
     const endpoint = bootstrap.capability('websocket') ? bootstrap.endpoint('websocket') : undefined;
     if (endpoint === undefined) {
@@ -113,11 +115,11 @@ export class LiveConnections {
     this._connectAccount();
   }
 
-  /** The catalog's own socket and the renewal of the offline catalog are for an application in front. */
-  followForeground(): void {
+  /** The catalog's own socket and the renewal of the offline catalog are for a shopper who is there. */
+  followShopper(): void {
     const { repository } = this._parts;
-    const { foreground } = this._hub;
-    repository.catalogQueryTransport.setActive(foreground);
+    const { foreground, lifecycle } = this._hub;
+    repository.catalogQueryTransport.setActive(lifecycle.isNear);
     repository.catalogReplicaEligible = foreground;
   }
 
