@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { memo, type ReactNode, useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import type { Clock } from '../../../base/clock.ts';
 import { SecureProductPhoto } from '../../../design/photos/protection/secure-product-photo.tsx';
@@ -10,6 +10,8 @@ import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { CheckboxTile, ListTile } from '../../../toolkit/controls/list-tile.tsx';
 import { useDevice } from '../../../toolkit/device.tsx';
+import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
@@ -68,39 +70,56 @@ function useExchange(exchange: ExchangeView): ExchangeViewState {
 /** Drawn anew only when the exchange says so: what it has forgotten on its way out stays until the page has gone. */
 const Exchange = memo(function Exchange({ state, title }: { state: ExchangeViewState; title: string }) {
   const { stage, qr, deadline, busy, batch, lines, view } = useListenable(state);
-  const page = useRef<HTMLDivElement>(null);
+  const [position] = useState(() => new ListPosition());
   // biome-ignore lint/correctness/useExhaustiveDependencies: each stage is read from its beginning
-  useLayoutEffect(() => page.current?.scrollTo(0, 0), [stage]);
+  useLayoutEffect(() => position.jumpTo(0), [position, stage]);
   const isOrder = (batch ?? view.source)?.kind === 'order';
   const heading = stage === 'choose' && isOrder ? 'انتخاب اقلام سفارش' : titles[stage];
   return (
-    <div ref={page} className={styles.page}>
+    <div className={styles.page}>
       <AppBar title={title} />
-      <div className={styles.content}>
-        <div aria-live="polite">
-          <h2 className={styles.title}>{heading}</h2>
-          <p className={styles.text}>{stage === 'failed' ? state.failure : explanations[stage]}</p>
+      <LazyScroller position={position} className={styles.rest ?? ''}>
+        <div className={styles.content}>
+          <div aria-live="polite">
+            <h2 className={styles.title}>{heading}</h2>
+            <p className={styles.text}>{stage === 'failed' ? state.failure : explanations[stage]}</p>
+          </div>
+          {qr !== undefined && <ExchangeCode code={qr} label={heading} />}
+          {deadline !== undefined && stage !== 'failed' && (
+            <Countdown clock={state.clock} deadline={deadline} />
+          )}
+          {stage === 'choose' && <ChoiceNotes state={state} />}
+          {(stage === 'preview' || stage === 'receipt') && (
+            <h3 className={styles.kind}>{isOrder ? 'اقلام سفارش' : 'فهرست کالاها'}</h3>
+          )}
+          {busy && <LinearProgress label="در حال انجام" />}
+          {lines.length > 0 && (
+            <LazyList
+              items={lines}
+              keyOf={idOf}
+              tile={(line) => <Line line={line} state={state} />}
+              gap={12}
+              estimate={74}
+            />
+          )}
+          {stage === 'choose' ? (
+            <div className={styles.choice}>
+              {state.tooLarge && (
+                <p className={styles.warning}>
+                  این فهرست در یک کد جا نمی‌شود. چند ردیف را از انتخاب خارج کنید.
+                </p>
+              )}
+              <MainButton state={state} />
+            </div>
+          ) : (
+            <MainButton state={state} />
+          )}
+          {/* What has just been received must not go with the tap that asked for it. */}
+          <Button variant="outlined" wide decisive={stage === 'preview'} onClick={() => state.leave()}>
+            {stage === 'preview' ? 'رد فهرست' : 'بستن'}
+          </Button>
         </div>
-        {qr !== undefined && <ExchangeCode code={qr} label={heading} />}
-        {deadline !== undefined && stage !== 'failed' && (
-          <Countdown clock={state.clock} deadline={deadline} />
-        )}
-        {stage === 'choose' && <ChoiceNotes state={state} />}
-        {(stage === 'preview' || stage === 'receipt') && (
-          <h3 className={styles.kind}>{isOrder ? 'اقلام سفارش' : 'فهرست کالاها'}</h3>
-        )}
-        {busy && <LinearProgress label="در حال انجام" />}
-        {lines.map((line) => (
-          <Line key={line.productId} line={line} state={state} />
-        ))}
-        {stage === 'choose' && state.tooLarge && (
-          <p className={styles.warning}>این فهرست در یک کد جا نمی‌شود. چند ردیف را از انتخاب خارج کنید.</p>
-        )}
-        <MainButton state={state} />
-        <Button variant="outlined" wide onClick={() => state.leave()}>
-          {stage === 'preview' ? 'رد فهرست' : 'بستن'}
-        </Button>
-      </div>
+      </LazyScroller>
     </div>
   );
 });
@@ -156,6 +175,10 @@ function ChoiceNotes({ state }: { state: ExchangeViewState }) {
       )}
     </>
   );
+}
+
+function idOf({ productId }: ExchangeLine): number {
+  return productId;
 }
 
 function Line({ line, state }: { line: ExchangeLine; state: ExchangeViewState }) {

@@ -92,6 +92,19 @@ test('a cart is sent with a code that the other camera reads from the screen', a
   expect(stack.routes).toHaveLength(1);
 });
 
+test('also from a cart of hundreds a few things are chosen at once, with the way on in sight', async () => {
+  const { hub, screen, context } = await openPhone();
+  for (let id = 1; id <= 300; id++) hub.putIntoCart(sampleProduct(id), 1);
+  const sent = sendCartLineExchange(context, hub.state);
+  await screen.getByRole('checkbox', { name: 'S3', exact: true }).click();
+  const scan = screen.getByRole('button', { name: 'اسکن کد گیرنده' });
+  await expect.element(scan).toBeEnabled();
+  await expect.element(scan).toBeInViewport({ ratio: 1 });
+  expect(screen.getByRole('checkbox').elements().length).toBeLessThan(50);
+  hub.signIn('one');
+  await sent;
+});
+
 test('a received list is read, accepted and closed; without protection there is nothing to read', async () => {
   const { hub, phone, screen, context } = await openPhone();
   const received = receiveLineExchange(context, hub.state);
