@@ -15,6 +15,7 @@ import {
   sendProductLineExchange,
 } from './product-line-exchange.tsx';
 import '../../../design/theme/theme.css';
+import '../../../toolkit/base.css';
 
 /** A phone that answers at once what the test has put down, by channel and method. */
 async function openPhone() {
