@@ -114,6 +114,16 @@ describe('when the shop does not answer', () => {
     expect(scene.listing.state).toMatchObject({ message: unknownFilters, filterUnavailable: true });
   });
 
+  test('what a sale has overtaken still tells whether the shop answers', async () => {
+    const scene = new ListingScene({ firstPage: [product(9)] });
+    for (const cached of [true, false]) {
+      void scene.listing.refresh();
+      scene.marks.catalogChanged();
+      await scene.question.give(page([1], { cached }));
+      expect(scene.listing.state.offline).toBe(cached);
+    }
+  });
+
   test('the account is asked again as soon as the shop is back', async () => {
     const scene = new ListingScene();
     await scene.open(page([1], { cached: true }));

@@ -110,7 +110,10 @@ export class CatalogListing {
     if (!moment.isAccountCurrent && isEmpty) return this.refresh();
     if (moment.isAccountCurrent) {
       if (!answer) this._firstPageFailed(failure, moment);
-      else if (!this.isShort || this.admit(moment) || isEmpty) this._showFirstPage(answer, moment);
+      else {
+        if (!this.isShort || this.admit(moment) || isEmpty) this._showFirstPage(answer, moment);
+        this._noteConnection(answer.page);
+      }
       if (answer && !moment.isCatalogCurrent) this._readAgain();
     }
     this._set({ loading: false });
@@ -188,7 +191,8 @@ export class CatalogListing {
   stayOffline(kept?: FirstPage): void {
     const { products, loadedPages } = this._state;
     if (kept && loadedPages === 0) this._takeFirstPage(kept);
-    else this._set({ offline: true, message: products.length === 0 ? unreachable : undefined });
+    else this._set({ message: products.length === 0 ? unreachable : undefined });
+    this._set({ offline: true });
     this._hub.notify();
   }
 
@@ -235,11 +239,15 @@ export class CatalogListing {
   }
 
   private _showFirstPage(answer: FirstPage, moment: CatalogMoment): void {
-    const wasOffline = this._state.offline;
     this._takeFirstPage(answer);
     this._date([answer.page], moment);
     this._observe(answer.page, moment);
-    if (wasOffline && !answer.page.cached) this._hub.collections.invalidate();
+  }
+
+  /** Also an overtaken answer tells whether the shop can be reached. */
+  private _noteConnection({ cached }: CatalogPage): void {
+    if (this._state.offline && !cached) this._hub.collections.invalidate();
+    this._set({ offline: cached });
   }
 
   private _takeFirstPage({ page, photoFallback }: FirstPage): void {
@@ -250,7 +258,6 @@ export class CatalogListing {
       total: photoFallback ? undefined : page.total,
       loadedPages: 1,
       revision: freshRevision(page),
-      offline: page.cached,
       message: undefined,
       localResults: page.local,
       partialPhotoCoverage: photoFallback || page.partialCoverage,
