@@ -89,16 +89,17 @@ test('an answer that never begins is given up after 22 seconds', async () => {
 });
 
 test.each([
-  ['a read that the line has lost is asked for once more', 'GET', 1, 2],
-  ['one that is lost twice has failed', 'GET', 2, 2],
-  ['a write is never repeated by itself', 'POST', 1, 1],
-])('%s', async (_, method, losses, asked) => {
+  ['a read that the line has lost is asked for once more', 'GET', {}, 1, 2],
+  ['one that is lost twice has failed', 'GET', {}, 2, 2],
+  ['a write is not repeated by itself', 'POST', {}, 1, 1],
+  ['one that counts once is', 'POST', { countsOnce: true }, 1, 2],
+])('%s', async (_, method, options, losses, asked) => {
   let lost = 0;
   scene.shop.on('/app-api/x', () => {
     if (lost++ < losses) throw new ConnectionError('Connection lost');
     return { body: { ok: 1 } };
   });
-  const answer = await scene.auth.request(method, '/x').catch((error: unknown) => error);
+  const answer = await scene.auth.request(method, '/x', options).catch((error: unknown) => error);
   expect(scene.shop.takePaths()).toHaveLength(asked);
   if (asked > losses) expect(answer).toEqual({ ok: 1 });
   else expect(answer).toBeInstanceOf(ConnectionError);

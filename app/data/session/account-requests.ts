@@ -29,6 +29,8 @@ export interface RequestOptions {
   readonly onResponse?: (status: number, headers: ReadonlyMap<string, string>) => void;
   /** Whether a 401 leads to one reading of the profile and, for a read, to one more try; true when not given. */
   readonly recoverSession?: boolean;
+  /** The shop knows the write by an id, and takes it once however often it comes: it may be sent again. */
+  readonly countsOnce?: boolean;
   /** Ends a read that is no longer wanted. Writes run to their end, so that their outcome is known. */
   readonly signal?: AbortSignal;
 }
@@ -89,9 +91,11 @@ export class AccountRequests {
           await options.onOtpResponse?.(head.status, nativeOtpAuditReference(head.headers.get(auditHeader)));
         },
       });
+    // The stream of events has its own way to go on.
+    const mayRepeat = (isRead(method) && !asksForEvents) || options.countsOnce;
     const response = await send().catch((error: unknown) => {
-      // A weak line loses single requests: a read costs nothing to ask again. The stream of events has its own way.
-      if (!isRead(method) || asksForEvents || !isLost(error) || !isCurrent()) throw error;
+      // A weak line loses single requests: no shopper needs to look after each.
+      if (!mayRepeat || !isLost(error) || !isCurrent()) throw error;
       return send();
     });
     // Before any look at the status: a late refusal of an old session must not end the new one.

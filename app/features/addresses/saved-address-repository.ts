@@ -1,10 +1,9 @@
-import { ConnectionError, FormatError } from '../../base/errors.ts';
+import { FormatError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject, type JsonValue, objectMap, textForm } from '../../base/json.ts';
 import { encodeQuery } from '../../base/uri.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import type { Account } from '../../data/session/account.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
-import { neverArrived } from '../../data/session/never-arrived.ts';
 import type { SecureStore } from '../../platform/platform.ts';
 import { SavedAddress } from './saved-address.ts';
 import { SavedAddressList } from './saved-address-list.ts';
@@ -69,7 +68,16 @@ export class SavedAddressRepository {
   recover(): Promise<SavedAddress | undefined> {
     return this._exclusive(async () => {
       const record = await this.pending();
-      return isEmpty(record) ? undefined : this._findOut(record);
+      if (isEmpty(record)) return undefined;
+      const id = operationId(record);
+      let receipt: JsonObject;
+      try {
+        receipt = await this._request('GET', `${book}/operations/${id}`);
+      } catch (error) {
+        if (error instanceof AuthFailure && error.status === 404) return this._send(record);
+        throw error;
+      }
+      return this._settle(receipt, id);
     });
   }
 
@@ -100,7 +108,7 @@ export class SavedAddressRepository {
   private async _request(method: string, path: string, body?: JsonValue): Promise<JsonObject> {
     this._checkOwner();
     try {
-      return await this._auth.request(method, path, body === undefined ? {} : { body });
+      return await this._auth.request(method, path, body === undefined ? {} : { body, countsOnce: true });
     } finally {
       // Also before a failure is told: it belongs to the session that asked.
       this._checkOwner();
@@ -127,24 +135,8 @@ export class SavedAddressRepository {
       }
       const record = { method, path, body: { operation_id: requestUuid(), ...fields } };
       await this._vault.write(this._key, JSON.stringify(record));
-      return this._send(record).catch((error: unknown) => {
-        // A line that loses single requests needs no shopper to look after each.
-        if (error instanceof ConnectionError) return this._findOut(record);
-        throw error;
-      });
+      return this._send(record);
     });
-  }
-
-  private async _findOut(record: JsonObject): Promise<SavedAddress | undefined> {
-    const id = operationId(record);
-    let receipt: JsonObject;
-    try {
-      receipt = await this._request('GET', `${book}/operations/${id}`);
-    } catch (error) {
-      if (neverArrived(error)) return this._send(record);
-      throw error;
-    }
-    return this._settle(receipt, id);
   }
 
   private async _send(record: JsonObject): Promise<SavedAddress | undefined> {

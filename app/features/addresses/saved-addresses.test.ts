@@ -101,9 +101,9 @@ describe('the book of an account', () => {
   });
 
   test.each([
-    ['the answer', loseAnswer, 2],
-    ['the write', async () => Promise.reject(new ConnectionError('Offline')), 3],
-  ])('where the line loses only %s, the outcome is found out by itself', async (_, lose, asked) => {
+    ['the answer', loseAnswer],
+    ['the write', async () => Promise.reject(new ConnectionError('Offline'))],
+  ])('where the line loses only %s, the address is saved once all the same', async (_, lose) => {
     const list = await repository.list();
     phone.takeNames();
     phone.onRequest = (name, ask) => {
@@ -111,7 +111,7 @@ describe('the book of an account', () => {
       return lose(name, ask);
     };
     expect(await repository.save(list, undefined, home)).toMatchObject({ label: 'خانه' });
-    expect(phone.takeNames()).toHaveLength(asked);
+    expect(phone.takeNames()).toEqual(['POST /account/addresses', 'POST /account/addresses']);
     expect((await repository.list()).items).toHaveLength(1);
   });
 

@@ -8,7 +8,7 @@ export interface MessageGateway {
   readonly accountId: number;
   /** Names this very sign-in while it lasts. */
   readonly sessionIdentity: string | undefined;
-  /** Refusals are an `AuthFailure`, a lost connection stays what it is. */
+  /** A `body` carries its operation's id. Refusals are an `AuthFailure`, a lost connection stays what it is. */
   request(method: string, path: string, body?: JsonObject): Promise<JsonObject>;
 }
 
@@ -33,6 +33,6 @@ export class AuthMessageGateway implements MessageGateway {
   }
 
   request(method: string, path: string, body?: JsonObject): Promise<JsonObject> {
-    return this._auth.request(method, path, body && { body });
+    return this._auth.request(method, path, body && { body, countsOnce: true });
   }
 }

@@ -15,10 +15,10 @@ beforeEach(async () => {
 });
 
 /** Loses the next request of this name before it reaches the shop, or else only its answer. */
-function lose(part: string, isAnswer: boolean): void {
+function lose(part: string, isAnswer: boolean, times = 1): void {
+  let left = times;
   phone.onRequest = async (name, ask) => {
-    if (!name.startsWith(part)) return ask();
-    phone.onRequest = (_, next) => next();
+    if (!name.startsWith(part) || left-- <= 0) return ask();
     if (isAnswer) await ask();
     throw new ConnectionError('lost');
   };
@@ -58,7 +58,7 @@ describe('a connection that breaks', () => {
     async (isAnswer) => {
       const form = await phone.filledForm();
       await phone.attach(form, 10);
-      lose('POST /requests', isAnswer);
+      lose('POST /requests', isAnswer, 2);
       expect(await form.submit()).toBe(false);
       expect([form.draft?.state, form.message, form.editable]).toEqual(['uncertain', unknown, false]);
       // The application ends, and starts again.
@@ -67,6 +67,14 @@ describe('a connection that breaks', () => {
       expect(phone.made).toHaveLength(1);
     },
   );
+
+  test.each([true, false])('once is not noticed (only the answer lost: %s)', async (isAnswer) => {
+    const form = await phone.filledForm();
+    await phone.attach(form, 10);
+    lose('POST /requests', isAnswer);
+    expect(await form.submit()).toBe(true);
+    expect(phone.made).toHaveLength(1);
+  });
 
   test.each([true, false])(
     'in the middle of a file costs only a piece (only the answer lost: %s)',

@@ -27,7 +27,7 @@ export class AuthRequestGateway {
     return this._auth.sessionIdentity;
   }
 
-  /** Refusals are an `AuthFailure`, a lost connection stays what it is. */
+  /** A `body` carries its request's id. Refusals are an `AuthFailure`, a lost connection stays what it is. */
   async json(
     method: string,
     path: string,
@@ -35,7 +35,7 @@ export class AuthRequestGateway {
   ): Promise<JsonObject> {
     if (this._auth.isMiniApp && !authenticated)
       throw new AuthFailure(403, publicBrowsingMessage, { code: 'miniapp_ordinary_authority_denied' });
-    return this._auth.request(method, path, { authenticated, ...(body && { body }) });
+    return this._auth.request(method, path, { authenticated, ...(body && { body, countsOnce: true }) });
   }
 
   uploadChunk(path: string, bytes: Uint8Array, offset: number, total: number): Promise<JsonObject> {
