@@ -1,6 +1,7 @@
 import type { Clock } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { intValue, type JsonObject, textForm } from '../../base/json.ts';
+import { isLost } from '../../data/session/account-requests.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { RequestAttachment } from './request-attachment.ts';
 import type { RequestDraft } from './request-draft.ts';
@@ -77,10 +78,10 @@ export class AttachmentUpload {
     changed();
     try {
       while (attachment.offset < attachment.size && !paused() && active()) {
-        const { offset, size, uploadId } = attachment;
+        const { offset, size } = attachment;
         const bytes = await picker.readChunk(attachment, offset, Math.min(size - offset, chunkSize));
         if (!active() || paused()) break;
-        const answer = await this._owner.gateway.uploadChunk(`/uploads/${uploadId}`, bytes, offset, size);
+        const answer = await this._send(attachment, bytes);
         if (!active()) return false;
         acknowledge(attachment, answer, offset + bytes.length);
         await save(draft);
@@ -92,6 +93,20 @@ export class AttachmentUpload {
     if (paused() || !active()) return false;
     if (attachment.state !== 'complete') throw new FormatError('File digest verification is not complete');
     return true;
+  }
+
+  /** A weak line loses single pieces, or only their answers. The shop tells which, and no shopper needs to look after it. */
+  private async _send({ uploadId, offset, size }: RequestAttachment, bytes: Uint8Array): Promise<JsonObject> {
+    const { gateway, active } = this._owner;
+    const path = `/uploads/${uploadId}`;
+    const send = () => gateway.uploadChunk(path, bytes, offset, size);
+    try {
+      return await send();
+    } catch (error) {
+      if (!isLost(error) || !active()) throw error;
+      const held = await gateway.json('GET', path);
+      return intValue(held.offset, -1) === offset && active() ? send() : held;
+    }
   }
 
   /** What the shop has of the file; nothing when nobody wants to know any more. */

@@ -77,17 +77,37 @@ describe('a connection that breaks', () => {
   });
 
   test.each([true, false])(
+    'for single pieces of a file is not noticed (only answers lost: %s)',
+    async (isAnswer) => {
+      const form = await phone.filledForm();
+      const file = await phone.attach(form, 400_000);
+      let pieces = 0;
+      phone.onRequest = async (name, ask) => {
+        if (!name.startsWith('PUT') || ++pieces % 3 !== 0) return ask();
+        if (isAnswer) await ask();
+        throw new ConnectionError('lost');
+      };
+      expect(await form.submit()).toBe(true);
+      expect(Buffer.compare(phone.made[0]?.file ?? Buffer.of(), file)).toBe(0);
+    },
+  );
+
+  test.each([true, false])(
     'in the middle of a file costs only a piece (only the answer lost: %s)',
     async (isAnswer) => {
       const form = await phone.filledForm();
       const file = await phone.attach(form, 200_000);
       let pieces = 0;
+      let isBroken = false;
       phone.onRequest = async (name, ask) => {
-        if (!name.startsWith('PUT') || ++pieces !== 2) return ask();
-        if (isAnswer) await ask();
+        const isPiece = name.startsWith('PUT');
+        if (isPiece && ++pieces === 2) isBroken = true;
+        if (!isBroken) return ask();
+        if (isAnswer && isPiece) await ask();
         throw new ConnectionError('lost');
       };
       expect(await form.submit()).toBe(false);
+      isBroken = false;
       expect(form).toMatchObject({
         message: interrupted,
         draft: { state: 'paused', attachment: { offset: 65_536 } },
@@ -157,8 +177,12 @@ describe('a pause', () => {
 test('an upload that the shop has forgotten begins anew', async () => {
   const form = await phone.filledForm();
   const file = await phone.attach(form, 100_000);
-  lose('PUT', true);
+  phone.onRequest = (name, ask) => {
+    if (name.startsWith('PUT')) form.pause();
+    return ask();
+  };
   await form.submit();
+  phone.onRequest = (_, ask) => ask();
   phone.shop.requests.dropUpload(phone.account, form.draft?.attachment?.uploadId ?? '');
   expect(await form.submit()).toBe(true);
   expect(Buffer.compare(phone.made[0]?.file ?? Buffer.of(), file)).toBe(0);
