@@ -42,7 +42,7 @@ async function order(walker: Walker): Promise<void> {
   await walker.open('ادامه خرید', 'checkout-address', 1500);
   await walker.open('ادامه', 'checkout-delivery', 1500);
   await page.getByText('پرداخت اینترنتی').tap();
-  await walker.rest(600); // two taps in one place and in a row would count as a hasty one
+  await walker.rest(800); // two taps in one place and in a row would count as a hasty one
   await walker.open('ادامه', 'checkout-review', 1500);
   await walker.seen('checkbox').tap();
   await walker.open('ثبت سفارش', 'order-placed', 1500);

@@ -70,6 +70,16 @@ test.each([
   expect(pressed).toEqual(steps.names.slice(0, 2));
 });
 
+test('a second tap does not count either where somebody taps everything twice, a third one does', async () => {
+  const pressed: string[] = [];
+  const { finger, screen } = await open(<Steps names={['بعدی', 'بعدی', 'شروع']} pressed={pressed} />);
+  await finger.tap(screen.getByRole('button').element());
+  await finger.again(500);
+  expect(pressed).toHaveLength(1);
+  await finger.again(500);
+  expect(pressed).toHaveLength(2);
+});
+
 test('two clicks of a mouse that belong together are one, two that do not are two', async () => {
   const pressed: string[] = [];
   const { screen } = await open(<Steps names={['ادامه', 'ثبت', 'پایان']} pressed={pressed} />);

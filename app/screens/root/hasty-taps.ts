@@ -5,9 +5,12 @@ import { control } from './held-taps.ts';
 
 /** A finger that comes back so soon after it was lifted has not seen what it has done. */
 const blindMs = 300;
+/** Who taps everything twice takes half a second for it at most. */
+const twiceMs = 600;
 
 /** What the finger touched last while it could see. */
 interface SeenTap extends Pick<MouseEvent, 'clientX' | 'clientY'> {
+  readonly lifted: number;
   readonly aim: Element;
   readonly name: string;
   readonly place: DOMRect | undefined;
@@ -29,15 +32,15 @@ export function dropHastyTaps(): () => void {
   /** Whether it is one more tap of a finger that has not seen what the first one did. */
   const isOneMore = (tap: MouseEvent, { timeStamp, pointerType }: PointerEvent, target: Element) => {
     const pressed = pressedBy(target);
+    const repeats = target.closest('[data-repeats]') !== null;
+    const isSecond = !repeats && seen !== undefined && timeStamp - seen.lifted < twiceMs;
     // Who goes on tapping, however evenly, does not read what has come in between.
     const pause = decisive.has(pressed) ? unreadMs : blindMs;
     // Two clicks of a mouse belong together when the system says so.
-    const isSoon = timeStamp - lifted < pause && (pointerType !== 'mouse' || tap.detail > 1);
+    const isSoon = (isSecond || timeStamp - lifted < pause) && (pointerType !== 'mouse' || tap.detail > 1);
     const isSame = seen !== undefined && isSameSpot(tap, seen) && isWithin(tap, seen.place);
     const aim = pressed ?? target;
-    const isMeant = isField(aim)
-      ? aim === seen?.aim
-      : nameOf(pressed) === seen?.name && target.closest('[data-repeats]');
+    const isMeant = isField(aim) ? aim === seen?.aim : repeats && nameOf(pressed) === seen?.name;
     const isOnlyComing = target.closest('[data-switch=in]') !== null;
     return (isSoon || isOnlyComing) && isSame && !isMeant;
   };
@@ -49,7 +52,7 @@ export function dropHastyTaps(): () => void {
     const { clientX, clientY } = tap;
     const pressed = pressedBy(target);
     const place = pressed?.getBoundingClientRect();
-    seen = { clientX, clientY, aim: pressed ?? target, name: nameOf(pressed), place };
+    seen = { clientX, clientY, lifted, aim: pressed ?? target, name: nameOf(pressed), place };
     return decisive.isUnread(pressed, press.timeStamp);
   };
 

@@ -201,7 +201,7 @@ test.each(Object.entries(steps))('an impatient finger stays before %s', async (_
   window.addEventListener('click', count, { capture: true });
   onTestFinished(() => window.removeEventListener('click', count, { capture: true }));
   const finger = new HastyFinger();
-  const pauses = [100, 200, 280].map(
+  const pauses = [100, 280, 500].map(
     (pause): TapTwice =>
       async (button, brings) => {
         await expect.element(button).toBeEnabled();
