@@ -116,9 +116,18 @@ export class AttachmentUpload {
   ): Promise<JsonObject | 'gone' | undefined> {
     const { gateway, active, save } = this._owner;
     if (attachment.uploadId === undefined) {
-      const { requestId, name, size, sha256 } = attachment;
-      const body = { request_id: requestId, form_type: draft.formType, filename: name, size, sha256 };
-      const opened = await gateway.json('POST', '/uploads', { body });
+      const open = () => {
+        const { requestId, name, size, sha256 } = attachment;
+        const body = { request_id: requestId, form_type: draft.formType, filename: name, size, sha256 };
+        return gateway.json('POST', '/uploads', { body });
+      };
+      const opened = await open().catch(async (error: unknown) => {
+        // It was opened before, without an answer, and the shop has forgotten it since.
+        if (!isForgotten(error) || !active()) throw error;
+        attachment.forget();
+        await save(draft);
+        return open();
+      });
       if (!active()) return undefined;
       const id = textForm(opened.upload_id);
       if (!/^[a-zA-Z0-9_-]{1,100}$/.test(id)) throw new FormatError('Invalid upload identity');
@@ -128,13 +137,17 @@ export class AttachmentUpload {
     try {
       return await gateway.json('GET', `/uploads/${attachment.uploadId}`);
     } catch (error) {
-      if (!(error instanceof AuthFailure && (error.status === 404 || error.status === 410))) throw error;
+      if (!isForgotten(error)) throw error;
       if (!active()) return undefined;
       attachment.forget();
       await save(draft);
       return active() ? 'gone' : undefined;
     }
   }
+}
+
+function isForgotten(error: unknown): boolean {
+  return error instanceof AuthFailure && (error.status === 404 || error.status === 410);
 }
 
 /** Believes an acknowledgement only when it fits the file and what was sent of it. */
