@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
+import { intValue, parseObject } from '../../app/base/json.ts';
 import type { Host } from '../../host/host.ts';
 import { type BuiltApplication, phoneScreen } from './_built-application.ts';
 
@@ -51,6 +52,12 @@ export class UntouchedApplication {
     return line.bytes;
   }
 
+  /** How old the phone's offline catalog is by now, in hours. */
+  async catalogAge(): Promise<number> {
+    const { at } = parseObject(offlinePointer(this._application.host));
+    return ((await this._page.evaluate(() => Date.now())) - intValue(at)) / 3_600_000;
+  }
+
   private async _pass(ms: number): Promise<void> {
     for (let time = 0; time < ms; time += step) {
       await this._application.line.rest(15);
@@ -62,19 +69,20 @@ export class UntouchedApplication {
 /** Ends when the phone has a whole catalog. */
 export async function offlineCatalog(host: Host, patienceMs = 300_000): Promise<void> {
   const patience = AbortSignal.timeout(patienceMs);
-  const file = join(host.folder.databases, 'zelvora-public-catalog.db');
-  const isThere = () => {
-    try {
-      using database = new DatabaseSync(file, { readOnly: true });
-      return (
-        database.prepare('SELECT 1 FROM public_catalog WHERE key=?').get('catalog.active.v1') !== undefined
-      );
-    } catch {
-      return false; // the application has not made the file yet
-    }
-  };
-  while (!isThere()) {
+  while (offlinePointer(host) === undefined) {
     patience.throwIfAborted();
     await sleep(200);
+  }
+}
+
+/** What the phone has noted of its offline catalog; nothing while there is none. */
+function offlinePointer(host: Host): string | undefined {
+  try {
+    const file = join(host.folder.databases, 'zelvora-public-catalog.db');
+    using database = new DatabaseSync(file, { readOnly: true });
+    const row = database.prepare('SELECT value FROM public_catalog WHERE key=?').get('catalog.active.v1');
+    return row && String(row.value);
+  } catch {
+    return undefined; // the application has not made the file yet
   }
 }

@@ -58,8 +58,8 @@ test('the newest appointment counts, and never comes before the one that the cat
   expect([await runsAfter(19_999), await runsAfter(1)]).toEqual([[], ['sync']]);
 });
 
-test('a shop in which something changes every few seconds puts it off for a minute, not for ever', async () => {
-  for (let change = 0; change < 12; change++) {
+test('a shop in which something changes every few seconds puts it off for a while, not for ever', async () => {
+  for (let change = 0; change < 4; change++) {
     schedule.schedule();
     expect(await runsAfter(5000)).toEqual([]);
   }

@@ -24,7 +24,7 @@ interface Surroundings {
 
 const usualDelay = 10_000;
 /** A shop or a shopper that never rests can put it off no longer than this. */
-const longestDelay = 60_000;
+const longestDelay = 20_000;
 
 /** Decides when the offline catalog is renewed: never in the background, never sooner than it asks for itself. */
 export class ReplicaSchedule {
