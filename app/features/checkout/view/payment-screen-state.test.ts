@@ -94,6 +94,7 @@ test.each([
   ['a page that has lost the bank', 'ارتباط با درگاه قطع شد. وضعیت سفارش را بررسی کنید.'],
 ])('%s closes when the order is paid, and not for any other news', async (_, errorText) => {
   const page = await open();
+  page.tell({ kind: 'finished', url: 'https://pay.example/start' });
   if (errorText !== undefined) page.tell({ kind: 'failed' });
   const hear = async (order: JsonObject) => {
     page.auth.order = { id: 5, ...order };
@@ -108,6 +109,14 @@ test.each([
   expect(await hear({ status: 'processing', payment: { status: 'paid' } })).toBe(1);
   page.tell({ kind: 'finished', url: 'https://shop.example/done?id=5' });
   expect([page.left, page.state.errorText]).toEqual([1, errorText]);
+});
+
+test('a first page that gets lost on the way is asked for once more, a later one is not', async () => {
+  const page = await open();
+  page.tell({ kind: 'failed' });
+  expect([page.state.errorText, page.bank.loaded]).toEqual([undefined, Array(2).fill(payment.url)]);
+  page.tell({ kind: 'failed' });
+  expect([page.state.errorText, page.bank.loaded.length]).toEqual([expect.stringContaining('قطع شد'), 2]);
 });
 
 test.each<[string, Parameters<typeof open>, string]>([
@@ -135,6 +144,7 @@ test.each<[string, (page: Awaited<ReturnType<typeof open>>) => unknown, string]>
   ['another session', (page) => page.auth.change('other'), signedOut],
 ])('%s ends the page, and its words stay', async (_, fail, message) => {
   const page = await open();
+  page.tell({ kind: 'finished', url: 'https://pay.example/start' });
   fail(page);
   page.auth.change('other');
   page.tell({ kind: 'failed' });

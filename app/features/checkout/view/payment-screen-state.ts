@@ -24,6 +24,8 @@ export interface PaymentScreenParts {
   readonly close: () => void;
 }
 
+const lost = 'ارتباط با درگاه قطع شد. وضعیت سفارش را بررسی کنید.';
+
 /**
  * The shop's payment page, kept to the hosts that the order names. It ends for good at the first failure, and when
  * anybody else signs in. Whether the order is paid is for the shop to say: once it is, by whichever way, nobody is
@@ -34,6 +36,9 @@ export class PaymentScreenState extends ChangeNotifier {
   private readonly _policy: PaymentNavigation;
   private readonly _session: string | undefined;
   private _view: WebView | undefined;
+  /** The bank has shown a page, on which something may have been paid. */
+  private _hasBegun = false;
+  private _isAskedAgain = false;
   private _progress = 0;
   private _errorText: string | undefined;
   private _finished = false;
@@ -120,6 +125,7 @@ export class PaymentScreenState extends ChangeNotifier {
       case 'started':
         return;
       case 'finished':
+        this._hasBegun = true;
         if (this._policy.completed(event.url)) this._finish();
         return;
       case 'progress':
@@ -130,11 +136,18 @@ export class PaymentScreenState extends ChangeNotifier {
         this._fail('ارتباط امن با درگاه برقرار نشد.');
         return;
       case 'failed':
-        this._fail('ارتباط با درگاه قطع شد. وضعیت سفارش را بررسی کنید.');
+        if (this._hasBegun || this._isAskedAgain) this._fail(lost);
+        else void this._loadAgain();
         return;
       default:
         unreachable(event);
     }
+  }
+
+  /** A weak line loses single requests: the first page is asked for once more before the shopper hears of it. */
+  private async _loadAgain(): Promise<void> {
+    this._isAskedAgain = true;
+    await this._view?.load(String(this._policy.url)).catch(() => this._fail(lost));
   }
 
   private readonly _accountChanged = (): void => {
