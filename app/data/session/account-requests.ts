@@ -95,7 +95,7 @@ export class AccountRequests {
     const mayRepeat = (isRead(method) && !asksForEvents) || options.countsOnce;
     const response = await send().catch((error: unknown) => {
       // A weak line loses single requests: no shopper needs to look after each.
-      if (!mayRepeat || !isLost(error) || !isCurrent()) throw error;
+      if (!mayRepeat || !isLost(error) || (authenticated && !isCurrent())) throw error;
       return send();
     });
     // Before any look at the status: a late refusal of an old session must not end the new one.

@@ -74,8 +74,8 @@ describe('when the answer is lost', () => {
     );
     expect(scene.auth.error).toBe('نتیجه درخواست قبلی هنوز مشخص نیست. همان اطلاعات را دوباره بررسی کنید.');
     expect(await scene.auth.register(undefined, false, true)).toBe(true);
-    const [first, second, third] = scene.sent('/auth/register');
-    expect([second, third]).toEqual([first, undefined]);
+    const [first, ...others] = scene.sent('/auth/register');
+    expect(others).toEqual([first, first]);
   });
 
   test('the next run of the application sends the same', async () => {

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { ConnectionError } from '../../base/errors.ts';
 import { instantText } from '../../base/instant.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { AuthScene, phone } from './auth-scene.testing.ts';
@@ -45,6 +46,20 @@ describe('asking for a code', () => {
     const [first, second] = sent(asks);
     expect(second).toEqual(first);
     expect(first).toEqual({ phone, request_id: expect.stringMatching(/^[0-9a-f-]{36}$/) });
+  });
+
+  test('gets through a line that loses one answer; another message is not asked for by itself', async () => {
+    let lost = 0;
+    scene.shop.on(asks, () => {
+      if (lost++ === 0) throw new ConnectionError('Connection lost');
+      return { body: challenge() };
+    });
+    expect(await scene.auth.requestOtp(typed, false)).toBe(true);
+    expect(sent(asks)).toHaveLength(2);
+    await scene.clock.advance(60_000);
+    lost = 0;
+    expect(await scene.auth.requestOtp(typed, true)).toBe(false);
+    expect(sent(asks)).toHaveLength(3);
   });
 
   test('for another phone is a new one', async () => {

@@ -131,7 +131,7 @@ test('the shop says who administers it and who is suspended', async () => {
 });
 
 test('lost answers cost nothing but time, and leave no session behind', async () => {
-  shop.shop.faults.plan('POST /app-api/auth/otp/request', { kind: 'drop-answer' });
+  shop.shop.faults.plan('POST /app-api/auth/otp/request', { kind: 'drop-answer' }, 2);
   expect(await auth.requestOtp(phone, false)).toBe(false);
   const code = lastCode();
   expect(await auth.requestOtp(phone, false)).toBe(true);
@@ -158,7 +158,7 @@ test('a Google account finds its way to a new account, with a restart between an
   expect(await auth.verifyOtp(lastCode(newcomer), { linkConsent: true })).toBe(false);
   await restart();
   const kian = new RegistrationIdentity('kian', 'کیان', true);
-  shop.shop.faults.plan('POST /app-api/auth/register', { kind: 'drop-answer' });
+  shop.shop.faults.plan('POST /app-api/auth/register', { kind: 'drop-answer' }, 2);
   expect(await auth.register(kian, true, true)).toBe(false);
   await restart();
   expect(

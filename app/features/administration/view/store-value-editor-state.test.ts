@@ -184,7 +184,7 @@ describe('a title', () => {
     const state = await openTitle();
     await fill(state, 'عنوان تازه');
     office.shop.faults.plan('PUT /app-api/admin/*', { kind: 'drop-answer' });
-    office.shop.faults.plan('GET /app-api/admin/*', { kind: 'break' });
+    office.shop.faults.plan('GET /app-api/admin/*', { kind: 'break' }, 2);
     await state.perform();
     expect([result, state.needsLoad]).toEqual([undefined, true]);
     await state.perform();
