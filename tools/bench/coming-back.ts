@@ -1,3 +1,5 @@
+import type { Page } from 'playwright-core';
+import type { Shop } from '../../sample-shop/shop.ts';
 import { type BuiltApplication, startBuiltApplication } from './_built-application.ts';
 import { type Belongings, type SignedInPhone, signInLargeAccount } from './_large-account.ts';
 import type { Benchmark, Figure } from './benchmark.ts';
@@ -9,21 +11,39 @@ const accounts: readonly (Belongings & { readonly name: string })[] = [
 ];
 /** What belongs to the shopper, and each product that is read by itself for it. */
 const belonging = /\/api\/(account\/(profile|favorites|recently-viewed)|cart|products\/\d)/;
-const picture = /\.(webp|jpg|png|svg)/;
+const product = '[data-product]:visible';
 
-/** How often the shop was asked, for pictures apart, and only for what fits the name. */
+/** Where the shopper may be when she leaves: a tab, and what she does there. */
+const places: readonly (readonly [name: string, tab: string, act?: (page: Page) => Promise<void>])[] = [
+  ['home', 'خانه'],
+  ['search', 'جستجو', (page) => page.locator('input[type=search]:not([readonly]):visible').fill('10k')],
+  ['cart', 'سبد خرید'],
+  ['favorites', 'علاقه‌ها'],
+  ['account', 'حساب من'],
+  [
+    'product',
+    'علاقه‌ها',
+    (page) =>
+      page
+        .locator(product)
+        .first()
+        .tap({ position: { x: 60, y: 60 } }),
+  ],
+];
+
+/** How often the shop was asked for what fits the name. */
 function count({ line }: BuiltApplication, name = /./): number {
-  const asked = [...line.traffic].filter(([request]) => name.test(request) && !picture.test(request));
+  const asked = [...line.traffic].filter(([request]) => name.test(request));
   if (process.env.BENCH_DETAILS)
     console.log(asked.map(([request, { requests }]) => `${requests} ${request}`));
   return asked.reduce((sum, [, { requests }]) => sum + requests, 0);
 }
 
-/** Two seconds in another application, and back. */
+/** Two seconds in another application, and back. Pictures count as well. */
 async function comeBack(
   application: BuiltApplication,
   { host, page, rest }: SignedInPhone,
-  meanwhile = () => undefined,
+  meanwhile: () => void = () => undefined,
 ): Promise<number> {
   await rest(12_000); // the offline catalog is renewed ten seconds after a start
   await host.device.change({ state: 'paused' });
@@ -37,6 +57,15 @@ async function comeBack(
   return count(application);
 }
 
+/** A piece of what the shopper sees, if that is a product, and one of something else. */
+async function salesIn({ catalog }: Shop, page: Page): Promise<() => void> {
+  const seen = await page.locator(product).evaluateAll(([first]) => first?.getAttribute('data-product'));
+  const sold = [catalog.list.find(({ id }) => id === Number(seen)), catalog.list.at(-1)];
+  return () => {
+    for (const article of sold) if (article) catalog.change(article.id, { stock: article.stock + 1 });
+  };
+}
+
 async function run(): Promise<readonly Figure[]> {
   await using application = await startBuiltApplication();
   const { line, shop } = application;
@@ -44,21 +73,23 @@ async function run(): Promise<readonly Figure[]> {
   for (const { name, ...belongings } of accounts) {
     line.restart();
     const phone = await signInLargeAccount(application, belongings);
+    const { page } = phone;
+    const open = (tab: string) => page.getByRole('navigation').getByText(tab, { exact: true }).tap();
     figures.push({ name: `requests-after-sign-in-${name}`, value: count(application, belonging), goal: 20 });
-    await phone.page.getByRole('navigation').getByText('خانه', { exact: true }).tap();
+    await open('خانه');
     figures.push({ name: `requests-on-return-${name}`, value: await comeBack(application, phone), goal: 10 });
-    if (belongings.favorites > 0) {
-      const sell = () => {
-        const [product] = shop.shop.catalog.list;
-        if (product) shop.shop.catalog.change(product.id, { stock: product.stock + 1 });
-      };
-      figures.push({
-        name: 'requests-on-return-busy-shop',
-        value: await comeBack(application, phone, () => void sell()),
-        goal: 10,
-      });
+    for (const [place, tab, act] of belongings.favorites > 0 ? places : []) {
+      await open(tab);
+      await page.waitForTimeout(1500);
+      // The offer of order notices goes with the shopper and comes back with her, and lists make room for it.
+      const later = page.getByRole('button', { name: 'فعلاً نه' });
+      if (await later.isVisible()) await later.tap();
+      await act?.(page);
+      await page.waitForTimeout(1500);
+      const value = await comeBack(application, phone, await salesIn(shop.shop, page));
+      figures.push({ name: `requests-on-return-busy-shop-${place}`, value, goal: 10 });
     }
-    await phone.page.context().close();
+    await page.context().close();
   }
   return figures;
 }
