@@ -12,7 +12,7 @@ async function openCenter(account: number | 'new') {
   return { screen, stack, host, press };
 }
 
-test('a first question whose answer gets lost becomes one conversation', async () => {
+test('a first question whose answers get lost becomes one conversation', async () => {
   const { screen, stack, host, press } = await openCenter('new');
   await expect.element(screen.getByText('گفت‌وگو از اینجا شروع می‌شود')).toBeVisible();
   await press('پیام تازه');
@@ -21,7 +21,7 @@ test('a first question whose answer gets lost becomes one conversation', async (
   await expect.element(screen.getByLabelText('موضوع *')).toHaveFocus();
   await screen.getByLabelText('موضوع *').fill('باتری');
   await screen.getByLabelText('متن پیام *').fill('کدام باتری؟');
-  await host.network.loseNextAnswer('/account/messages');
+  for (let tries = 2; tries > 0; tries--) await host.network.loseNextAnswer('/account/messages');
   await press('ارسال پیام');
   await expect.element(screen.getByText('در انتظار نتیجه')).toBeVisible();
   await expect.element(screen.getByLabelText('موضوع *')).toBeDisabled();

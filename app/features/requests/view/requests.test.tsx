@@ -60,7 +60,7 @@ test('what is typed stays in sight over the keyboard of a phone held across', as
   await expect.element(screen.getByRole('button', { name: 'ادامه' })).toBeVisible();
 });
 
-test('a fault of the first step is found from the last one, and a lost answer makes one request', async () => {
+test('a fault of the first step is found from the last one, and lost answers make one request', async () => {
   const { screen, stack, host, press } = await openPage({ kind: 'requestForm', form: 'pcb' });
   await screen.getByLabelText(/^طول برد/).fill('۸۰');
   await press('ادامه');
@@ -82,7 +82,7 @@ test('a fault of the first step is found from the last one, and a lost answer ma
   expect(stack.maybePop()).toBe(true);
   await expect.element(screen.getByText('2 از 3 · فایل و توضیحات')).toBeVisible();
   await press('ادامه');
-  await host.network.loseNextAnswer('/requests');
+  for (let tries = 2; tries > 0; tries--) await host.network.loseNextAnswer('/requests');
   await press('تأیید و ثبت درخواست');
   await press('ویرایش فایل و توضیحات');
   await expect.element(screen.getByRole('progressbar', { name: 'بارگذاری فایل' })).toBeVisible();
