@@ -12,7 +12,7 @@ async function openCenter(account: number | 'new') {
   return { screen, stack, host, press };
 }
 
-test('a first question whose answers get lost becomes one conversation', async () => {
+test('a first question that finds no network becomes one conversation all the same', async () => {
   const { screen, stack, host, press } = await openCenter('new');
   await expect.element(screen.getByText('گفت‌وگو از اینجا شروع می‌شود')).toBeVisible();
   await press('پیام تازه');
@@ -21,11 +21,14 @@ test('a first question whose answers get lost becomes one conversation', async (
   await expect.element(screen.getByLabelText('موضوع *')).toHaveFocus();
   await screen.getByLabelText('موضوع *').fill('باتری');
   await screen.getByLabelText('متن پیام *').fill('کدام باتری؟');
-  for (let tries = 2; tries > 0; tries--) await host.network.loseNextAnswer('/account/messages');
+  await host.network.setOnline(false);
   await press('ارسال پیام');
   await expect.element(screen.getByText('در انتظار نتیجه')).toBeVisible();
   await expect.element(screen.getByLabelText('موضوع *')).toBeDisabled();
+  await host.network.setOnline(true);
   await press('بررسی نتیجه');
+  await host.network.loseNextAnswer('/account/messages');
+  await press('تلاش دوباره همین پیام');
 
   await expect.element(screen.getByRole('heading', { name: 'گفت‌وگو با پشتیبانی' })).toBeVisible();
   const bubble = screen.getByRole('article');
