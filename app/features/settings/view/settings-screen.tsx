@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { useAppState, useHub, usePages } from '../../../app-state/hub-scope.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
@@ -8,6 +8,7 @@ import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import { ListTile, SwitchTile } from '../../../toolkit/controls/list-tile.tsx';
 import { Select } from '../../../toolkit/controls/select.tsx';
+import { afterFrame } from '../../../toolkit/frames.ts';
 import { ZvCatalogExchange } from '../../catalog-exchange/view/catalog-exchange.tsx';
 import { HomeWidgetSettings } from '../../home-widgets/view/home-widget-settings.tsx';
 import { LineExchangeReceiveTile } from '../../line-exchange/view/line-exchange-receive-tile.tsx';
@@ -34,8 +35,23 @@ const navigationModes = [
   { value: 'hidden', label: 'پنهان؛ استفاده از منو' },
 ];
 
+/** What lies below the first sight: each is built in a frame of its own, or the page would be late. */
+const laterSections = [
+  <DeviceFeatures key="device" />,
+  <TouchFeedback key="touch" />,
+  <Connection key="connection" />,
+  <Account key="account" />,
+  <Privacy key="privacy" />,
+  <CatalogRefresh key="catalog" />,
+  <Support key="support" />,
+  <ReleaseNotices key="releases" />,
+];
+
 /** Everything that the shopper can set, in one place. */
 export function SettingsScreen() {
+  const [built, setBuilt] = useState(0);
+  const isWhole = built === laterSections.length;
+  useEffect(() => (isWhole ? undefined : afterFrame(() => setBuilt(built + 1))), [built, isWhole]);
   return (
     <div className={styles.page}>
       <AppBar title="تنظیمات" />
@@ -47,14 +63,7 @@ export function SettingsScreen() {
           <Divider />
           <Accessibility />
         </Section>
-        <DeviceFeatures />
-        <TouchFeedback />
-        <Connection />
-        <Account />
-        <Privacy />
-        <CatalogRefresh />
-        <Support />
-        <ReleaseNotices />
+        {laterSections.slice(0, built)}
       </div>
     </div>
   );
