@@ -21,12 +21,15 @@ const steps: Readonly<Record<string, number>> = { ArrowUp: 1, ArrowRight: 1, Arr
  */
 export function ZvQuantity({
   quantity,
+  of,
   onChanged,
   min = 0,
   max,
   expand = false,
 }: {
   quantity: number;
+  /** What is counted: the number of another thing comes without a motion. */
+  of?: unknown;
   onChanged: (quantity: number) => void;
   min?: number;
   /** Without one, and at the most, 999. */
@@ -85,7 +88,7 @@ export function ZvQuantity({
         onClick={() => void edit()}
         onKeyDown={count}
       >
-        <Switcher id={quantity} className={styles.digits}>
+        <Switcher id={quantity} of={of} className={styles.digits}>
           <span>{inWords(quantity)}</span>
         </Switcher>
       </button>

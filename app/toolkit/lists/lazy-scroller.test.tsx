@@ -140,6 +140,33 @@ test('rows are as high as they are: also an unbuilt one is reached exactly', asy
   }
 });
 
+test('recycled rows are built once, and each item has the height that is its own', async () => {
+  const heightOf = (id: number) => 30 + (id % 7) * 10;
+  const row = (id: number) => (
+    <div className="row" style={{ height: heightOf(id) }}>
+      <Tile id={id} />
+    </div>
+  );
+  const list = new ListPosition();
+  const view = await show(
+    <LazyScroller position={list}>
+      <LazyList items={ids(0, 2000)} keyOf={keyOf} tile={row} estimate={60} recycled />
+    </LazyScroller>,
+  );
+  await frames(30);
+  const rows = () => [...document.querySelectorAll('.row')];
+  list.jumpTo(9000);
+  await frames(30);
+  const built = rows();
+  list.jumpTo(50_000);
+  await frames(30);
+  expect(rows().every((one) => built.includes(one))).toBe(true);
+  const [first = 0] = rows()
+    .map(({ textContent }) => Number(textContent?.replace('کالا ', '')))
+    .sort((a, b) => a - b);
+  for (let id = first; id < first + 8; id++) expect(view.topOf(id + 1) - view.topOf(id)).toBe(heightOf(id));
+});
+
 test('the view keeps its place when items come in above, and shows them at the very top', async () => {
   const list = new ListPosition();
   const scroller = (items: readonly number[], above = 100) => (

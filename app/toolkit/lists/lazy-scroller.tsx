@@ -108,24 +108,32 @@ export interface LazyGridProps<T> extends ItemsProps<T> {
  * of being built anew: state of its own must follow the item that it shows.
  */
 export function LazyGrid<T>({ columns = 1, ...props }: LazyGridProps<T>) {
-  return <Items {...props} columns={columns} measured={false} />;
+  return <Items {...props} columns={columns} measured={false} recycled />;
 }
 
 export interface LazyListProps<T> extends ItemsProps<T> {
   /** What a row is taken for until it has been measured. */
   readonly estimate: number;
+  /** A row that leaves the view is given the next item, as in a grid. Rows that take long to build need it. */
+  readonly recycled?: boolean;
 }
 
-/** Rows that are as high as their content. Each keeps its own state while it is near the view. */
-export function LazyList<T>({ estimate, ...props }: LazyListProps<T>) {
-  return <Items {...props} columns={1} height={estimate} measured />;
+/** Rows that are as high as their content. Each keeps its own state while it is near the view, unless `recycled`. */
+export function LazyList<T>({ estimate, recycled = false, ...props }: LazyListProps<T>) {
+  return <Items {...props} columns={1} height={estimate} measured recycled={recycled} />;
 }
 
 /** Is built with the list itself, before anything can be measured. */
 const firstLine = { from: 0, to: 1 };
 
-function Items<T>(props: LazyGridProps<T> & { readonly columns: number; readonly measured: boolean }) {
-  const { items, keyOf, tile, gap = 0, label, columns, height, measured } = props;
+interface SectionProps<T> extends LazyGridProps<T> {
+  readonly columns: number;
+  readonly measured: boolean;
+  readonly recycled: boolean;
+}
+
+function Items<T>(props: SectionProps<T>) {
+  const { items, keyOf, tile, gap = 0, label, columns, height, measured, recycled } = props;
   const list = useContext(Scroller);
   const element = useRef<HTMLDivElement>(null);
   const content = { items, keyOf, columns, gap, height, measured };
@@ -167,6 +175,7 @@ function Items<T>(props: LazyGridProps<T> & { readonly columns: number; readonly
           gap={gap}
           tile={tile}
           heights={heights}
+          recycled={recycled}
         />
       ))}
     </div>
@@ -180,11 +189,12 @@ interface SlotProps<T> {
   readonly gap: number;
   readonly tile: (item: T, index: number) => ReactNode;
   readonly heights: MeasuredHeights<T> | undefined;
+  readonly recycled: boolean;
 }
 
 /** Hears by itself which item it shows, so that a flung list draws only the nodes that are handed on. */
 const SlotView = memo(function SlotView<T>(props: SlotProps<T>) {
-  const { id, section, columns, gap, tile, heights } = props;
+  const { id, section, columns, gap, tile, heights, recycled } = props;
   const slot = useListenable(section, (shown) => shown.slots.find((one) => one.id === id));
   const element = useRef<HTMLDivElement>(null);
   const key = slot?.key;
@@ -212,7 +222,7 @@ const SlotView = memo(function SlotView<T>(props: SlotProps<T>) {
         height: heights ? undefined : slot.height,
       }}
     >
-      {heights ? <Fragment key={key}>{tile(slot.item, index)}</Fragment> : tile(slot.item, index)}
+      <Fragment key={recycled ? undefined : key}>{tile(slot.item, index)}</Fragment>
     </div>
   );
 }) as <T>(props: SlotProps<T>) => ReactNode;

@@ -71,6 +71,7 @@ export function CartLineCard({
         <ZvCartSaveIndicator saveState={saveState}>
           <ZvQuantity
             quantity={quantity}
+            of={id}
             max={product.stockQuantity}
             onChanged={(next) => {
               if (next === 0) screen.removeRow(row);

@@ -30,10 +30,11 @@ export function CartLineSwipe({ gap, children, ...parts }: CartLineSwipeProps) {
     },
     [swipe, press],
   );
-  // A row that leaves shows what it showed last.
-  const shown = useRef(children);
+  // A line that leaves shows what it showed last.
+  const shown = useRef({ productId, children });
+  const isLeft = exit !== undefined && shown.current.productId === productId;
   useLayoutEffect(() => {
-    if (!exit) shown.current = children;
+    if (!isLeft) shown.current = { productId, children };
     swipe.update(parts, letters);
   });
 
@@ -61,7 +62,7 @@ export function CartLineSwipe({ gap, children, ...parts }: CartLineSwipeProps) {
           </div>
         )}
         <div ref={swipe.attachCard} className={styles.card}>
-          {exit ? shown.current : children}
+          {isLeft ? shown.current.children : children}
         </div>
       </div>
     </div>

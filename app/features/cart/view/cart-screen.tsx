@@ -179,7 +179,7 @@ function Lines({ screen, rows }: { screen: CartScreenState; rows: readonly CartR
   );
   return (
     <LazyScroller position={screen.list} className={styles.list ?? ''}>
-      <LazyList items={rows} keyOf={keyOf} tile={tile} estimate={190} label="سبد خرید" />
+      <LazyList items={rows} keyOf={keyOf} tile={tile} estimate={190} recycled label="سبد خرید" />
     </LazyScroller>
   );
 }

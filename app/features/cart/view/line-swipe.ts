@@ -88,6 +88,12 @@ export class LineSwipe extends ChangeNotifier {
       this._drag = undefined;
       this._close();
     }
+    if (next.productId !== old.productId) {
+      // The row has been given another line, which has not been pushed.
+      this._drag = undefined;
+      this._slide.place(0);
+      this._showAside(false);
+    }
     if (next.exit !== old.exit) this._leave(next.exit);
     this._rest();
   }
