@@ -75,6 +75,12 @@ test('a plan that runs out under the shopper’s eyes asks for another look', as
   expect(actions.onRefresh).toHaveBeenCalledOnce();
 });
 
+test('what has to be settled first can be looked at again as soon as it is', async () => {
+  const { actions, button } = await open({ ...review, conflicts: ['یکی از سفارش‌ها در حال پرداخت است.'] });
+  await button('بررسی دوباره').click();
+  expect(actions.onRefresh).toHaveBeenCalledOnce();
+});
+
 test('with large text the button follows what is read instead of covering it', async () => {
   const { screen } = await open(review, new TestDevice({ scaleText: (points) => points * 1.6 }));
   const list = screen.container.querySelector('[data-key="identity-merge-review"]');

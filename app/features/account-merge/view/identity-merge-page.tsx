@@ -176,6 +176,7 @@ function Review(props: IdentityMergePageProps & { now: number }) {
   const { model, now } = props;
   const { phase, message, conflicts, blockers, sourceCounts, targetCounts } = model;
   const isProven = model.googleProven && model.phoneProven;
+  const isOver = model.expired(now);
   return (
     <>
       <MergeProofs {...props} />
@@ -192,9 +193,9 @@ function Review(props: IdentityMergePageProps & { now: number }) {
         </>
       )}
       <Notices texts={blockers} />
-      {phase === 'review' && model.expired(now) && (
+      {phase === 'review' && (isOver || conflicts.length + blockers.length > 0) && (
         <>
-          <RequestNotice text="برای ادامه، وضعیت حساب‌ها را دوباره بررسی کنید." />
+          {isOver && <RequestNotice text="برای ادامه، وضعیت حساب‌ها را دوباره بررسی کنید." />}
           <Button wide variant="tonal" icon="refresh" onClick={props.onRefresh}>
             بررسی دوباره
           </Button>
