@@ -111,9 +111,9 @@ async function signIn(): Promise<void> {
   await rest();
 }
 
-async function comeBack(meanwhile: () => void = () => undefined): Promise<void> {
+async function comeBack(meanwhile: () => void = () => undefined, awayMs = 2000): Promise<void> {
   state.lifecycle(false);
-  await clock.advance(2000);
+  await clock.advance(awayMs);
   meanwhile();
   await rest();
   asked = [];
@@ -174,12 +174,16 @@ test('of a list in sight only what the shop has sold meanwhile is read, and soon
   expect(asked.filter((path) => /^\/products\/\d+$/.test(path))).toEqual([`/products/${sold}`]);
   expect(priceOf(sold)).toBe(7000);
 
-  await comeBack(() => {
+  const changeSilently = (price: number) => () => {
     const publish = vi.spyOn(sample.shop.events, 'publish').mockReturnValue({} as ShopEvent);
-    catalog.change(untold, { price: 8000 });
+    catalog.change(untold, { price });
     publish.mockRestore();
-  });
+  };
+  await comeBack(changeSilently(8000));
   await until(() => priceOf(untold) === 8000);
+  // Who was away for longer does not wait for that.
+  await comeBack(changeSilently(9000), 40_000);
+  expect(priceOf(untold)).toBe(9000);
 });
 
 test('of a great many favourites the first are there at once, the others as the list nears its end', async () => {

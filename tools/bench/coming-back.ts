@@ -57,13 +57,15 @@ async function comeBack(
   return count(application);
 }
 
-/** A piece of what the shopper sees, if that is a product, and one of something else. */
-async function salesIn({ catalog }: Shop, page: Page): Promise<() => void> {
-  const seen = await page.locator(product).evaluateAll(([first]) => first?.getAttribute('data-product'));
-  const sold = [catalog.list.find(({ id }) => id === Number(seen)), catalog.list.at(-1)];
-  return () => {
-    for (const article of sold) if (article) catalog.change(article.id, { stock: article.stock + 1 });
-  };
+/** The first product on the screen. */
+async function productIn(page: Page): Promise<number> {
+  return Number(await page.locator(product).evaluateAll(([first]) => first?.getAttribute('data-product')));
+}
+
+/** A piece of each of these, and one that nobody looks at. */
+function sell({ catalog }: Shop, seen: ReadonlySet<number>): void {
+  const sold = catalog.list.filter(({ id }, place) => seen.has(id) || place === 0);
+  for (const { id, stock } of sold) catalog.change(id, { stock: stock + 1 });
 }
 
 async function run(): Promise<readonly Figure[]> {
@@ -84,9 +86,11 @@ async function run(): Promise<readonly Figure[]> {
       // The offer of order notices goes with the shopper and comes back with her, and lists make room for it.
       const later = page.getByRole('button', { name: 'فعلاً نه' });
       if (await later.isVisible()) await later.tap();
+      const before = await productIn(page); // it may be the one that is opened
       await act?.(page);
       await page.waitForTimeout(1500);
-      const value = await comeBack(application, phone, await salesIn(shop.shop, page));
+      const seen = new Set([before, await productIn(page)]);
+      const value = await comeBack(application, phone, () => sell(shop.shop, seen));
       figures.push({ name: `requests-on-return-busy-shop-${place}`, value, goal: 10 });
     }
     await page.context().close();

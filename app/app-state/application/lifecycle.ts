@@ -29,7 +29,7 @@ interface Surroundings {
   readonly pushes: PushServices;
   readonly news: Pick<AccountNews, 'refreshInbox'>;
   readonly report: Pick<DeviceReport, 'send'>;
-  readonly safety: Pick<CatalogSafety, 'check'>;
+  readonly safety: Pick<CatalogSafety, 'check' | 'resume'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
 }
 
@@ -119,7 +119,8 @@ export class Lifecycle {
     else void bootstrapLoad.run({ collections: false });
     void report.send();
     collections.invalidate({ cart: false });
-    void safety.check({ cart: true, heardAll });
+    if (heardAll) safety.resume();
+    else void safety.check({ cart: true });
     replica.schedule();
     if (auth.hasAccount) auth.refreshProfile().catch(() => undefined); // then the last known profile stays
   }

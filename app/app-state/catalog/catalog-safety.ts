@@ -25,13 +25,6 @@ interface Surroundings {
   readonly notify: () => void;
 }
 
-interface Look {
-  /** The cart is read as well, once it is known whether its products are old. */
-  readonly cart?: boolean;
-  /** Nobody has missed anything since the last look: what the shop has told meanwhile is all there was. */
-  readonly heardAll?: boolean;
-}
-
 /**
  * Finds out whether the shop has told of a change and nobody heard it. One page of the catalog shows whether it has
  * moved at all since everything was read or doubted; only then everything is doubted anew.
@@ -40,17 +33,26 @@ export class CatalogSafety {
   private readonly _hub: Surroundings;
   private readonly _checks = new PassLoop(() => this._check());
   private _wantsCart = false;
-  private _isSuspicious = false;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
   }
 
-  /** Never fails. */
-  check({ cart = false, heardAll = false }: Look = {}): Promise<void> {
+  /** With `cart` that is read as well, once it is known whether its products are old. Never fails. */
+  check({ cart = false } = {}): Promise<void> {
     this._wantsCart ||= cart;
-    this._isSuspicious ||= !heardAll;
     return this._checks.request();
+  }
+
+  /** The shopper has come back, and the shop has told of all that changed meanwhile: what waited for her is read. */
+  resume(): void {
+    const { listing, cart } = this._hub;
+    if (listing.state.offline) {
+      void this.check({ cart: true });
+      return;
+    }
+    this._readWhatFailed();
+    cart.invalidate();
   }
 
   private async _check(): Promise<void> {
@@ -58,8 +60,6 @@ export class CatalogSafety {
     const moment = marks.now();
     const { account } = moment;
     const { pageSource } = listing;
-    const isSuspicious = this._isSuspicious;
-    this._isSuspicious = false;
     const page = await this._readPage(pageSource);
     const revision = page?.revision;
     const { since } = stale;
@@ -69,10 +69,13 @@ export class CatalogSafety {
       listing.connectionChecked(true);
       notify();
     }
-    const isKnown = since?.revision !== undefined && isAccountCurrent && account === since.account;
-    if (page?.revision !== undefined && isKnown && (revision === since.revision || !isSuspicious)) {
-      if (isCatalogCurrent) snapshot.give(page, pageSource);
-      this._readWhatFailed(page.revision);
+    if (
+      revision !== undefined &&
+      revision === since?.revision &&
+      isAccountCurrent &&
+      account === since.account
+    ) {
+      this._readWhatFailed(revision);
       if (this._takeWish()) cart.invalidate();
       return;
     }
@@ -84,7 +87,7 @@ export class CatalogSafety {
     if (isCatalogCurrent) snapshot.give(page, pageSource);
   }
 
-  private _readWhatFailed(revision: string): void {
+  private _readWhatFailed(revision = this._hub.listing.state.revision): void {
     const { stale, watchedPage, listing, revalidation } = this._hub;
     stale.page ||= !watchedPage.isFresh;
     const isBehind = listing.isShort && listing.state.revision !== revision;
