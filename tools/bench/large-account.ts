@@ -1,6 +1,7 @@
 import type { CDPSession, Page } from 'playwright-core';
 import { phoneScreen, startBuiltApplication } from './_built-application.ts';
 import { openPage, type SignedInPhone, signInLargeAccount } from './_large-account.ts';
+import type { MeasuredLine } from './_measured-line.ts';
 import type { Benchmark, Figure } from './benchmark.ts';
 
 const rounds = 5;
@@ -16,6 +17,8 @@ interface Cost {
   readonly work: number;
   /** Kilobytes written to the phone's preferences and secure store. */
   readonly written: number;
+  /** Kilobytes between the phone and the shop. */
+  readonly sent: number;
 }
 
 type Act = (phone: SignedInPhone) => Promise<Cost>;
@@ -38,18 +41,19 @@ async function busyTime(session: CDPSession): Promise<number> {
 }
 
 /** Presses the first such button on the screen, without the test library's own listeners, which cost time. */
-function press(selector: string): Act {
+function press(selector: string, line: MeasuredLine): Act {
   return async (phone) => {
     const { page } = phone;
     let written = 0;
     phone.onCall = ({ name, bytes }) => {
       if (name === 'preferences set' || name === 'secureStore write') written += bytes / 1000;
     };
+    line.restart();
     const work = await watchWork(page);
     await page.locator(`${selector}:visible`).first().dispatchEvent('click');
     await page.waitForTimeout(tapMs);
     phone.onCall = undefined;
-    return { work: await work(), written };
+    return { work: await work(), written, sent: line.bytes / 1000 };
   };
 }
 
@@ -61,7 +65,7 @@ async function startAgain({ host, address, page: former }: SignedInPhone): Promi
   const work = await watchWork(page);
   const { rest } = await openPage({ host, address }, page);
   await page.waitForTimeout(startMs);
-  const cost = { work: await work(), written: 0 };
+  const cost = { work: await work(), written: 0, sent: 0 };
   await rest();
   await context.close();
   return cost;
@@ -80,11 +84,8 @@ async function browseFavorites({ page, rest }: SignedInPhone): Promise<void> {
   await rest();
 }
 
-/** Beside each other and in turn, so that whatever else the machine does meets both. */
-async function compare(
-  phones: readonly SignedInPhone[],
-  act: Act,
-): Promise<{ ratio: number; written: readonly number[] }> {
+/** Beside each other and in turn, so that whatever else the machine does meets both. Gives what it costs each phone. */
+async function compare(phones: readonly SignedInPhone[], act: Act): Promise<readonly Cost[][]> {
   const costs = phones.map((): Cost[] => []);
   for (let round = 0; round < rounds; round++) {
     for (const [index, phone] of phones.entries()) {
@@ -93,8 +94,13 @@ async function compare(
     }
   }
   if (process.env.BENCH_DETAILS) console.log(costs);
-  const [small = 0, large = 0] = costs.map((all) => median(all.map(({ work }) => work)));
-  return { ratio: large / small, written: costs.at(-1)?.map(({ written }) => written) ?? [] };
+  return costs;
+}
+
+/** How many times as much it costs with the large account. */
+function growth(costs: readonly Cost[][], part: keyof Cost): number {
+  const [small = 0, large = 0] = costs.map((all) => median(all.map((cost) => cost[part])));
+  return large / small;
 }
 
 /** A shopper of ten years does what somebody does who has just begun. */
@@ -113,18 +119,19 @@ async function run(): Promise<readonly Figure[]> {
   await Promise.all(phones.map(browseFavorites));
   const more = 'button[aria-label="افزایش تعداد"]';
   await open('جستجو', heart);
-  const favorite = await compare(phones, press(heart));
+  const favorite = await compare(phones, press(heart, application.line));
   await open('سبد خرید', more);
-  const piece = await compare(phones, press(more));
+  const piece = await compare(phones, press(more, application.line));
   for (const { page } of phones) await page.goto('about:blank');
   const start = await compare(phones, startAgain);
+  const mostWritten = Math.max(...(favorite.at(-1)?.map(({ written }) => written) ?? []));
   return [
-    { name: 'favorite-of-900-kilobytes', value: Math.max(...favorite.written), goal: 10 },
-    { name: 'favorite-of-900-work', value: favorite.ratio, goal: 1.3 },
-    { name: 'cart-of-300-kilobytes', value: median(piece.written), goal: 50 },
-    // The shop answers with all lines each time.
-    { name: 'cart-of-300-work', value: piece.ratio, goal: 1.7 },
-    { name: 'start-with-900-work', value: start.ratio, goal: 1.3 },
+    { name: 'favorite-of-900-kilobytes', value: mostWritten, goal: 10 },
+    { name: 'favorite-of-900-work', value: growth(favorite, 'work'), goal: 1.3 },
+    { name: 'cart-of-300-written', value: growth(piece, 'written'), goal: 1.1 },
+    { name: 'cart-of-300-sent', value: growth(piece, 'sent'), goal: 1.1 },
+    { name: 'cart-of-300-work', value: growth(piece, 'work'), goal: 1.3 },
+    { name: 'start-with-900-work', value: growth(start, 'work'), goal: 1.3 },
   ];
 }
 
