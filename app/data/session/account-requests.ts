@@ -1,4 +1,4 @@
-import { ConnectionError, FormatError } from '../../base/errors.ts';
+import { FormatError, isLost } from '../../base/errors.ts';
 import { intValue, type JsonObject, type JsonValue, objectMap, textForm } from '../../base/json.ts';
 import type { BoundedHttp, CompleteResponse } from '../bounded-http.ts';
 import { jsonBody, textBody } from '../json-body.ts';
@@ -203,8 +203,4 @@ function profileId(profile: unknown): number {
 
 function isRead(method: string): boolean {
   return method === 'GET' || method === 'HEAD';
-}
-
-export function isLost(error: unknown): boolean {
-  return error instanceof ConnectionError && !error.aborted;
 }

@@ -1,7 +1,6 @@
 import type { Clock } from '../../base/clock.ts';
-import { FormatError } from '../../base/errors.ts';
+import { FormatError, isLost } from '../../base/errors.ts';
 import { intValue, type JsonObject, textForm } from '../../base/json.ts';
-import { isLost } from '../../data/session/account-requests.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { RequestAttachment } from './request-attachment.ts';
 import type { RequestDraft } from './request-draft.ts';
