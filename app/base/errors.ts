@@ -31,8 +31,3 @@ export class ConnectionError extends Error {
     this.aborted = options.aborted ?? false;
   }
 }
-
-/** Whether the line has lost a request, or only its answer: the same may get through a moment later. */
-export function isLost(error: unknown): boolean {
-  return error instanceof ConnectionError && !error.aborted;
-}

@@ -1,4 +1,5 @@
-import { FormatError, isLost } from '../../base/errors.ts';
+import { FormatError } from '../../base/errors.ts';
+import { isLost } from '../../base/is-lost.ts';
 import { intValue, type JsonObject, type JsonValue, objectMap, textForm } from '../../base/json.ts';
 import type { BoundedHttp, CompleteResponse } from '../bounded-http.ts';
 import { jsonBody, textBody } from '../json-body.ts';

@@ -1,5 +1,6 @@
 import type { Clock } from '../../base/clock.ts';
-import { FormatError, isLost } from '../../base/errors.ts';
+import { FormatError } from '../../base/errors.ts';
+import { isLost } from '../../base/is-lost.ts';
 import { intValue, type JsonObject, textForm } from '../../base/json.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { RequestAttachment } from './request-attachment.ts';
