@@ -10,6 +10,7 @@ import { MarketUpdateLaunchGate } from '../../features/updates/view/market-updat
 import { PageAids } from '../../toolkit/pages/page-aids.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import type { RootServices } from './root-services.ts';
+import { useKeptFocus } from './use-kept-focus.tsx';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';
 
 /** What accompanies the pages without a place among them: it hears keys and other phones, and may open something. */
@@ -29,6 +30,7 @@ export function Companions({ root, services }: { root: ZelvoraAppState; services
       return { isLocked, showsStore, isClear, isInStore, takesCatalogs, isAtRest: root.isAtRest };
     },
   );
+  useKeptFocus(isLocked);
   return (
     <>
       <PageAids />
