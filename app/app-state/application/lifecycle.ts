@@ -60,26 +60,17 @@ export class Lifecycle {
 
   /** Every return renews what may have changed, also when the application had not quite left. */
   set(foreground: boolean): void {
-    const { clock, auth, clientSupport, readRetry, collections, live } = this._hub;
-    const left = this._left;
-    if (left && Math.abs(clock.now() - left.at) >= longestMoment) this._goAway(); // no timer tells if the page stood still
-    const wasNear = this._isNear;
+    const { auth, clientSupport, readRetry, collections, live } = this._hub;
+    const lastLine = foreground ? this._return() : undefined;
+    if (!foreground) this._leave();
     this._isForeground = foreground;
-    if (foreground) {
-      this._isNear = true;
-      this._left = undefined;
-      this._farewell?.cancel();
-    } else if (!left) {
-      this._left = { at: clock.now(), line: live.unbroken };
-      this._farewell = clock.after(longestMoment, () => this._goAway());
-    }
     auth.setNativeAccountForeground(foreground);
     clientSupport.setForeground(foreground);
     this.syncPresence();
     if (!foreground) readRetry.reset();
     collections.foreground = foreground;
     live.connect();
-    if (foreground) this._resume(wasNear && left?.line !== undefined && left.line === live.unbroken);
+    if (foreground) this._resume(lastLine !== undefined && lastLine === live.unbroken);
   }
 
   /** The shop tells how many look at a product. */
@@ -98,6 +89,25 @@ export class Lifecycle {
     if (this._isForeground && DistributionPolicy.current.directUpdates && bootstrapLoad.isDue) {
       void bootstrapLoad.run({ collections: false });
     }
+  }
+
+  private _leave(): void {
+    const { clock, live } = this._hub;
+    if (this._left) return;
+    this._left = { at: clock.now(), line: live.unbroken };
+    this._farewell = clock.after(longestMoment, () => this._goAway());
+  }
+
+  /** The websocket on which the shop spoke when the shopper left, if that was a moment ago. */
+  private _return(): number | undefined {
+    const left = this._left;
+    // No timer tells if the page stood still.
+    if (left && Math.abs(this._hub.clock.now() - left.at) >= longestMoment) this._goAway();
+    const line = this._isNear ? left?.line : undefined;
+    this._farewell?.cancel();
+    this._left = undefined;
+    this._isNear = true;
+    return line;
   }
 
   private _goAway(): void {
