@@ -5,7 +5,7 @@ import type { WebViewParts } from './port-web-views.ts';
 
 /** A page in a frame of this window. All of its documents come through the host, which asks about each of them. */
 export class BrowserWebView extends PhoneWebView implements WebView {
-  private readonly _frame = document.createElement('iframe');
+  private _frame = document.createElement('iframe');
   private readonly _entriesBefore = history.length;
 
   constructor(parts: WebViewParts) {
@@ -20,8 +20,12 @@ export class BrowserWebView extends PhoneWebView implements WebView {
   override async load(url: string): Promise<void> {
     const { host, id } = this.parts;
     const address = await host.load({ view: id, url });
-    this._frame.onload = () => ignoreLostHost(host.drawn(id));
-    this._frame.src = address ?? 'about:blank';
+    // A frame that is still on its way to an address would not set out for it anew.
+    const frame = this._frame.cloneNode() as HTMLIFrameElement;
+    frame.onload = () => ignoreLostHost(host.drawn(id));
+    frame.src = address ?? 'about:blank';
+    this._frame.replaceWith(frame);
+    this._frame = frame;
   }
 
   override show(element: HTMLElement): () => void {

@@ -11,11 +11,11 @@ test('the page of a bank does not come under a finger that still taps', async ()
   const screen = await render(
     <WebViewPlace view={{ show } as unknown as WebView} label="بانک" className={undefined} />,
   );
-  for (const after of [100, 280, 350]) {
+  for (const after of [100, 280, 500]) {
     vi.advanceTimersByTime(after);
     window.dispatchEvent(new PointerEvent('pointerdown'));
   }
-  vi.advanceTimersByTime(350);
+  vi.advanceTimersByTime(550);
   expect(show).not.toHaveBeenCalled();
   vi.advanceTimersByTime(100);
   expect(show).toHaveBeenCalledOnce();

@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef } from 'react';
 import type { WebView } from '../platform/platform.ts';
 
 /** So long no finger has touched the screen when somebody else's page comes onto it. */
-const restMs = 400;
+const restMs = 600;
 
 /** Where somebody else's page is drawn, as large as its class makes it. */
 export function WebViewPlace({
