@@ -1,4 +1,5 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
+import { isLost } from '../../../base/is-lost.ts';
 import { textForm } from '../../../base/json.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
@@ -55,7 +56,11 @@ export class ProfileState extends ChangeNotifier {
     this.notifyListeners();
     try {
       const names = Object.entries(this._fields).map(([key, text]) => [key, text.trim()]);
-      await this._auth.saveProfile(Object.fromEntries(names));
+      const save = () => this._auth.saveProfile(Object.fromEntries(names));
+      await save().catch((error: unknown) => {
+        if (!isLost(error)) throw error;
+        return save(); // names that arrive twice are the same names
+      });
       return true;
     } catch (error) {
       this._error = error instanceof AuthFailure ? error.message : 'ذخیره مشخصات انجام نشد.';

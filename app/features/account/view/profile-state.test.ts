@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { ConnectionError } from '../../../base/errors.ts';
+import { parseObject } from '../../../base/json.ts';
+import { AuthScene } from '../../sign-in/auth-scene.testing.ts';
+import { ProfileState } from './profile-state.ts';
+
+test.each([
+  [1, true, undefined],
+  [2, false, 'ذخیره مشخصات انجام نشد.'],
+])('names are saved through a line that loses %i of their answers: %s', async (losses, isSaved, error) => {
+  const scene = new AuthScene();
+  const state = new ProfileState(await scene.signIn());
+  let lost = 0;
+  scene.shop.on('/app-api/account/profile', ({ method, body }) => {
+    if (method === 'PUT' && lost++ < losses) throw new ConnectionError('Connection lost');
+    return { body: { profile: { ...scene.profile(), ...parseObject(body) } } };
+  });
+  state.edit('display_name', ' سارا خانم ');
+  expect([await state.save(), state.error]).toEqual([isSaved, error]);
+  if (isSaved) expect(scene.auth.profile.display_name).toBe('سارا خانم');
+});
