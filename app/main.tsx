@@ -35,6 +35,7 @@ export async function main(page: HTMLElement, openPlatform = createPagePlatform)
       const { settings } = platform.device;
       const theme = ZelvoraTheme.forPalette(settings.dark ? 'dark' : 'light', 'zelvora');
       showTheme(document.documentElement, theme, settings);
+      platform.settle?.();
     }
     createRoot(page).render(<StartFailure />);
   }

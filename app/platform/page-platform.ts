@@ -27,9 +27,6 @@ export interface PageDocument extends PageStart {
   };
 }
 
-/** When the first screen has long been drawn. */
-const quietAfterMs = 3000;
-
 /**
  * The platform of this page, at once: everything that start-up reads is already in the document. A page in the
  * background works beside the one that the shopper sees; of the others the newest takes the place of all before.
@@ -55,14 +52,12 @@ export function createPagePlatform({ background = false } = {}): Platform {
         readText,
         createChannels: (host) => new PortChannels(host, start.answers),
       });
-  setTimeout(() => {
-    if (start.socket) void returnWhenClosed(port.closed, start.socket.acquaintance);
-    void preferences.fetchTexts().catch(() => undefined);
-    // The address that opened this window holds the key to it, which is not for everybody who looks at it.
-    if (start.socket && location.search)
-      history.replaceState(history.state, '', location.pathname + location.hash);
-  }, quietAfterMs);
-  return platform;
+  const { closed } = port;
+  const settle = () =>
+    void import('./settle-page.ts')
+      .then(({ settlePage }) => settlePage(start, { closed, preferences }))
+      .catch(() => undefined); // the host is gone already
+  return { ...platform, settle };
 }
 
 function openSocket(
@@ -92,11 +87,4 @@ function readTextNow({ textPath, socket }: PageDocument, key: string): string | 
   if (socket) request.setRequestHeader('Authorization', `Bearer ${socket.token}`);
   request.send();
   return request.status === 200 ? request.responseText : undefined;
-}
-
-/** The way back is fetched while the host is still there. */
-async function returnWhenClosed(closed: Promise<unknown>, host: HostAcquaintance): Promise<void> {
-  const { returnToHost } = await import('./return-to-host.ts');
-  await closed;
-  await returnToHost(host);
 }

@@ -16,6 +16,8 @@ export interface Platform {
   readonly databases: Databases;
   readonly device: Device;
   readonly webViews: WebViews;
+  /** To be called when the application is whole: what the platform could do without until then comes now. */
+  readonly settle?: () => void;
 }
 
 // Named channels

@@ -13,6 +13,7 @@ import type { ZelvoraAppState } from './zelvora-app-state.ts';
  */
 export function completeApplication(root: ZelvoraAppState): void {
   const { hub, platform } = root;
+  platform.settle?.();
   learnPages(routeOfPage);
   const repository = new StoreRepository(platform);
   hub.complete((stored, notify) => new HubDuties(repository, { platform }, stored, notify));

@@ -1,0 +1,20 @@
+import type { PageDocument } from './page-platform.ts';
+import type { PortPreferences } from './port-stores.ts';
+import { returnToHost } from './return-to-host.ts';
+
+/** When the first screen has long been drawn. */
+const quietAfterMs = 3000;
+
+/** What a page arranges for itself once nobody waits for it any more. `closed` ends with the host. */
+export function settlePage(
+  { socket }: PageDocument,
+  { closed, preferences }: { closed: Promise<unknown>; preferences: PortPreferences },
+): void {
+  // The way back is here by now, while the host still is.
+  if (socket) void closed.then(() => returnToHost(socket.acquaintance));
+  setTimeout(() => {
+    void preferences.fetchTexts().catch(() => undefined);
+    // The address that opened this window holds the key to it, which is not for everybody who looks at it.
+    if (socket && location.search) history.replaceState(history.state, '', location.pathname + location.hash);
+  }, quietAfterMs);
+}
