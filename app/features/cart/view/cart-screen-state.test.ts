@@ -53,6 +53,15 @@ function remove(id: number | undefined): void {
 }
 const text = () => scene.told?.[1];
 
+test('a change that gets lost on the way keeps nobody from the checkout', async () => {
+  await scene.signIn();
+  fill(1);
+  scene.phone.host.network.loseNextAnswer('/cart');
+  scene.phone.host.network.loseNextAnswer('/cart');
+  await screen.checkout();
+  expect([opened, text()]).toEqual([['checkout'], undefined]);
+});
+
 test('the shopper settles what the shop has refused, and the cart reaches the shop again', async () => {
   const { state, phone } = scene;
   const [scarce, other] = scene.buyable(2);
