@@ -46,14 +46,17 @@ describe('at the sample shop', () => {
     expect(checkout.receipt).toBeDefined();
   });
 
-  test('whoever looks into the cart and comes back finds what was written, and the next order begins without it', async () => {
+  test.each<[string, (checkout: CheckoutController) => void]>([
+    ['looks into the cart', (checkout) => checkout.dispose()],
+    ['turns to another application, whereupon the phone ends this one', (checkout) => checkout.keepChoices()],
+  ])('whoever %s finds what was written, and the next order begins without it', async (_, leave) => {
     const note = { customerNote: 'زنگ نزنید' };
     const checkout = await phone.openReview();
     const rates = [...checkout.shippingMethods.keys()].map((id) => [id, 'express'] as const);
     // Who lives elsewhere can't pay so: the shop hears of the address only later.
     const ways = { shippingMethods: new Map(rates), paymentMethod: 'delivery' };
     checkout.choose({ ...note, ...ways, billing: { ...checkout.billing, city: 'ری' } });
-    checkout.dispose();
+    leave(checkout);
     const next = phone.openCheckout();
     await next.initialize();
     expect(await next.quote()).toBe(true);

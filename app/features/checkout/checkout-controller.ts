@@ -319,10 +319,14 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     this.notifyListeners();
   }
 
-  /** Whoever only looks into the cart finds all that she has written when she comes back. */
-  override dispose(): void {
+  /** Whoever only looks elsewhere finds all that she has written when she comes back. */
+  keepChoices(): void {
     const isOpen = this._journalRead && !this.busy && !this.operation;
     if (isOpen && this._hasUnsavedChoices) this._save().catch(() => undefined); // then she writes it again
+  }
+
+  override dispose(): void {
+    this.keepChoices();
     this.generation++;
     this._quoteTimer?.cancel();
     super.dispose();

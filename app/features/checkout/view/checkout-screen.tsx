@@ -12,6 +12,7 @@ import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { useScaledText } from '../../../toolkit/device.tsx';
 import { dropFocus } from '../../../toolkit/drop-focus.ts';
 import { useBackGuard, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
+import { usePlace } from '../../../toolkit/pages/place.tsx';
 import { useNextStep } from '../../../toolkit/pages/use-next-step.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { useMedia } from '../../../toolkit/use-media.tsx';
@@ -69,6 +70,11 @@ function Checkout({ followsOrder }: CheckoutScreenProps) {
   }, [state]);
   useBackGuard(() => state.refusesBack());
   const { checkout } = useListenable(state);
+  const isInUse = usePlace(({ applicationState }) => applicationState === 'resumed');
+  useEffect(() => {
+    // The phone may end an application that nobody looks at.
+    if (!isInUse) checkout.keepChoices();
+  }, [isInUse, checkout]);
   const place = useRef<HTMLDivElement>(null);
   useNextStep(place, ...presentStep(state));
   useOrderPage(state.order, () => void checkout.renewReceipt());
