@@ -108,7 +108,7 @@ export interface LazyGridProps<T> extends ItemsProps<T> {
  * of being built anew: state of its own must follow the item that it shows.
  */
 export function LazyGrid<T>({ columns = 1, ...props }: LazyGridProps<T>) {
-  return <Items {...props} columns={columns} measured={false} recycled />;
+  return <Items {...props} columns={columns} measured={false} />;
 }
 
 export interface LazyListProps<T> extends ItemsProps<T> {
@@ -119,8 +119,8 @@ export interface LazyListProps<T> extends ItemsProps<T> {
 }
 
 /** Rows that are as high as their content. Each keeps its own state while it is near the view, unless `recycled`. */
-export function LazyList<T>({ estimate, recycled = false, ...props }: LazyListProps<T>) {
-  return <Items {...props} columns={1} height={estimate} measured recycled={recycled} />;
+export function LazyList<T>({ estimate, ...props }: LazyListProps<T>) {
+  return <Items {...props} columns={1} height={estimate} measured />;
 }
 
 /** Is built with the list itself, before anything can be measured. */
@@ -129,7 +129,7 @@ const firstLine = { from: 0, to: 1 };
 interface SectionProps<T> extends LazyGridProps<T> {
   readonly columns: number;
   readonly measured: boolean;
-  readonly recycled: boolean;
+  readonly recycled?: boolean | undefined;
 }
 
 function Items<T>(props: SectionProps<T>) {
@@ -189,7 +189,7 @@ interface SlotProps<T> {
   readonly gap: number;
   readonly tile: (item: T, index: number) => ReactNode;
   readonly heights: MeasuredHeights<T> | undefined;
-  readonly recycled: boolean;
+  readonly recycled: boolean | undefined;
 }
 
 /** Hears by itself which item it shows, so that a flung list draws only the nodes that are handed on. */
@@ -222,7 +222,7 @@ const SlotView = memo(function SlotView<T>(props: SlotProps<T>) {
         height: heights ? undefined : slot.height,
       }}
     >
-      <Fragment key={recycled ? undefined : key}>{tile(slot.item, index)}</Fragment>
+      <Fragment key={heights && !recycled ? key : undefined}>{tile(slot.item, index)}</Fragment>
     </div>
   );
 }) as <T>(props: SlotProps<T>) => ReactNode;

@@ -29,6 +29,8 @@ export class ListFiller {
   private _height = 0;
   /** How far the last frame moved; its sign stays when the view rests. */
   private _travel = 0;
+  /** What moved into view has got its nodes since the last frame, which now has enough to lay out and paint. */
+  private _isBusy = false;
   private _frame: number | undefined;
   private _ordering: number | undefined;
 
@@ -102,7 +104,9 @@ export class ListFiller {
     const reach = Math.min(Math.max(pace * 3, height * ahead), height * farthestAhead);
     const down = this._travel >= 0;
     let complete = true;
+    this._isBusy = false;
     for (const [section, { element, top }] of this._sections) {
+      const { slots } = section;
       const from = this._offset - top;
       const to = from + height;
       const view = down ? { from, to: to + lead } : { from: from - lead, to };
@@ -111,6 +115,7 @@ export class ListFiller {
         to: to + (down ? reach : height * behind),
       };
       if (!section.fill(view, near, spareLines, () => heldSlot(element))) complete = false;
+      if (spareLines === 0 && section.slots !== slots) this._isBusy = true;
     }
     this._filled();
     if (!complete && !putOff(this._fillLater)) this._fillLater();
@@ -119,7 +124,7 @@ export class ListFiller {
   private readonly _fillLater = (): void => {
     this._frame ??= requestAnimationFrame(() => {
       this._frame = undefined;
-      this._fill(linesAtOnce);
+      this._fill(this._isBusy ? 0 : linesAtOnce);
     });
   };
 }
