@@ -81,18 +81,20 @@ export function askShop(
   headers: Readonly<Record<string, string>>,
 ): Promise<IncomingMessage> {
   const { authority, host, port, path } = readTarget(url, 'https');
-  return new Promise((resolve, reject) => {
-    request({
-      agent: network.agent,
-      host,
-      port,
-      path,
-      headers: { Host: authority, 'Accept-Encoding': 'identity', ...headers },
-    })
-      .on('response', resolve)
-      .on('error', reject)
-      .end();
-  });
+  const ask = () =>
+    new Promise<IncomingMessage>((resolve, reject) => {
+      request({
+        agent: network.agent,
+        host,
+        port,
+        path,
+        headers: { Host: authority, 'Accept-Encoding': 'identity', ...headers },
+      })
+        .on('response', resolve)
+        .on('error', reject)
+        .end();
+    });
+  return ask().catch(ask); // a weak line loses single requests
 }
 
 export async function lengthOf(path: string): Promise<number> {

@@ -32,6 +32,17 @@ test('a release is found, and its package comes whole', async () => {
   expect(told.at(-1)?.phase).toBe('verifying');
 });
 
+test('one lost request does not hide a release, neither here nor from the phone', async () => {
+  const { service, shop, updates } = await open();
+  shop.faults.plan('GET /app-api/release/manifest', { kind: 'break' });
+  expect((await service.check(canonicalManifest))?.versionCode).toBe(2);
+  updates.conditions.metered = true;
+  updates.configure(canonicalManifest);
+  shop.faults.plan('GET /app-api/release/manifest', { kind: 'break' });
+  await updates.check();
+  expect((await updates.status()).phase).toBe('awaiting_metered_consent');
+});
+
 test('a download that broke goes on where it ended, in the same version only', async () => {
   const { service, candidate, shop, package_, folder, files } = await open();
   const prepare = async () => {

@@ -3,6 +3,7 @@ import { isDigest } from '../../base/digest.ts';
 import { ConnectionError, FormatError, StateError } from '../../base/errors.ts';
 import { parseExactJson } from '../../base/exact-json.ts';
 import { Generation, type Run } from '../../base/generation.ts';
+import { isLost } from '../../base/is-lost.ts';
 import { decodeUtf8, isJsonObject, type JsonObject, textForm } from '../../base/json.ts';
 import { within } from '../../base/time-limit.ts';
 import { readBounded } from '../../data/response-body.ts';
@@ -66,13 +67,19 @@ export class UpdateService {
     if (!trustedManifestUri(manifest)) throw new FormatError('Invalid update manifest');
     const client = new AbortController();
     try {
-      const answer = await within(
-        this._clock,
-        18_000,
+      const ask = () =>
         this._platform.http.send({
           url: address,
           headers: { 'Accept-Encoding': 'identity', 'Cache-Control': 'no-cache' },
           signal: client.signal,
+        });
+      const answer = await within(
+        this._clock,
+        18_000,
+        // A weak line loses single requests.
+        ask().catch((error: unknown) => {
+          if (!isLost(error)) throw error;
+          return ask();
         }),
         'The release manifest did not come',
       );
