@@ -310,7 +310,6 @@ export class CatalogReplica {
       const isOvertaken = reading.hasMoved || hasChanged;
       // Whoever comes further each time is not failing.
       if (reading.hasComeFurther({ isOvertaken })) this._repairs.reset();
-      else if (isOvertaken) this._rest.overtaken(pagesRead);
     }
     if (outcome === 'superseded') this._repairs.outcome = outcome;
     else this._repairs.fail(outcome, validation);

@@ -12,7 +12,6 @@ export class ReplicaRest {
   private readonly _clock: Clock;
   /** In milliseconds since 1970. */
   private _until = 0;
-  private _wasOvertaken = false;
 
   constructor(clock: Clock) {
     this._clock = clock;
@@ -28,14 +27,6 @@ export class ReplicaRest {
   /** What is stored is good enough until then; 0 when it is current. */
   until(time: number): void {
     this._until = time;
-    this._wasOvertaken = false;
-  }
-
-  /** The shop has changed while so many pages were read. */
-  overtaken(pagesRead: number): void {
-    // Once may be chance, and right after a change there is most time until the next one.
-    if (this._wasOvertaken) this.wasted(pagesRead);
-    else this._wasOvertaken = true;
   }
 
   wasted(pagesRead: number): void {
