@@ -19,3 +19,16 @@ test.each([
   expect([await state.save(), state.error]).toEqual([isSaved, error]);
   if (isSaved) expect(scene.auth.profile.display_name).toBe('سارا خانم');
 });
+
+test('names whose way was lost are never written into the account that has signed in meanwhile', async () => {
+  const scene = new AuthScene();
+  const state = new ProfileState(await scene.signIn());
+  scene.shop.on('/app-api/account/profile', async ({ method }) => {
+    if (method === 'PUT') await scene.signIn({ access_token: 'two', session_id: 'two', profile: { id: 8 } });
+    throw new ConnectionError('Connection lost');
+  });
+  state.edit('display_name', 'سارا خانم');
+  expect(await state.save()).toBe(false);
+  const writes = scene.shop.requests.filter(({ method }) => method === 'PUT');
+  expect(writes.map(({ headers }) => headers?.Authorization)).toEqual(['Bearer token-one']);
+});

@@ -56,9 +56,10 @@ export class ProfileState extends ChangeNotifier {
     this.notifyListeners();
     try {
       const names = Object.entries(this._fields).map(([key, text]) => [key, text.trim()]);
+      const { sessionIdentity: session } = this._auth;
       const save = () => this._auth.saveProfile(Object.fromEntries(names));
       await save().catch((error: unknown) => {
-        if (!isLost(error)) throw error;
+        if (!isLost(error) || this._auth.sessionIdentity !== session) throw error;
         return save(); // names that arrive twice are the same names
       });
       return true;
