@@ -255,6 +255,59 @@ describe('a run for which nobody asks', () => {
   });
 });
 
+describe('what is left of a catalog that the shop has overtaken again and again', () => {
+  async function setUpLeft() {
+    const scene = setUp(300);
+    const { replica, shop, clock } = scene;
+    const next = (ms = replica.retryAfter ?? 0) => {
+      clock.setWallClock(clock.now() + ms + 1);
+      shop.reads.length = 0;
+    };
+    shop.spoilPage = (page, number) => {
+      if (number === 9) shop.revision = `r${clock.now()}`;
+      return page;
+    };
+    for (let run = 0; run < 2; run++) {
+      expect(await replica.synchronize()).toBe(false);
+      next();
+    }
+    shop.spoilPage = (page) => page;
+    shop.revision = 'newest';
+    return { ...scene, next };
+  }
+
+  test('is no answer to a shopper who asks for the present one hours later', async () => {
+    const { replica, next } = await setUpLeft();
+    next(3 * 3600 * second);
+    expect(replica.beginManualRepair()).toBe(true);
+    expect(await replica.synchronize(undefined, true)).toBe(true);
+    expect(await replica.verifiedStatus()).toMatchObject({ fresh: true, products: 300 });
+  });
+
+  test('gives way to what was read of the same products later', async () => {
+    const { replica, shop } = await setUpLeft();
+    for (const product of shop.products) product.is_in_stock = false;
+    expect(await replica.synchronize()).toBe(true);
+    const [from = 0] = shop.reads.filter((page) => page !== 1);
+    expect(from).toBeGreaterThan(1);
+    expect(await replica.page(CatalogQuery.all, Number(from) - 1)).not.toContain('"is_in_stock":false');
+    expect(await replica.page(CatalogQuery.all, Number(from))).not.toContain('"is_in_stock":true');
+  });
+
+  test('does not keep a catalog from the phone that has room again', async () => {
+    const { replica, shop, next } = await setUpLeft();
+    const [last = {}] = shop.products.slice(-1);
+    last.description = 'x'.repeat(1_572_864);
+    expect(await replica.synchronize()).toBe(false);
+    expect(replica.outcome).toBe('capacityExceeded');
+    delete last.description;
+    shop.revision = 'shorter';
+    next(3600 * second);
+    replica.invalidate();
+    expect(await replica.synchronize()).toBe(true);
+  });
+});
+
 test('a run waits while the application is in the background', async () => {
   const { replica, shop } = setUp(30);
   shop.spoilPage = (page, number) => {

@@ -28,7 +28,7 @@ export async function mixedSnapshot(
   first: ReplicaPage,
   part: UnfinishedSnapshot,
 ): Promise<SnapshotBuilder | undefined> {
-  const missing = await part.productIds();
+  const { missing, newest } = await look(part);
   const total = missing.size;
   if (total < first.total - first.total / mostMissed) return undefined;
 
@@ -40,9 +40,11 @@ export async function mixedSnapshot(
   const models = new Map<number, JsonObject>();
   for await (const chapter of part.chapters()) {
     for (const product of chapter.page.products) {
-      if (!missing.delete(product.id)) continue; // a page that was read twice, or a product that has moved
-      products.push(product);
-      models.set(product.id, { ...chapter.models.get(product.id), revision });
+      const { id } = product;
+      if (!missing.delete(id)) continue; // a page that was read twice, or a product that has moved
+      const last = newest.get(id) ?? { product, models: chapter.models.get(id) };
+      products.push(last.product);
+      models.set(id, { ...last.models, revision });
       const hasMore = missing.size > 0;
       if (products.length < productsPerPage && hasMore) continue;
       const page = { ...first, total, revision, products, hasMore, taxonomySnapshot: undefined };
@@ -53,4 +55,18 @@ export async function mixedSnapshot(
   }
   snapshot.checkWhole();
   return snapshot;
+}
+
+/** Which products there are, and the last word on those of which there is more than one. */
+async function look(part: UnfinishedSnapshot) {
+  const missing = new Set<number>();
+  const newest = new Map<number, { readonly product: Product; readonly models: JsonObject | undefined }>();
+  for await (const { page, models } of part.chapters()) {
+    for (const product of page.products) {
+      const { id } = product;
+      if (missing.has(id)) newest.set(id, { product, models: models.get(id) });
+      missing.add(id);
+    }
+  }
+  return { missing, newest };
 }

@@ -103,9 +103,10 @@ export class ReplicaReading {
     return this._readPage(1);
   }
 
-  async readAll(first: ReplicaPage): Promise<SnapshotBuilder> {
+  /** `isAskedFor`: the shopper wants to have the present catalog. */
+  async readAll(first: ReplicaPage, isAskedFor: boolean): Promise<SnapshotBuilder> {
     const { storage, clock } = this._parts;
-    const part = await UnfinishedSnapshot.open(storage, first, clock.now());
+    const part = await UnfinishedSnapshot.open(storage, first, { now: clock.now(), isAskedFor });
     if (part.isTooLarge) throw new RunEnd('capacityExceeded');
     this._part = part;
     const snapshot = part.isMixed ? undefined : new SnapshotBuilder(first);
@@ -182,12 +183,12 @@ export class ReplicaReading {
     }
     await this.keep();
     const snapshot = await mixedSnapshot(first, part).catch((error: unknown) => {
-      if (error instanceof RunEnd && error.validation) return undefined; // the shop has not given them together
+      if (error instanceof RunEnd) return error;
       throw error;
     });
-    if (snapshot) return snapshot;
-    await part.forget();
-    throw new RunEnd('transientFailure');
+    if (snapshot instanceof SnapshotBuilder) return snapshot;
+    await part.forget(); // what does not fit together, or not on the phone, never will
+    throw snapshot?.outcome === 'capacityExceeded' ? snapshot : new RunEnd('transientFailure');
   }
 
   /** In order; several are on their way at a time. */

@@ -79,7 +79,7 @@ export class ReplicaRun {
       }
     }
     if (mustStay) return { staysUntil };
-    const snapshot = await reading.readAll(first);
+    const snapshot = await reading.readAll(first, force);
     const { mixedSince } = reading;
     if (mixedSince !== undefined) return this._commitOutdated(snapshot, mixedSince);
     await reading.readFirstAgain(first, snapshot);

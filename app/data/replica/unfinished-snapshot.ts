@@ -13,6 +13,15 @@ export interface Chapter {
 
 /** So many pages are soon read again, and a catalog that is all of one state is the better one. */
 const fewPages = 100;
+/** Whoever asks for the present catalog gets no pages of former states that are older. */
+const longestMs = 1_800_000;
+
+interface OpeningOptions {
+  /** In milliseconds since 1970. */
+  readonly now: number;
+  /** The shopper asks for the present catalog. */
+  readonly isAskedFor: boolean;
+}
 
 /**
  * What earlier readings left behind when they broke off: their pages, or the word that the catalog is too large. As long
@@ -39,11 +48,18 @@ export class UnfinishedSnapshot {
   /** How many pages of this reading are kept. */
   private _kept: number;
 
-  private constructor(storage: CatalogStorage, first: ReplicaPage, note: JsonObject, now: number) {
+  private constructor(
+    storage: CatalogStorage,
+    first: ReplicaPage,
+    note: JsonObject,
+    { now, isAskedFor }: OpeningOptions,
+  ) {
     const pages = intValue(note.pages);
+    const isOld = Math.abs(now - intValue(note.since)) > longestMs;
     const isSame = note.revision === first.revision && note.total === first.total && !note.mixed;
     const isOvertaken = note.revision !== undefined && !isSame;
-    this.isMixed = isOvertaken && (note.overtaken === true || pages > fewPages);
+    const isWorthIt = (note.overtaken === true || pages > fewPages) && !(isAskedFor && isOld);
+    this.isMixed = isOvertaken && isWorthIt;
     // Products may have moved up to it since, from the one behind: the last page is read once more.
     const last = intValue(note.last, pages);
     const hasMore = last * productsPerPage < first.total;
@@ -64,8 +80,13 @@ export class UnfinishedSnapshot {
   }
 
   /** Takes up what was left, as far as it is of use for the catalog that this first page tells of. */
-  static async open(storage: CatalogStorage, first: ReplicaPage, now: number): Promise<UnfinishedSnapshot> {
-    return new UnfinishedSnapshot(storage, first, parseObject(await storage.read(partPointerKey)), now);
+  static async open(
+    storage: CatalogStorage,
+    first: ReplicaPage,
+    options: OpeningOptions,
+  ): Promise<UnfinishedSnapshot> {
+    const note = parseObject(await storage.read(partPointerKey));
+    return new UnfinishedSnapshot(storage, first, note, options);
   }
 
   /** One of the pages that were found; nothing when it is lost. */
