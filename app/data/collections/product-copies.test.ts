@@ -6,8 +6,9 @@ import { ProductCopies } from './product-copies.ts';
 const name = 'products';
 const ids = Array.from({ length: 900 }, (_, place) => 1000 + place);
 
-/** A phone's store, which takes `room` more texts. */
+/** A phone's store, which takes `room` more texts, and none under the keys that `refuses` names. */
 class Store implements SecureStore {
+  refuses: (key: string) => boolean = () => false;
   room = Number.POSITIVE_INFINITY;
   written: string[] = [];
   readonly texts = new Map<string, string>();
@@ -17,7 +18,7 @@ class Store implements SecureStore {
   }
 
   async write(key: string, value: string): Promise<void> {
-    if (--this.room < 0) throw new Error('Killed');
+    if (--this.room < 0 || this.refuses(key)) throw new Error('Killed, or full');
     this.written.push(value);
     this.texts.set(key, value);
   }
@@ -57,14 +58,20 @@ test('a product more is written with few others, one that goes and comes again n
   expect(store.texts.size).toBe(0);
 });
 
+/** Fewer and larger drawers, as they once were. */
+function formerStore(): Store {
+  const store = new Store();
+  for (let drawer = 0; drawer < 64; drawer++) {
+    const contents = products(ids.filter((id) => id % 64 === drawer));
+    store.texts.set(`${name}:${drawer}`, JSON.stringify([...contents.values()]));
+  }
+  return store;
+}
+
 test.each([0, 1, 100, 200, 1000])(
   'products from fewer and larger drawers are all found, also after %i writes',
   async (room) => {
-    const store = new Store();
-    for (let drawer = 0; drawer < 64; drawer++) {
-      const contents = products(ids.filter((id) => id % 64 === drawer));
-      store.texts.set(`${name}:${drawer}`, JSON.stringify([...contents.values()]));
-    }
+    const store = formerStore();
     const copies = new ProductCopies(store, name);
     const former = await copies.read(ids);
     store.room = room;
@@ -73,3 +80,15 @@ test.each([0, 1, 100, 200, 1000])(
     expect(await found(store, [1255])).toEqual([1255]);
   },
 );
+
+test('a drawer is not emptied before another one has taken what was in it', async () => {
+  const store = formerStore();
+  const copies = new ProductCopies(store, name);
+  const former = await copies.read(ids);
+  store.refuses = (key) => /:(?:7\d|200)$/.test(key);
+  expect(await copies.keep(former)).toBe(false);
+  expect(await found(store, ids)).toEqual(ids);
+  store.refuses = () => false;
+  expect(await copies.keep(former)).toBe(true);
+  expect(await found(store, ids)).toEqual(ids);
+});

@@ -79,7 +79,9 @@ export class ProductCopies {
 
   private async _tidy(): Promise<void> {
     // One after another, so that a long list holds nobody up; last those that still hold what belongs into the others.
+    const needed = new Set<number>();
     for (const drawer of [...this._untidy].sort((a, b) => b - a)) {
+      if (needed.has(drawer)) continue;
       this._untidy.delete(drawer);
       const contents = [...this._wanted].filter(([id]) => drawerOf(id) === drawer);
       try {
@@ -89,6 +91,7 @@ export class ProductCopies {
         }
       } catch {
         this._untidy.add(drawer); // until the list changes again
+        needed.add(drawer % formerDrawers); // its contents may still lie there alone
       }
     }
   }
