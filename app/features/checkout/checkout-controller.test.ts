@@ -220,7 +220,7 @@ describe('at the sample shop', () => {
     expect(checkout.receipt).toMatchObject({ order: { status: 'processing' } });
   });
 
-  test('a question that gets lost on the way is asked once more, an order is not', async () => {
+  test('what gets lost on the way is sent once more, an order under the same id', async () => {
     let isLost = false;
     phone.onRequest = async (_, ask) => {
       isLost = !isLost;
@@ -231,7 +231,9 @@ describe('at the sample shop', () => {
     expect(checkout).toMatchObject({ canSubmit: true, message: undefined });
     phone.takeNames();
     await checkout.submit();
-    expect([phone.takeNames(), checkout.message]).toEqual([['POST /checkout'], unanswered]);
+    expect(phone.takeNames()).toEqual(['POST /checkout', 'POST /checkout']);
+    expect(checkout.receipt).toBeDefined();
+    expect(phone.orders).toHaveLength(1);
   });
 
   test('a lost question about former choices is not asked again: the shop would forget the newest ones', async () => {

@@ -419,7 +419,12 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   private async _send(operation: OrderOperation): Promise<void> {
     try {
       await this._save();
-      const reply = await this.request('POST', '/checkout', { body: { ...operation } });
+      const send = () => this.request('POST', '/checkout', { body: { ...operation } });
+      // The shop takes an operation once: what a weak line has lost is sent again before the shopper hears of it.
+      const reply = await send().catch((error: unknown) => {
+        if (!(error instanceof ConnectionError) || this.disposed) throw error;
+        return send();
+      });
       if (!this.disposed) await this._accept(reply);
     } finally {
       this.neverArrived = false; // from now on it may have

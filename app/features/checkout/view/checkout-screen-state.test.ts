@@ -230,7 +230,7 @@ test('what was put into the cart since is looked at after the order', async () =
 
 test('an answer that got lost is asked for, and then the cart is empty as well', async () => {
   await review();
-  scene.phone.host.network.loseNextAnswer('/checkout');
+  for (let tries = 2; tries > 0; tries--) scene.phone.host.network.loseNextAnswer('/checkout');
   await page.submit();
   await scene.until(() => scene.isTold);
   expect(told()).toEqual(['warning', 'نتیجه ثبت سفارش را بررسی کنید.']);

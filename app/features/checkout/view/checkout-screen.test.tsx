@@ -50,7 +50,7 @@ test('a first order, from the name to the payment, with an answer that gets lost
   const order = screen.getByRole('button', { name: 'ثبت سفارش' });
   await expect.element(order).toBeDisabled();
   await screen.getByRole('checkbox').click();
-  await host.network.loseNextAnswer('/checkout');
+  for (let tries = 2; tries > 0; tries--) await host.network.loseNextAnswer('/checkout');
   await order.click();
   await expect.element(screen.getByRole('heading', { name: 'نتیجه سفارش را بررسی کنید' })).toBeVisible();
   await press('بررسی نتیجه');
