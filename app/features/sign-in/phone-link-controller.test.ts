@@ -13,7 +13,7 @@ let link: PhoneLinkController;
 beforeEach(async () => {
   scene = new AuthScene();
   await scene.signIn({ profile: unverified });
-  link = new PhoneLinkController(scene.auth, false, scene.clock);
+  link = new PhoneLinkController(scene.auth);
   scene.shop
     .on(eligibility, () => ({ body: standing() }))
     .on(request, () => ({ body: { challenge_id: 'c1', expires_at: scene.inSeconds(300), retry_after: 60 } }))
@@ -52,6 +52,16 @@ test('a phone is linked to the account with a code', async () => {
   });
   expect(scene.auth.phoneVerified).toBe(true);
   expect(scene.sent('/account/phone/verify')).toEqual([{ challenge_id: 'c1', code: '123456' }]);
+});
+
+test('a phone whose clock is ahead of the shop by more than the code lives can be linked', async () => {
+  const headers = { date: new Date(scene.clock.now() - 600_000).toUTCString() };
+  scene.shop
+    .on(eligibility, () => ({ headers, body: standing({ verified_until: scene.inSeconds(-60) }) }))
+    .on(request, () => ({ headers, body: { challenge_id: 'c1', expires_at: scene.inSeconds(-300) } }));
+  await link.refreshEligibility();
+  expect(await link.request(phone, false)).toBe(true);
+  expect(await link.verify('123456')).toBe(true);
 });
 
 describe('asking for a code', () => {

@@ -1,5 +1,5 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
-import { type Clock, systemClock } from '../../base/clock.ts';
+import type { Clock } from '../../base/clock.ts';
 import { latinDigits } from '../../base/digits.ts';
 import { Generation } from '../../base/generation.ts';
 import { parseInstant } from '../../base/instant.ts';
@@ -59,7 +59,7 @@ export class PhoneLinkController extends ChangeNotifier {
   private readonly _clock: Clock;
   private readonly _checks = new Generation();
 
-  constructor(auth: AuthController, mergeReview = false, clock: Clock = systemClock) {
+  constructor(auth: AuthController, mergeReview = false, clock: Clock = auth.shopClock) {
     super();
     this.auth = auth;
     this.mergeReview = mergeReview;

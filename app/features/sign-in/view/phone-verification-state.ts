@@ -1,5 +1,5 @@
 import { ChangeNotifier, ValueNotifier } from '../../../base/change-notifier.ts';
-import { type Clock, systemClock } from '../../../base/clock.ts';
+import type { Clock } from '../../../base/clock.ts';
 import { latinDigits } from '../../../base/digits.ts';
 import { objectMap, textForm } from '../../../base/json.ts';
 import { persianPhoneDisplay } from '../../../design/text/phone-numbers.ts';
@@ -55,7 +55,7 @@ export class PhoneVerificationState extends ChangeNotifier {
 
   constructor(options: PhoneVerificationOptions) {
     super();
-    const { auth, clock = systemClock, mergeReview = false, initialPhone } = options;
+    const { auth, clock = options.auth.shopClock, mergeReview = false, initialPhone } = options;
     this.auth = auth;
     this._options = options;
     this._clock = clock;
