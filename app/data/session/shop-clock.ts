@@ -16,7 +16,8 @@ export class ShopClock implements Clock {
   /** Takes the time from the headers of an answer that has just come. */
   hear(headers: ReadonlyMap<string, string>): void {
     const time = parseHttpDate(headers.get('date'));
-    if (time !== undefined) this._told = { time, at: this.monotonic() };
+    const isKept = Number(headers.get('age') ?? 0) > 0; // by a cache on the way: it tells when it was written
+    if (time !== undefined && !isKept) this._told = { time, at: this.monotonic() };
   }
 
   now(): number {
