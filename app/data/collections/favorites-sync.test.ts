@@ -145,6 +145,22 @@ test('a change is written without asking first, unless it is unknown what became
   expect([scene.items, scene.favorites.saveState(6)]).toEqual([[1, 2, 5], 'idle']);
 });
 
+test.each([null, '', undefined])(
+  'a list without a revision (%j) is never written without a look at it',
+  async (none) => {
+    scene.answer = ({ method, body }) => {
+      if (method === 'PUT') scene.items = JSON.parse(body).items;
+      return { body: { items: [...scene.items], ...(none !== undefined && { revision: none }) } };
+    };
+    scene.favorites.invalidate();
+    await settle();
+    scene.items.push(9); // on another phone, of which nobody has told
+    scene.set(5, true);
+    await scene.clock.advance(700);
+    expect(scene.items).toEqual([1, 2, 9, 5]);
+  },
+);
+
 test('what another device changed stays when this one writes', async () => {
   const { answer } = scene;
   let overtaken = 0;

@@ -233,7 +233,7 @@ export class FavoritesSync {
   private _takeAnswer(changes: Changes): JsonObject | undefined {
     const answer = this._answer;
     this._answer = undefined; // until the shop has said what became of it
-    if (answer?.revision === undefined) return undefined;
+    if (!answer || (answer.revision ?? '') === '') return undefined; // then the shop could not refuse them
     const items = readItems(answer);
     return isSame(items, FavoritesSync.apply(items, changes)) ? undefined : answer;
   }
