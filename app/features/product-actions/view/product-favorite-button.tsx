@@ -6,6 +6,7 @@ import type { Product } from '../../../domain/product.ts';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useDeviceSettings } from '../../../toolkit/device.tsx';
+import { afterFrame } from '../../../toolkit/frames.ts';
 import styles from './product-favorite-button.module.css';
 import { toggleProductFavorite } from './set-products-favorite.ts';
 import { useProductContext } from './use-product-context.tsx';
@@ -53,7 +54,8 @@ export function ProductFavoriteButton({
     label: status ? `${label} · ${status}` : label,
     'aria-live': status ? 'polite' : undefined,
     'aria-description': status,
-    onClick: () => void toggleProductFavorite(context, hub, product),
+    // The finger sees its press answered first, since a list of favourites changes as a whole.
+    onClick: () => void afterFrame(() => void toggleProductFavorite(context, hub, product)),
   });
 }
 
