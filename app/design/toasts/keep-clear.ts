@@ -1,4 +1,5 @@
 import { afterFrame } from '../../toolkit/frames.ts';
+import { lookWhileMoving } from './look-while-moving.ts';
 import { touchedWithin } from './touched-control.ts';
 
 /** What `toast-host.module.css` leaves free below a message that stands aside. */
@@ -17,9 +18,9 @@ export function coversUsed(card: HTMLElement): boolean {
 
 /**
  * Keeps a message that stands aside off what is touched: above the buttons at the foot of the screen, beside a menu
- * that is open, and above the control that was just used. What surrounds it comes in steps, so it looks again until
- * the returned function is called. A message from before a menu waits behind it when there is no room for both:
- * `onHidden` is told so. Without that it is about what is open, and stays in sight.
+ * that is open, and above the control that was just used. What surrounds it comes in steps, so it looks again whenever
+ * something moves, until the returned function is called. A message from before a menu waits behind it when there is
+ * no room for both: `onHidden` is told so. Without that it is about what is open, and stays in sight.
  */
 export function keepClear(card: HTMLElement, onHidden?: (isHidden: boolean) => void): () => void {
   const place = () => {
@@ -33,9 +34,9 @@ export function keepClear(card: HTMLElement, onHidden?: (isHidden: boolean) => v
   };
   place();
   afterFrame(place);
-  const timer = setInterval(place, 150);
+  const stopLooking = lookWhileMoving(place);
   return () => {
-    clearInterval(timer);
+    stopLooking();
     card.style.marginBlockEnd = '';
     card.style.visibility = '';
     onHidden?.(false);

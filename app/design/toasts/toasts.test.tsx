@@ -260,6 +260,37 @@ test.each([
   expect(between()).toBeLessThan(50);
 });
 
+test('a message that stands aside looks for what it covers only when something has moved', async () => {
+  const { screen, stack, show, stepAside } = await open();
+  stack.open({
+    kind: 'page',
+    view: () => (
+      <div style={{ display: 'flex', flexDirection: 'column', height: '100%' }}>
+        <div style={{ flex: 1, overflowY: 'auto' }} />
+        <button type="button" style={{ flex: 'none', height: 100 }}>
+          ادامه خرید
+        </button>
+      </div>
+    ),
+  });
+  show('ذخیره شد.');
+  const message = screen.getByRole('status');
+  await expect.element(message).toBeVisible();
+  stepAside();
+  const look = vi.spyOn(document, 'elementsFromPoint');
+  const looksInHalfSecond = async () => {
+    look.mockClear();
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    return look.mock.calls.length;
+  };
+  await expect.poll(looksInHalfSecond, { timeout: 10_000 }).toBe(0);
+  const foot = screen.getByRole('button', { name: 'ادامه خرید' }).element() as HTMLElement;
+  foot.style.height = '300px';
+  const between = () => foot.getBoundingClientRect().top - message.element().getBoundingClientRect().bottom;
+  await expect.poll(between).toBeGreaterThan(0);
+  look.mockRestore();
+});
+
 test.each([
   ['a menu that reaches to the foot of the screen', { y: 500, entries: 5 }, 'visible'],
   ['a menu that leaves the foot free', { y: 100, entries: 5 }, 'visible'],
