@@ -8,15 +8,17 @@ const shownKey = 'push.order_cart_offer_shown';
 export interface PromptSurroundings {
   /** The store is on the screen, and nothing that blocks it. */
   readonly allowed: boolean;
-  /** The application is in front, and no keyboard takes the room. */
+  /** No page lies over the card, and no keyboard takes the room. */
   readonly inSight: boolean;
+  /** The shopper is there. Until she comes back everything stays where it is. */
+  readonly inFront: boolean;
 }
 
 /** Offers order notices once in the life of an installation: to a shopper who has a cart and never said yes or no. */
 export class FirstCartOrderPromptState extends ChangeNotifier {
   private readonly _hub: AppState;
   private readonly _navigation: CartPromptNavigation;
-  private _surroundings: PromptSurroundings = { allowed: false, inSight: false };
+  private _surroundings: PromptSurroundings = { allowed: false, inSight: false, inFront: false };
   /** For whom the card is there; nothing before it was, and after it has closed. */
   private _claim: { readonly session: string; readonly account: number } | undefined;
   private _shown = false;
@@ -108,8 +110,8 @@ export class FirstCartOrderPromptState extends ChangeNotifier {
 
   private readonly _check = (): void => {
     if (this._claim && !this._isCurrent) this._claim = undefined;
-    const mayShow = this._isVisible && this._isEligible;
-    if (mayShow && !this._claim) this._claimCard();
+    const mayShow = this._hasPlace && this._isEligible;
+    if (mayShow && this._surroundings.inFront && !this._claim) this._claimCard();
     this._isOpen = mayShow && this._claim !== undefined;
     this.notifyListeners();
   };
@@ -128,6 +130,10 @@ export class FirstCartOrderPromptState extends ChangeNotifier {
   }
 
   private get _isVisible(): boolean {
+    return this._surroundings.inFront && this._hasPlace;
+  }
+
+  private get _hasPlace(): boolean {
     return this._surroundings.inSight && this._navigation.shopping(this._hub);
   }
 

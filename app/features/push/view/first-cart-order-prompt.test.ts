@@ -60,22 +60,34 @@ beforeEach(() => {
 
 const frame = () => new Promise<void>(afterFrame);
 
-function start(): FirstCartOrderPromptState {
+const here = { allowed: true, inSight: true, inFront: true };
+
+function start(surroundings = here): FirstCartOrderPromptState {
   const hub = shopper as unknown as AppState;
   const state = new FirstCartOrderPromptState(hub, new CartPromptNavigation(stack));
   state.attach();
-  state.surround({ allowed: true, inSight: true });
+  state.surround(surroundings);
   return state;
 }
+
+test('the card comes only to who is there, and keeps its place while she is away for a moment', () => {
+  const away = { ...here, inFront: false };
+  const state = start(away);
+  const isOpen = [away, here, away, here].map((surroundings) => {
+    state.surround(surroundings);
+    return state.isOpen;
+  });
+  expect(isOpen).toEqual([false, true, true, true]);
+});
 
 test('the card comes once, hides while the shopper does something else, and never returns after a no', async () => {
   const state = start();
   expect(state.isOpen).toBe(true);
   await frame();
   expect([...shopper.kept]).toEqual([['push.order_cart_offer_shown', true]]);
-  state.surround({ allowed: true, inSight: false });
+  state.surround({ ...here, inSight: false });
   expect(state.isOpen).toBe(false);
-  state.surround({ allowed: true, inSight: true });
+  state.surround(here);
   expect(state.isOpen).toBe(true);
   state.dismiss();
   shopper.notifyListeners();

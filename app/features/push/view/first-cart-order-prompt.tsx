@@ -26,12 +26,11 @@ export function FirstCartOrderPrompt({
 }) {
   const hub = useAppState();
   const [state] = useState(() => new FirstCartOrderPromptState(hub, navigation));
-  const isInFront = usePlace(
-    ({ applicationState, mayAnimate }) => applicationState === 'resumed' && mayAnimate,
-  );
+  const inFront = usePlace(({ applicationState }) => applicationState === 'resumed');
+  const isUncovered = usePlace(({ mayAnimate }) => mayAnimate);
   const hasKeyboard = useOpenKeyboard();
-  const inSight = isInFront && !hasKeyboard;
-  useLayoutEffect(() => state.surround({ allowed, inSight }), [state, allowed, inSight]);
+  const inSight = isUncovered && !hasKeyboard;
+  useLayoutEffect(() => state.surround({ allowed, inSight, inFront }), [state, allowed, inSight, inFront]);
   useEffect(() => state.attach(), [state]);
   const { isOpen, asked, busy, needsPermission, text } = useListenable(state, (card) => ({
     isOpen: card.isOpen,
