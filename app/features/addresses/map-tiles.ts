@@ -1,6 +1,7 @@
 import { buildSettings } from '../../base/build-settings.ts';
 import { type Clock, delay, systemClock } from '../../base/clock.ts';
 import { ConnectionError } from '../../base/errors.ts';
+import { isLost } from '../../base/is-lost.ts';
 import { BoundedHttp, type CompleteResponse } from '../../data/bounded-http.ts';
 import { freshUntil } from '../../data/images/fresh-until.ts';
 import { ImageFileStore } from '../../data/images/image-file-store.ts';
@@ -67,7 +68,7 @@ export class MapTiles {
         return await this._http.send('GET', url, headers, { maxBytes: largestTile, signal });
       } catch (error) {
         const wait = waits[attempt];
-        if (wait === undefined || !(error instanceof ConnectionError) || error.aborted) throw error;
+        if (wait === undefined || !isLost(error)) throw error;
         await delay(this._clock, wait, signal);
       }
     }

@@ -1,6 +1,6 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
-import { ConnectionError, FormatError } from '../../base/errors.ts';
+import { FormatError } from '../../base/errors.ts';
 import { Generation } from '../../base/generation.ts';
 import { parseInstant } from '../../base/instant.ts';
 import {
@@ -11,6 +11,7 @@ import {
   parseObject,
   textForm,
 } from '../../base/json.ts';
+import { onceMore } from '../../base/once-more.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { neverArrived } from '../../data/session/never-arrived.ts';
@@ -420,11 +421,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     try {
       await this._save();
       const send = () => this.request('POST', '/checkout', { body: { ...operation } });
-      // The shop takes an operation once: what a weak line has lost is sent again before the shopper hears of it.
-      const reply = await send().catch((error: unknown) => {
-        if (!(error instanceof ConnectionError) || this.disposed) throw error;
-        return send();
-      });
+      const reply = await onceMore(send, () => !this.disposed); // the shop takes an operation once
       if (!this.disposed) await this._accept(reply);
     } finally {
       this.neverArrived = false; // from now on it may have
@@ -483,21 +480,13 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
 
   // Snapshots and quotes
 
-  /**
-   * A question that a weak line has lost is asked once more before the shopper hears of it, but not after she has
-   * chosen something else: the shop would take the old choices for the newest ones.
-   */
-  private async _askQuote(): Promise<JsonObject> {
+  private _askQuote(): Promise<JsonObject> {
     this._quotes.next();
     const { generation } = this;
     const body = quoteRequest(this, this.snapshot.cart_revision);
     const ask = () => this.request('POST', '/checkout/quote', { body });
-    try {
-      return await ask();
-    } catch (error) {
-      if (!(error instanceof ConnectionError) || generation !== this.generation) throw error;
-      return ask();
-    }
+    // Once the shopper has chosen something else, the shop would take the old choices for the newest ones.
+    return onceMore(ask, () => generation === this.generation);
   }
 
   /** Whether the choices have changed meanwhile, so that the answer says nothing any more. */

@@ -1,6 +1,6 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
-import { isLost } from '../../../base/is-lost.ts';
 import { textForm } from '../../../base/json.ts';
+import { onceMore } from '../../../base/once-more.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 
@@ -58,10 +58,7 @@ export class ProfileState extends ChangeNotifier {
       const names = Object.entries(this._fields).map(([key, text]) => [key, text.trim()]);
       const { sessionIdentity: session } = this._auth;
       const save = () => this._auth.saveProfile(Object.fromEntries(names));
-      await save().catch((error: unknown) => {
-        if (!isLost(error) || this._auth.sessionIdentity !== session) throw error;
-        return save(); // names that arrive twice are the same names
-      });
+      await onceMore(save, () => this._auth.sessionIdentity === session);
       return true;
     } catch (error) {
       this._error = error instanceof AuthFailure ? error.message : 'ذخیره مشخصات انجام نشد.';
