@@ -3,10 +3,20 @@ import { requestUuid } from '../base/uuid.ts';
 
 type Members = ReadonlyMap<string, OrderedJson>;
 
+/** Once more than one in so many entries has changed, the long text is written anew. */
+const leastUnchanged = 8;
+
+export interface Changes {
+  readonly json: object;
+  readonly changed: number;
+  /** How many entries there are, with those that have not changed. */
+  readonly entries: number;
+}
+
 interface Manner<T> {
   readonly whole: (value: T) => object;
-  /** What has become of the former value; nothing when the whole had better be written anew. */
-  readonly changes: (before: T, value: T) => object | undefined;
+  /** What has become of the former value; nothing when only the whole can tell. */
+  readonly changes: (before: T, value: T) => Changes | undefined;
   readonly writeWhole: (text: string) => Promise<void>;
   readonly writeChanges: (text: string) => Promise<void>;
 }
@@ -55,7 +65,8 @@ export class AmendedText<T> {
     if (!this._whole) return undefined;
     const { edition, value: before } = this._whole;
     const changes = this._manner.changes(before, value);
-    return changes && writeOrderedJson({ ...changes, edition });
+    if (!changes || changes.changed * leastUnchanged > changes.entries) return undefined;
+    return writeOrderedJson({ ...changes.json, edition });
   }
 }
 

@@ -1,15 +1,12 @@
 import type { OrderedJson } from '../../base/ordered-json.ts';
 import type { SecureStore } from '../../platform/platform.ts';
-import { AmendedText } from '../amended-text.ts';
+import { AmendedText, type Changes } from '../amended-text.ts';
 import { SecureText } from '../secure-text.ts';
 import { type CartChanges, changesOf } from './cart-changes.ts';
 import { CartRecord, type StoredCart } from './cart-record.ts';
 import { SecureCartVault } from './secure-cart-vault.ts';
 
 type ByOwner<T> = ReadonlyMap<string, T>;
-
-/** Once more than one in so many entries has changed, the whole text is written anew. */
-const leastUnchanged = 8;
 
 /** The carts on this device: one text holds all of them, a short one beside it what each has become since. */
 export class StoredCarts {
@@ -44,20 +41,19 @@ export class StoredCarts {
   }
 }
 
-/** Nothing when the whole text had better be written anew. */
-function changesSince(before: ByOwner<StoredCart>, carts: ByOwner<StoredCart>): object | undefined {
+function changesSince(before: ByOwner<StoredCart>, carts: ByOwner<StoredCart>): Changes | undefined {
   const accounts = new Map<string, CartChanges['cart']>();
   let changed = 0;
-  let all = 0;
+  let entries = 0;
   for (const [owner, cart] of carts) {
     const old = before.get(owner);
     const changes = old && changesOf(old, cart);
     if (!changes) return undefined;
     accounts.set(owner, changes.cart);
     changed += changes.count;
-    all += cart.items.length + cart.pending.size;
+    entries += cart.items.length + cart.pending.size;
   }
-  return changed * leastUnchanged > all ? undefined : { accounts };
+  return { json: { accounts }, changed, entries };
 }
 
 function accountsOf(text?: ReadonlyMap<string, OrderedJson>): readonly (readonly [string, OrderedJson])[] {

@@ -1,5 +1,6 @@
 import { intValue, parseInteger } from '../../base/json.ts';
 import type { OrderedJson } from '../../base/ordered-json.ts';
+import type { Changes } from '../amended-text.ts';
 
 type Members = ReadonlyMap<string, OrderedJson>;
 
@@ -12,9 +13,6 @@ export interface FavoritesRecord {
   readonly legacyConsent: boolean;
 }
 
-/** Once more than one in so many favourites has changed, all are written anew. */
-const leastUnchanged = 8;
-
 export const noFavorites: FavoritesRecord = { items: new Set(), changes: new Map(), legacyConsent: false };
 
 /** The stored form. */
@@ -22,8 +20,8 @@ export function favoritesJson({ items, changes, legacyConsent }: FavoritesRecord
   return { items: [...items], changes, legacy_consent: legacyConsent };
 }
 
-/** The stored form without the favourites that have stayed; nothing when many have not. */
-export function favoritesSince(before: FavoritesRecord, record: FavoritesRecord): object | undefined {
+/** The stored form without the favourites that have stayed. */
+export function favoritesSince(before: FavoritesRecord, record: FavoritesRecord): Changes {
   const places = new Map([...before.items].map((id, place) => [id, place]));
   const items = [...record.items];
   const removed = [...before.items].filter((id) => !record.items.has(id));
@@ -36,8 +34,8 @@ export function favoritesSince(before: FavoritesRecord, record: FavoritesRecord)
   };
   const firstAdded = items.findIndex((id) => !isInPlace(id));
   const added = firstAdded < 0 ? [] : items.slice(firstAdded);
-  if ((removed.length + added.length) * leastUnchanged > items.length) return undefined;
-  return { ...favoritesJson(record), items: undefined, removed, added };
+  const json = { ...favoritesJson(record), items: undefined, removed, added };
+  return { json, changed: removed.length + added.length, entries: items.length };
 }
 
 /** Reads a stored record, and what has changed since; what can't be read of it is left out. */
