@@ -24,7 +24,7 @@ interface Surroundings {
   readonly presence: PdpViewerPresence;
   readonly readRetry: Pick<CatalogReadRetry, 'reset'>;
   readonly collections: Collections;
-  readonly live: Pick<LiveConnections, 'connect' | 'followShopper' | 'unbroken'>;
+  readonly live: Pick<LiveConnections, 'connect' | 'followShopper' | 'socketNumber'>;
   readonly stories: StoryFeed;
   readonly pushes: PushServices;
   readonly news: Pick<AccountNews, 'refreshInbox'>;
@@ -42,7 +42,7 @@ export class Lifecycle {
   private _isForeground = true;
   private _isNear = true;
   /** When the shopper left, and on which websocket the shop spoke then. */
-  private _left: { readonly at: number; readonly line: number | undefined } | undefined;
+  private _left: { readonly at: number; readonly socket: number | undefined } | undefined;
   private _farewell: Timer | undefined;
 
   constructor(hub: Surroundings) {
@@ -61,7 +61,7 @@ export class Lifecycle {
   /** Every return renews what may have changed, also when the application had not quite left. */
   set(foreground: boolean): void {
     const { auth, clientSupport, readRetry, collections, live } = this._hub;
-    const lastLine = foreground ? this._return() : undefined;
+    const lastSocket = foreground ? this._return() : undefined;
     if (!foreground) this._leave();
     this._isForeground = foreground;
     auth.setNativeAccountForeground(foreground);
@@ -70,7 +70,7 @@ export class Lifecycle {
     if (!foreground) readRetry.reset();
     collections.foreground = foreground;
     live.connect();
-    if (foreground) this._resume(lastLine !== undefined && lastLine === live.unbroken);
+    if (foreground) this._resume(lastSocket !== undefined && lastSocket === live.socketNumber);
   }
 
   /** The shop tells how many look at a product. */
@@ -94,7 +94,7 @@ export class Lifecycle {
   private _leave(): void {
     const { clock, live } = this._hub;
     if (this._left) return;
-    this._left = { at: clock.now(), line: live.unbroken };
+    this._left = { at: clock.now(), socket: live.socketNumber };
     this._farewell = clock.after(longestMoment, () => this._goAway());
   }
 
@@ -103,11 +103,11 @@ export class Lifecycle {
     const left = this._left;
     // No timer tells if the page stood still.
     if (left && Math.abs(this._hub.clock.now() - left.at) >= longestMoment) this._goAway();
-    const line = this._isNear ? left?.line : undefined;
+    const socket = this._isNear ? left?.socket : undefined;
     this._farewell?.cancel();
     this._left = undefined;
     this._isNear = true;
-    return line;
+    return socket;
   }
 
   private _goAway(): void {

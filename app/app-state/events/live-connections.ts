@@ -54,8 +54,7 @@ export class LiveConnections {
   private readonly _shopper: ShopperEvents;
   private readonly _catalog: CatalogEvents;
   private readonly _account: AccountEvents;
-  /** How many websockets there have been. */
-  private _connections = 0;
+  private _socketCount = 0;
   /** The websocket was missed: since then the shop may have told what nobody heard. */
   private _mayHaveMissedNews = false;
   private _caughtUpAt = Number.NEGATIVE_INFINITY;
@@ -94,9 +93,9 @@ export class LiveConnections {
     return this._account.live || this._shopper.connected;
   }
 
-  /** As long as this stays the same, the shop has told of all that has changed; nothing while it can't. */
-  get unbroken(): number | undefined {
-    return this._shopper.connected ? this._connections : undefined;
+  /** On which websocket the shop speaks now. As long as it is the same one, nothing that has changed was missed. */
+  get socketNumber(): number | undefined {
+    return this._shopper.connected ? this._socketCount : undefined;
   }
 
   /** Brings every connection in line with what the shop offers, who is signed in and whether anybody looks. */
@@ -147,7 +146,7 @@ export class LiveConnections {
 
   private _connectionChanged(connected: boolean): void {
     if (connected) {
-      this._connections++;
+      this._socketCount++;
       this._catalog.stop();
       if (this._mayHaveMissedNews) {
         this._parts.reconnects.value++;
