@@ -8,7 +8,7 @@ type Products = ReadonlyMap<number, JsonObject>;
 
 /** Of a list of a thousand products four lie in each. */
 const drawers = 256;
-/** There were fewer once: what was in the others still lies in these, until it has moved. */
+/** A phone that has kept its lists for long has them in so few, until they have moved. */
 const formerDrawers = 64;
 
 /**

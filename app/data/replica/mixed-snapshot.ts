@@ -3,6 +3,7 @@ import { encodeUtf8 } from '../../base/utf8.ts';
 import { productsPerPage } from '../../domain/catalog-query.ts';
 import type { Product } from '../../domain/product.ts';
 import { publicCatalogProduct } from '../../domain/public-catalog-product.ts';
+import { RunEnd } from './run-end.ts';
 import { type ReplicaPage, SnapshotBuilder } from './snapshot-builder.ts';
 import type { Chapter, UnfinishedSnapshot } from './unfinished-snapshot.ts';
 
@@ -22,15 +23,12 @@ export class MixedPages {
 
 /**
  * Makes one snapshot of everything that is kept of several states, so that a shop that always changes is there without a
- * network, too. Nothing when too much is missing.
+ * network, too. Fails when too much is missing.
  */
-export async function mixedSnapshot(
-  first: ReplicaPage,
-  part: UnfinishedSnapshot,
-): Promise<SnapshotBuilder | undefined> {
-  const { missing, newest } = await look(part);
+export async function mixedSnapshot(first: ReplicaPage, part: UnfinishedSnapshot): Promise<SnapshotBuilder> {
+  const { missing, newest } = await findProducts(part);
   const total = missing.size;
-  if (total < first.total - first.total / mostMissed) return undefined;
+  if (total < first.total - first.total / mostMissed) throw new RunEnd('transientFailure');
 
   // No state of the shop's catalog has this name: whoever compares them finds that there is news.
   const revision = `mixed:${part.since}`;
@@ -58,7 +56,7 @@ export async function mixedSnapshot(
 }
 
 /** Which products there are, and the last word on those of which there is more than one. */
-async function look(part: UnfinishedSnapshot) {
+async function findProducts(part: UnfinishedSnapshot) {
   const missing = new Set<number>();
   const newest = new Map<number, { readonly product: Product; readonly models: JsonObject | undefined }>();
   for await (const { page, models } of part.chapters()) {

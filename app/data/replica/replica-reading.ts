@@ -57,7 +57,10 @@ export interface ReadingParts {
   readonly onRevision: (revision: string) => void;
 }
 
-/** Reads the catalog at one revision, and goes on where an earlier reading was left. */
+/**
+ * Reads the catalog at one revision, and goes on where an earlier reading was left. In a shop that changes faster than
+ * it can be read, it puts together pages of several states.
+ */
 export class ReplicaReading {
   private readonly _parts: ReadingParts;
   private _pagesRead = 0;
@@ -76,7 +79,7 @@ export class ReplicaReading {
     return this._pagesRead;
   }
 
-  /** The shop's catalog has changed meanwhile, so that they are worth nothing. */
+  /** The shop's catalog has changed meanwhile. */
   get hasMoved(): boolean {
     return this._hasMoved;
   }
@@ -164,31 +167,29 @@ export class ReplicaReading {
   private async _readOn(first: ReplicaPage, part: UnfinishedSnapshot): Promise<SnapshotBuilder> {
     const rest = new MixedPages();
     this._pages = rest.pages;
-    let before: { readonly number: number; readonly revision: string } | undefined;
-    const seams: number[] = [];
+    const revisions: string[] = [];
     for await (const chapter of this._chapters(first, part)) {
-      const { revision } = chapter.page;
-      if (before && before.revision !== revision) seams.push(before.number);
-      before = { number: (before?.number ?? part.from - 1) + 1, revision };
+      revisions.push(chapter.page.revision);
       rest.add(chapter);
     }
     await this.keep();
     const found = await part.productIds();
-    // What has moved up over a seam stands at the end of the page before it.
-    for (const number of seams) {
+    // What has moved up from one state to the next stands at the end of the last page of the former one.
+    for (const [place, revision] of revisions.slice(0, -1).entries()) {
       if (found.size >= first.total) break;
-      const chapter = await this._readChapter(number, first, part);
+      if (revision === revisions[place + 1]) continue;
+      const chapter = await this._readChapter(part.from + place, first, part);
       for (const { id } of chapter.page.products) found.add(id);
       rest.add(chapter);
     }
     await this.keep();
-    const snapshot = await mixedSnapshot(first, part).catch((error: unknown) => {
-      if (error instanceof RunEnd) return error;
-      throw error;
-    });
-    if (snapshot instanceof SnapshotBuilder) return snapshot;
-    await part.forget(); // what does not fit together, or not on the phone, never will
-    throw snapshot?.outcome === 'capacityExceeded' ? snapshot : new RunEnd('transientFailure');
+    try {
+      return await mixedSnapshot(first, part);
+    } catch (error) {
+      if (!(error instanceof RunEnd)) throw error;
+      await part.forget(); // what does not fit together, or not on the phone, never will
+      throw error.outcome === 'capacityExceeded' ? error : new RunEnd('transientFailure');
+    }
   }
 
   /** In order; several are on their way at a time. */
