@@ -56,8 +56,7 @@ const text = () => scene.told?.[1];
 test('a change that gets lost on the way keeps nobody from the checkout', async () => {
   await scene.signIn();
   fill(1);
-  scene.phone.host.network.loseNextAnswer('/cart');
-  scene.phone.host.network.loseNextAnswer('/cart');
+  sample.shop.faults.plan('PATCH /app-api/cart', { kind: 'drop-answer' });
   await screen.checkout();
   expect([opened, text()]).toEqual([['checkout'], undefined]);
 });

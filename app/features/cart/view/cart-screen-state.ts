@@ -222,8 +222,6 @@ export class CartScreenState extends ChangeNotifier {
       if (!context.mounted || !auth.hasAccount) return;
     }
     await hub.syncCart();
-    // A weak line loses single requests, and a change counts once however often it is sent.
-    if (!hub.cartCheckoutReady && hub.cartConflicts.length === 0) await hub.syncCart();
     if (!context.mounted) return;
     if (hub.cartCheckoutReady) {
       this._parts.onCheckout();
