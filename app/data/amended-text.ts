@@ -6,7 +6,7 @@ type Members = ReadonlyMap<string, OrderedJson>;
 /** Once more than one in so many entries has changed, the long text is written anew. */
 const leastUnchanged = 8;
 
-export interface Changes {
+export interface Amendment {
   readonly json: object;
   readonly changed: number;
   /** How many entries there are, with those that have not changed. */
@@ -16,7 +16,7 @@ export interface Changes {
 interface Manner<T> {
   readonly whole: (value: T) => object;
   /** What has become of the former value; nothing when only the whole can tell. */
-  readonly changes: (before: T, value: T) => Changes | undefined;
+  readonly changes: (before: T, value: T) => Amendment | undefined;
   readonly writeWhole: (text: string) => Promise<void>;
   readonly writeChanges: (text: string) => Promise<void>;
 }

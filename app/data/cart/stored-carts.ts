@@ -1,6 +1,6 @@
 import type { OrderedJson } from '../../base/ordered-json.ts';
 import type { SecureStore } from '../../platform/platform.ts';
-import { AmendedText, type Changes } from '../amended-text.ts';
+import { AmendedText, type Amendment } from '../amended-text.ts';
 import { SecureText } from '../secure-text.ts';
 import { type CartChanges, changesOf } from './cart-changes.ts';
 import { CartRecord, type StoredCart } from './cart-record.ts';
@@ -41,7 +41,7 @@ export class StoredCarts {
   }
 }
 
-function changesSince(before: ByOwner<StoredCart>, carts: ByOwner<StoredCart>): Changes | undefined {
+function changesSince(before: ByOwner<StoredCart>, carts: ByOwner<StoredCart>): Amendment | undefined {
   const accounts = new Map<string, CartChanges['cart']>();
   let changed = 0;
   let entries = 0;

@@ -1,6 +1,6 @@
 import { intValue, parseInteger } from '../../base/json.ts';
 import type { OrderedJson } from '../../base/ordered-json.ts';
-import type { Changes } from '../amended-text.ts';
+import type { Amendment } from '../amended-text.ts';
 
 type Members = ReadonlyMap<string, OrderedJson>;
 
@@ -21,7 +21,7 @@ export function favoritesJson({ items, changes, legacyConsent }: FavoritesRecord
 }
 
 /** The stored form without the favourites that have stayed. */
-export function favoritesSince(before: FavoritesRecord, record: FavoritesRecord): Changes {
+export function favoritesSince(before: FavoritesRecord, record: FavoritesRecord): Amendment {
   const places = new Map([...before.items].map((id, place) => [id, place]));
   const items = [...record.items];
   const removed = [...before.items].filter((id) => !record.items.has(id));
