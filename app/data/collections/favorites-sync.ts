@@ -1,19 +1,17 @@
 import { BackOff } from '../../base/back-off.ts';
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
-import { Generation, type Run } from '../../base/generation.ts';
-import type { JsonObject } from '../../base/json.ts';
+import { Generation } from '../../base/generation.ts';
 import { PassLoop } from '../../base/pass-loop.ts';
 import { sameItems } from '../../base/same-items.ts';
 import type { Preferences } from '../../platform/platform.ts';
 import type { Account } from '../session/account.ts';
-import { AuthFailure } from '../session/auth-failure.ts';
+import { AccountFavorites } from './account-favorites.ts';
 import type { CollectionSaveState } from './collection-save-state.ts';
-import { noFavorites, readProductIds } from './favorites-record.ts';
+import { noFavorites } from './favorites-record.ts';
 import { FavoritesRecords } from './favorites-records.ts';
 
 type Changes = ReadonlyMap<number, boolean>;
 
-const path = '/account/favorites';
 const gatheringMs = 700;
 
 /**
@@ -35,6 +33,7 @@ export class FavoritesSync {
   private readonly _backOff = new BackOff(3000, 48_000);
   private readonly _passes = new PassLoop(() => this._synchronize());
   private readonly _records: FavoritesRecords;
+  private readonly _atShop: AccountFavorites;
   private _lastWrite: Promise<void> = Promise.resolve();
   private _owner: number | undefined;
   private _pendingChanges = new Map<number, boolean>();
@@ -42,8 +41,6 @@ export class FavoritesSync {
   private _syncFailed = false;
   /** This phone has never heard which favourites the account has. */
   private _isUnheard = false;
-  /** The account's last answer, as long as nothing is known to have come after it. */
-  private _answer: JsonObject | undefined;
   private _timer: Timer | undefined;
 
   constructor(options: {
@@ -64,6 +61,7 @@ export class FavoritesSync {
     this._notify = options.notify;
     this._preferences = options.preferences;
     this._records = new FavoritesRecords(options.preferences);
+    this._atShop = new AccountFavorites(options.auth);
     this._clock = options.clock ?? systemClock;
     this._legacyFavorites = new Set([...options.formerFavorites].filter((id) => id > 0));
     this._auth.addListener(() => this.accountChanged());
@@ -96,7 +94,7 @@ export class FavoritesSync {
 
   /** The account's favourites have changed elsewhere. */
   invalidate(): void {
-    this._answer = undefined;
+    this._atShop.forget();
     void this._passes.request();
   }
 
@@ -148,7 +146,7 @@ export class FavoritesSync {
     this._syncFailed = false;
     this._timer?.cancel();
     this._owner = owner;
-    this._answer = undefined;
+    this._atShop.forget();
     this._isUnheard = owner !== undefined && !this._records.has(owner);
     const record = owner === undefined ? noFavorites : this._records.read(owner);
     this._pendingChanges = new Map(record.changes);
@@ -191,7 +189,10 @@ export class FavoritesSync {
     try {
       // A change is on the phone before it is sent; what the account says can be shown without that.
       if (changes.size > 0) await this._stored();
-      const items = await this._exchange(changes, account);
+      const items = await this._atShop.change(
+        (known) => FavoritesSync.apply(known, changes),
+        () => !account.stale && this._isSignedIn,
+      );
       if (items && !account.stale) this._confirm(items, changes);
       // What the shopper changed meanwhile, or another account, has its turn at once.
       if (account.stale || this._pendingChanges.size > 0) void this._passes.request();
@@ -201,45 +202,7 @@ export class FavoritesSync {
     }
   }
 
-  /** Writes the changes into the account's favourites, and gives those; nothing when the account has changed. */
-  private async _exchange(changes: Changes, account: Run): Promise<Set<number> | undefined> {
-    if (account.stale || !this._isSignedIn) return undefined;
-    let answer = this._takeAnswer(changes) ?? (await this._auth.request('GET', path));
-    for (let attempt = 0; !account.stale; attempt++) {
-      const items = readItems(answer);
-      const desired = FavoritesSync.apply(items, changes);
-      if (isSame(items, desired)) {
-        this._answer = answer;
-        return items;
-      }
-      const body = { items: [...desired], base_revision: answer.revision ?? '' };
-      try {
-        answer = await this._auth.request('PUT', path, { body });
-        if (!account.stale) this._answer = answer;
-        return readItems(answer);
-      } catch (error) {
-        const isOvertaken = error instanceof AuthFailure && error.status === 409;
-        if (!isOvertaken || attempt > 0 || account.stale) throw error;
-        answer = await this._auth.request('GET', path);
-      }
-    }
-    return undefined;
-  }
-
-  /**
-   * The last answer, if the changes can be written on top of it without asking again: the shop refuses them when it is
-   * no longer the newest. Only a new question shows that the account has them already.
-   */
-  private _takeAnswer(changes: Changes): JsonObject | undefined {
-    const answer = this._answer;
-    this._answer = undefined; // until the shop has said what became of it
-    if (!answer || (answer.revision ?? '') === '') return undefined; // then the shop could not refuse them
-    const items = readItems(answer);
-    return isSame(items, FavoritesSync.apply(items, changes)) ? undefined : answer;
-  }
-
   private _confirm(items: ReadonlySet<number>, changes: Changes): void {
-    for (const [id, isOn] of changes) if (items.has(id) !== isOn) throw notConfirmed();
     for (const [id, isOn] of changes) {
       // A favourite that was changed again meanwhile still waits.
       if (this._pendingChanges.get(id) === isOn) this._pendingChanges.delete(id);
@@ -285,18 +248,4 @@ export class FavoritesSync {
     this._lastWrite.catch(() => undefined); // whoever depends on it writes again
     return this._lastWrite;
   }
-}
-
-function readItems(answer: JsonObject): Set<number> {
-  const items = readProductIds(answer.items);
-  if (!items) throw notConfirmed();
-  return items;
-}
-
-function notConfirmed(): AuthFailure {
-  return new AuthFailure(502, 'تغییر علاقه‌ها هنوز تأیید نشده است.');
-}
-
-function isSame(a: ReadonlySet<number>, b: ReadonlySet<number>): boolean {
-  return a.size === b.size && [...a].every((id) => b.has(id));
 }
