@@ -2,7 +2,10 @@ import { startBuiltApplication } from './_built-application.ts';
 import { UntouchedApplication } from './_untouched-application.ts';
 import type { Benchmark, Figure } from './benchmark.ts';
 
-/** The larger the catalog, the rarer it is read again: within so many hours each is due, and is older only without that. */
+/**
+ * The larger the catalog, the rarer it is read again. Within so many hours each is due once; at their end the phone's copy
+ * is older than `oldest` only if that reading has failed.
+ */
 const spans = [
   { products: 2000, hours: 1, oldest: 0.6 },
   { products: 20_000, hours: 5, oldest: 4.8 },
