@@ -177,7 +177,7 @@ describe('a phone of another account', () => {
 
   test('is no question while accounts are being merged', async () => {
     scene.shop.on(eligibility, () => ({ body: standing(review()) }));
-    const merging = new PhoneLinkController(scene.auth, true, scene.clock);
+    const merging = new PhoneLinkController(scene.auth, true);
     await merging.refreshEligibility();
     expect(merging.reviewRequired).toBe(false);
   });

@@ -59,12 +59,12 @@ export class PhoneLinkController extends ChangeNotifier {
   private readonly _clock: Clock;
   private readonly _checks = new Generation();
 
-  constructor(auth: AuthController, mergeReview = false, clock: Clock = auth.shopClock) {
+  constructor(auth: AuthController, mergeReview = false) {
     super();
     this.auth = auth;
     this.mergeReview = mergeReview;
     this.sessionId = auth.sessionIdentity;
-    this._clock = clock;
+    this._clock = auth.shopClock;
   }
 
   get active(): boolean {

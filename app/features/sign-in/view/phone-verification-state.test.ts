@@ -29,7 +29,6 @@ async function open(options: Partial<PhoneVerificationOptions> = {}): Promise<Ph
   const state = new PhoneVerificationState({
     auth: scene.auth,
     sms: scene.sms,
-    clock: scene.clock,
     page: {
       get isCurrent() {
         return scene.page.isCurrent;

@@ -24,7 +24,6 @@ export interface PhoneVerificationOptions {
   readonly auth: AuthController;
   readonly sms: Pick<SmsAutofill, 'start' | 'stop' | 'codes'>;
   readonly page: PhoneVerificationPage;
-  readonly clock?: Clock;
   readonly onSignInPhone?: ((phone: string) => Promise<boolean>) | undefined;
   readonly onMerge?: (() => Promise<boolean>) | undefined;
   readonly mergeReview?: boolean | undefined;
@@ -55,11 +54,11 @@ export class PhoneVerificationState extends ChangeNotifier {
 
   constructor(options: PhoneVerificationOptions) {
     super();
-    const { auth, clock = options.auth.shopClock, mergeReview = false, initialPhone } = options;
+    const { auth, mergeReview = false, initialPhone } = options;
     this.auth = auth;
     this._options = options;
-    this._clock = clock;
-    this.flow = new PhoneLinkController(auth, mergeReview, clock);
+    this._clock = auth.shopClock;
+    this.flow = new PhoneLinkController(auth, mergeReview);
     const phone = initialPhone ?? textForm(objectMap(auth.profile.billing).phone);
     if (normalizePhone(phone) !== undefined) this._phone = shown(phone);
   }
