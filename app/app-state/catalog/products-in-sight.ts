@@ -7,17 +7,20 @@ interface Place extends Listenable {
 
 /** The products whose price or stock the shopper can see, outside the cart. Gives notice whenever one may have come. */
 export class ProductsInSight extends ChangeNotifier {
-  private readonly _views = new Map<object, readonly [number, Place]>();
+  /** Leaves out what lies beyond the screen, once the page can tell: lists build more than they show. */
+  onScreen = (ids: readonly number[]): readonly number[] => ids;
+  private readonly _views = new Set<readonly [number, Place]>();
   private readonly _look = () => this.notifyListeners();
 
   get ids(): ReadonlySet<number> {
-    return new Set([...this._views.values()].flatMap(([id, place]) => (place.offstage ? [] : [id])));
+    const ids = [...this._views].flatMap(([id, place]) => (place.offstage ? [] : [id]));
+    return new Set(this.onScreen(ids));
   }
 
   /** A view shows the product until the returned function is called. */
   show(id: number, place: Place): () => void {
-    const view = {};
-    this._views.set(view, [id, place]);
+    const view = [id, place] as const;
+    this._views.add(view);
     place.addListener(this._look);
     this._look();
     return () => {

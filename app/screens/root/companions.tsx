@@ -9,18 +9,20 @@ import { useDistributionPolicy } from '../../features/updates/view/distribution-
 import { MarketUpdateLaunchGate } from '../../features/updates/view/market-update-launch-gate.tsx';
 import { PageAids } from '../../toolkit/pages/page-aids.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
+import { watchProductsOnScreen } from './products-on-screen.ts';
 import type { RootServices } from './root-services.ts';
 import { useKeptFocus } from './use-kept-focus.tsx';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';
 
 /** What accompanies the pages without a place among them: it hears keys and other phones, and may open something. */
 export function Companions({ root, services }: { root: ZelvoraAppState; services: RootServices }) {
-  const { gates, navigator, platform } = root;
+  const { hub, gates, navigator, platform } = root;
   const { updates, automation } = services;
   const { preferences } = platform;
   const policy = useDistributionPolicy();
   const [navigation] = useState(() => new CartPromptNavigation(navigator));
   useEffect(() => () => navigation.dispose(), [navigation]);
+  useEffect(() => watchProductsOnScreen(hub.inSight), [hub]);
   // The gates pass on every notice of what these hang on.
   const { isLocked, showsStore, isClear, isInStore, takesCatalogs, isAtRest } = useListenable(
     gates,

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import type { AppState } from '../../../app-state/app-state.ts';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import type { CollectionSaveState } from '../../../data/collections/collection-save-state.ts';
@@ -11,8 +12,7 @@ import styles from './product-favorite-button.module.css';
 import { toggleProductFavorite } from './set-products-favorite.ts';
 import { useProductContext } from './use-product-context.tsx';
 
-const statuses: Readonly<Record<CollectionSaveState, string | undefined>> = {
-  idle: undefined,
+const statuses: Readonly<Partial<Record<CollectionSaveState, string>>> = {
   saving: 'در حال ذخیره…',
   queued: 'در انتظار همگام‌سازی',
 };
@@ -23,8 +23,10 @@ const heartsOf = (size: number) => ({
 });
 const small = heartsOf(21);
 const large = heartsOf(24);
-const saving = <SavingRing />;
-const queued = <Icon name="cloud_upload" size={21} />;
+const signs: Readonly<Partial<Record<CollectionSaveState, ReactNode>>> = {
+  saving: <SavingRing />,
+  queued: <Icon name="cloud_upload" size={21} />,
+};
 
 /** The heart of a product: whether it is among the favourites, and how far the account knows of it. */
 export function ProductFavoriteButton({
@@ -50,7 +52,7 @@ export function ProductFavoriteButton({
   const hearts = compact ? small : large;
   const heart = isFavorite ? hearts.full : hearts.empty;
   return IconButton({
-    icon: save === 'saving' ? saving : save === 'queued' ? queued : heart,
+    icon: signs[save] ?? heart,
     label: status ? `${label} · ${status}` : label,
     'aria-live': status ? 'polite' : undefined,
     'aria-description': status,

@@ -1,0 +1,30 @@
+import type { ProductsInSight } from '../../app-state/catalog/products-in-sight.ts';
+
+/** With these, other parts of a page come onto the screen. */
+const movingEvents = ['click', 'resize', 'scroll'];
+
+/** Tells which of the products that are built can be seen, so that none is read for a place that nobody looks at. */
+export function watchProductsOnScreen(inSight: ProductsInSight): () => void {
+  const stop = new AbortController();
+  const look = () => inSight.notifyListeners();
+  for (const name of movingEvents) {
+    window.addEventListener(name, look, { capture: true, passive: true, signal: stop.signal });
+  }
+  inSight.onScreen = productsOnScreen;
+  return () => stop.abort();
+}
+
+/** Without those whose every place in the page lies beyond the screen. */
+function productsOnScreen(ids: readonly number[]): readonly number[] {
+  const isSeen = new Map<number, boolean>();
+  for (const part of document.querySelectorAll<HTMLElement>('[data-product]')) {
+    const id = Number(part.dataset.product);
+    isSeen.set(id, isSeen.get(id) || isOnScreen(part));
+  }
+  return ids.filter((id) => isSeen.get(id) ?? true);
+}
+
+function isOnScreen(part: HTMLElement): boolean {
+  const { top, bottom, left, right } = part.getBoundingClientRect();
+  return bottom > 0 && top < innerHeight && right > 0 && left < innerWidth;
+}
