@@ -27,10 +27,17 @@ export class ScriptedShop implements HttpClient {
   readonly requests: ScriptedRequest[] = [];
   online = true;
   private readonly _answers = new Map<string, Script>();
+  private readonly _losses = new Map<string, number>();
 
   /** A number is a bare status. */
   on(path: string, answer: Script): this {
     this._answers.set(path, answer);
+    return this;
+  }
+
+  /** The line loses so many of the next requests for this path. */
+  lose(path: string, times: number): this {
+    this._losses.set(path, times);
     return this;
   }
 
@@ -48,6 +55,11 @@ export class ScriptedShop implements HttpClient {
     const request = { method, path, query, headers, body: String(body) };
     this.requests.push(request);
     if (!this.online) throw new ConnectionError('Offline', { url });
+    const losses = this._losses.get(path) ?? 0;
+    if (losses > 0) {
+      this._losses.set(path, losses - 1);
+      throw new ConnectionError('Connection lost', { url });
+    }
     const script = this._answers.get(path) ?? 404;
     const answer =
       typeof script === 'number'

@@ -94,11 +94,7 @@ test.each([
   ['a write is not repeated by itself', 'POST', {}, 1, 1],
   ['one that counts once is', 'POST', { countsOnce: true }, 1, 2],
 ])('%s', async (_, method, options, losses, asked) => {
-  let lost = 0;
-  scene.shop.on('/app-api/x', () => {
-    if (lost++ < losses) throw new ConnectionError('Connection lost');
-    return { body: { ok: 1 } };
-  });
+  scene.shop.on('/app-api/x', { body: { ok: 1 } }).lose('/app-api/x', losses);
   const answer = await scene.auth.request(method, '/x', options).catch((error: unknown) => error);
   expect(scene.shop.takePaths()).toHaveLength(asked);
   if (asked > losses) expect(answer).toEqual({ ok: 1 });

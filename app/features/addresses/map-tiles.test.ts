@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { ConnectionError } from '../../base/errors.ts';
 import { FakeClock, settle } from '../../base/fake-clock.testing.ts';
 import { ScriptedShop } from '../../data/scripted-shop.testing.ts';
 import type { Files } from '../../platform/platform.ts';
@@ -15,13 +14,8 @@ test.each([
   [2, 'is asked for until it comes'],
   [3, 'is given up in a while'],
 ])('a tile that the line loses %i times %s', async (losses) => {
-  const shop = new ScriptedShop();
+  const shop = new ScriptedShop().on('/map/3/1/2', { body: 'tile' }).lose('/map/3/1/2', losses);
   const clock = new FakeClock();
-  let lost = 0;
-  shop.on('/map/3/1/2', () => {
-    if (lost++ < losses) throw new ConnectionError('Connection lost');
-    return { body: 'tile' };
-  });
   const tiles = new MapTiles({ http: shop, files: noDisk }, 'https://maps.example/map/{z}/{x}/{y}', clock);
   const tile = tiles.load(3, 1, 2).then(
     (bytes) => new TextDecoder().decode(bytes),

@@ -1,5 +1,4 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { ConnectionError } from '../../base/errors.ts';
 import { instantText } from '../../base/instant.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { AuthScene, phone } from './auth-scene.testing.ts';
@@ -49,15 +48,11 @@ describe('asking for a code', () => {
   });
 
   test('gets through a line that loses one answer; another message is not asked for by itself', async () => {
-    let lost = 0;
-    scene.shop.on(asks, () => {
-      if (lost++ === 0) throw new ConnectionError('Connection lost');
-      return { body: challenge() };
-    });
+    scene.shop.lose(asks, 1);
     expect(await scene.auth.requestOtp(typed, false)).toBe(true);
     expect(sent(asks)).toHaveLength(2);
     await scene.clock.advance(60_000);
-    lost = 0;
+    scene.shop.lose(asks, 1);
     expect(await scene.auth.requestOtp(typed, true)).toBe(false);
     expect(sent(asks)).toHaveLength(3);
   });

@@ -10,11 +10,10 @@ test.each([
 ])('names are saved through a line that loses %i of their answers: %s', async (losses, isSaved, error) => {
   const scene = new AuthScene();
   const state = new ProfileState(await scene.signIn());
-  let lost = 0;
-  scene.shop.on('/app-api/account/profile', ({ method, body }) => {
-    if (method === 'PUT' && lost++ < losses) throw new ConnectionError('Connection lost');
-    return { body: { profile: { ...scene.profile(), ...parseObject(body) } } };
-  });
+  const path = '/app-api/account/profile';
+  scene.shop
+    .on(path, ({ body }) => ({ body: { profile: { ...scene.profile(), ...parseObject(body) } } }))
+    .lose(path, losses);
   state.edit('display_name', ' سارا خانم ');
   expect([await state.save(), state.error]).toEqual([isSaved, error]);
   if (isSaved) expect(scene.auth.profile.display_name).toBe('سارا خانم');
