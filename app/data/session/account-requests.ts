@@ -1,6 +1,6 @@
 import { FormatError } from '../../base/errors.ts';
-import { isLost } from '../../base/is-lost.ts';
 import { intValue, type JsonObject, type JsonValue, objectMap, textForm } from '../../base/json.ts';
+import { onceMore } from '../../base/once-more.ts';
 import type { BoundedHttp, CompleteResponse } from '../bounded-http.ts';
 import { jsonBody, textBody } from '../json-body.ts';
 import type { StoreApiRoutes } from '../store-api-routes.ts';
@@ -30,7 +30,7 @@ export interface RequestOptions {
   readonly onResponse?: (status: number, headers: ReadonlyMap<string, string>) => void;
   /** Whether a 401 leads to one reading of the profile and, for a read, to one more try; true when not given. */
   readonly recoverSession?: boolean;
-  /** The shop knows the write by an id, and takes it once however often it comes: it may be sent again. */
+  /** However often the write arrives, it counts once, as one that the shop knows by an id: it may be sent again. */
   readonly countsOnce?: boolean;
   /** Ends a read that is no longer wanted. Writes run to their end, so that their outcome is known. */
   readonly signal?: AbortSignal;
@@ -94,11 +94,7 @@ export class AccountRequests {
       });
     // The stream of events has its own way to go on.
     const mayRepeat = (isRead(method) && !asksForEvents) || options.countsOnce;
-    const response = await send().catch((error: unknown) => {
-      // A weak line loses single requests: no shopper needs to look after each.
-      if (!mayRepeat || !isLost(error) || (authenticated && !isCurrent())) throw error;
-      return send();
-    });
+    const response = await (mayRepeat ? onceMore(send, () => !authenticated || isCurrent()) : send());
     // Before any look at the status: a late refusal of an old session must not end the new one.
     if (authenticated && !isCurrent()) throw formerSession();
 
