@@ -155,7 +155,7 @@ export class HubDuties {
     this.notify = notify;
     this.network = new NetworkConfiguration(platform);
     this.transfers = new TransferManager(platform, clock);
-    this.auth = options.auth ?? createAuth(platform, repository, clock);
+    this.auth = options.auth ?? createAuth(platform, repository);
     repository.searchIdentityHeaders = () => this.auth.catalogSearchIdentityHeaders();
     // Before the collections listen: what belongs to the shopper before is gone when they turn to the new one.
     this.auth.addListener(() => this.identity.sessionChanged());
@@ -185,7 +185,7 @@ export class HubDuties {
       clock,
     );
 
-    this.orderHints = new OrderHints(this, clock);
+    this.orderHints = new OrderHints(this, this.auth.shopClock);
     this.intake = new EventIntake(this, clock);
     this.live = new LiveConnections(this, {
       platform,
@@ -227,7 +227,7 @@ export class HubDuties {
     this.history = new RecentlyViewedSync({
       auth: this.auth,
       notify,
-      clock,
+      clock: this.auth.shopClock,
       enabled: () => this.bootstrap.capability('recently_viewed'),
       knownProducts: this.memory,
       loadProduct: (id) => this.loader.load(id),
@@ -262,7 +262,7 @@ export class HubDuties {
       this._contentDemand = new ContentDemandController(
         new ContentDemandApi(apiRoutes, shopOrigin.toString(), http, this.clock),
         new PreferencesContentIntentStore(this.preferences),
-        { clock: this.clock, channels: this.platform.channels },
+        { clock: this.auth.shopClock, channels: this.platform.channels },
       );
       this._contentDemand.addListener(this.notify);
     }
@@ -288,10 +288,9 @@ export class HubDuties {
   }
 }
 
-function createAuth(platform: Platform, repository: StoreRepository, clock: Clock): AuthController {
+function createAuth(platform: Platform, repository: StoreRepository): AuthController {
   return new AuthController(shopOrigin.toString(), repository.http, {
     platform,
-    clock,
     apiRoutes: repository.apiRoutes,
     otpWitness: new PlatformNativeOtpWitness(platform.channels),
   });

@@ -3,6 +3,7 @@ import { ConnectionError } from '../base/errors.ts';
 import { within } from '../base/time-limit.ts';
 import type { HttpClient, HttpResponse } from '../platform/platform.ts';
 import { readBounded } from './response-body.ts';
+import { ShopClock } from './shop-clock.ts';
 
 /** The headers of a request. */
 export type Headers = Readonly<Record<string, string>>;
@@ -38,14 +39,15 @@ export interface RequestBounds {
  * "Accept-Encoding" of its own; limits count what comes out.
  */
 export class BoundedHttp {
+  /** The time that the answers tell. */
+  readonly shopClock: ShopClock;
   private readonly _client: HttpClient;
-  private readonly _clock: Clock;
   private readonly _open = new Set<AbortController>();
   private _closed = false;
 
   constructor(client: HttpClient, clock: Clock = systemClock) {
     this._client = client;
-    this._clock = clock;
+    this.shopClock = new ShopClock(clock);
   }
 
   async send(
@@ -65,7 +67,7 @@ export class BoundedHttp {
     });
     this._open.add(trigger);
     signal?.addEventListener('abort', abort, { once: true });
-    const timer = totalTimeout === undefined ? undefined : this._clock.after(totalTimeout, abort);
+    const timer = totalTimeout === undefined ? undefined : this.shopClock.after(totalTimeout, abort);
     try {
       return await Promise.race([this._exchange(method, url, headers, bounds, trigger.signal), abortion]);
     } catch (error) {
@@ -96,13 +98,14 @@ export class BoundedHttp {
     const isNamed = Object.keys(headers).some((name) => name.toLowerCase() === 'accept-encoding');
     const sent = isNamed ? headers : { ...headers, 'Accept-Encoding': 'gzip' };
     const response = await within(
-      this._clock,
+      this.shopClock,
       headTimeout,
       this._client.send({ method, url, headers: sent, body, signal }),
       'Response head timed out',
     );
+    this.shopClock.hear(response.headers);
     await onHead?.(response);
-    const bytes = await readBounded(response, maxBytes, { timeout: bodyTimeout, clock: this._clock });
+    const bytes = await readBounded(response, maxBytes, { timeout: bodyTimeout, clock: this.shopClock });
     return { status: response.status, headers: response.headers, body: bytes };
   }
 }

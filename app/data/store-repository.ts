@@ -61,7 +61,7 @@ export class StoreRepository {
       (url, headers, signal) => http.send('GET', url, headers, { signal, maxBytes: 16_384 }),
       shopOrigin,
       platform.sockets,
-      clock,
+      http.shopClock,
     );
     const reader = new StoreReader(http, transport, catalogGeneration);
     this.preferences = preferences;

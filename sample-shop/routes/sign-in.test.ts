@@ -21,7 +21,6 @@ beforeEach(async () => {
   shop.shop.textMessages.listen(({ code }) => messages.push(code));
   auth = new AuthController(shopOrigin.toString(), new BoundedHttp(new DirectClient(shop.shop), clock), {
     platform: {} as Platform,
-    clock,
     storage: new PendingSessionStorage(),
     mergeStorage: new PendingSessionStorage(),
     continuationStorage: new PendingSessionStorage(),

@@ -37,7 +37,7 @@ export class Shopper {
     const { secureStore, http, life } = phone;
     const { clock } = life;
     const platform = { secureStore, sockets: noSockets, channels: noChannels };
-    this.auth = new AuthController(shopOrigin.toString(), new BoundedHttp(http, clock), { platform, clock });
+    this.auth = new AuthController(shopOrigin.toString(), new BoundedHttp(http, clock), { platform });
     this.cart = new CloudCart({
       auth: this.auth,
       secureStore,

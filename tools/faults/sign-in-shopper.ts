@@ -47,7 +47,6 @@ export class SignInShopper {
     const platform = { secureStore, sockets: noSockets, channels: this._channels };
     this.auth = new AuthController(shopOrigin.toString(), new BoundedHttp(this.client, clock), {
       platform,
-      clock,
     });
     this.auth.googleServerClientId = shop.google.clientId;
     this.auth.configureNativeMessaging(shop.bootstrap);

@@ -197,7 +197,7 @@ export class PushServices {
     const controller = new PushController({
       auth,
       secureStore: platform.secureStore,
-      clock,
+      clock: auth.shopClock,
       transport,
       consent,
       enabled: () => bootstrap.capability('push_notifications'),

@@ -1,12 +1,10 @@
-import type { Clock } from '../../base/clock.ts';
 import type { RecentlyViewedSync } from '../../data/collections/recently-viewed-sync.ts';
 import type { Product } from '../../domain/product.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
 
 interface Surroundings {
-  readonly auth: Pick<AuthController, 'restoring' | 'restoreIfNeeded'>;
-  readonly clock: Clock;
+  readonly auth: Pick<AuthController, 'restoring' | 'restoreIfNeeded' | 'shopClock'>;
   readonly foreground: boolean;
   readonly memory: ProductMemory;
   readonly history: Pick<RecentlyViewedSync, 'viewed' | 'products'>;
@@ -28,13 +26,13 @@ export class ViewedProducts {
 
   /** The shopper looks at a product. Until it is known who that is, the view waits with its own time. */
   record(product: Product): void {
-    const { auth, clock, foreground, history } = this._hub;
+    const { auth, foreground, history } = this._hub;
     if (!foreground) return;
     if (!auth.restoring) {
       history.viewed(product);
       return;
     }
-    const at = clock.now();
+    const at = auth.shopClock.now();
     void auth.restoreIfNeeded().then(() => history.viewed(product, { at }));
   }
 }

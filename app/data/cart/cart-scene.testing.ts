@@ -71,7 +71,6 @@ export class CartScene {
     this.products = new ProductMemory({ invalidateProducts: () => undefined });
     this.auth = new AuthController(shopOrigin.toString(), new BoundedHttp(this._http(), clock), {
       platform,
-      clock,
       ...options,
     });
     this.cart = new CloudCart({

@@ -42,7 +42,7 @@ class ApplicationRun {
     const { preferences, http } = platform;
     const gate = new EventDeliveryGate({ clock });
     this.repository = new StoreRepository(platform, clock);
-    this.auth = new AuthController(shopOrigin.toString(), new BoundedHttp(http, clock), { platform, clock });
+    this.auth = new AuthController(shopOrigin.toString(), new BoundedHttp(http, clock), { platform });
     const { auth } = this;
     const notify = () => undefined;
     const enabled = () => true;

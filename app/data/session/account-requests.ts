@@ -15,7 +15,6 @@ import {
 import type { AuthSession } from './auth-session.ts';
 import type { NativeAccountAccess } from './native-account-access.ts';
 import { nativeOtpAuditReference } from './otp-digests.ts';
-import { ShopClock } from './shop-clock.ts';
 
 export interface RequestOptions {
   /** Sends the session's token, and asks for a signed-in ordinary account; true when not given. */
@@ -50,7 +49,6 @@ const incident = /^[A-Za-z0-9_-]{16,64}$/;
 
 /** The one road of all account traffic. An answer never reaches a session other than the one that asked. */
 export class AccountRequests {
-  readonly shopClock: ShopClock;
   private readonly _baseUrl: string;
   private readonly _client: BoundedHttp;
   private readonly _apiRoutes: StoreApiRoutes | undefined;
@@ -63,7 +61,6 @@ export class AccountRequests {
     this._apiRoutes = options.apiRoutes;
     this._session = options.session;
     this._access = options.access;
-    this.shopClock = new ShopClock(options.session.clock);
   }
 
   async request(method: string, path: string, options: RequestOptions = {}): Promise<JsonObject> {
@@ -87,7 +84,6 @@ export class AccountRequests {
         headTimeout: 22_000,
         signal: options.signal,
         onHead: async (head) => {
-          this.shopClock.hear(head.headers);
           options.onResponse?.(head.status, head.headers);
           await options.onOtpResponse?.(head.status, nativeOtpAuditReference(head.headers.get(auditHeader)));
         },

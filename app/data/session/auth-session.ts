@@ -1,6 +1,7 @@
-import type { Clock, Timer } from '../../base/clock.ts';
+import type { Timer } from '../../base/clock.ts';
 import { intValue, type JsonObject } from '../../base/json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
+import type { ShopClock } from '../shop-clock.ts';
 import type { AccountMerge, AccountMerges } from './account-merges.ts';
 import { type Session, type SessionRecord, sessionMembers } from './session-record.ts';
 import type { SessionStorage } from './session-storage.ts';
@@ -23,7 +24,7 @@ export interface SessionListener {
 }
 
 interface AuthSessionOptions {
-  readonly clock: Clock;
+  readonly clock: ShopClock;
   readonly kind: AuthKind;
   readonly merges: AccountMerges;
   readonly privateContextAllowed: boolean;
@@ -36,7 +37,7 @@ const storedOrderPages = 3;
 
 /** The one held session, in memory and in the secure store, whose writes run one after another. */
 export class AuthSession {
-  readonly clock: Clock;
+  readonly clock: ShopClock;
   readonly kind: AuthKind;
   readonly merges: AccountMerges;
   readonly privateContextAllowed: boolean;

@@ -31,7 +31,7 @@ export async function prepareAccountMerge(owner: MergeOwner, intent: MergeIntent
   const merge = new PendingAccountMerge(owner, {
     ...intent,
     sourceSessionId: sessionId,
-    recoveryUntil: clock.now() + recoveryTime,
+    recoveryUntil: clock.phone.now() + recoveryTime,
     status: 'prepared',
     abandoned: false,
     sourceMerged: false,
@@ -64,26 +64,27 @@ export async function prepareAccountMerge(owner: MergeOwner, intent: MergeIntent
 /** Takes up the merge of an earlier run; fails when its journal can't be read. */
 export async function restoreAccountMerge(owner: MergeOwner, journal: string): Promise<void> {
   const { clock, merges } = owner.session;
-  const merge = restoredMerge(owner, readMergeJournal(journal, clock.now()));
+  const now = clock.phone.now();
+  const merge = restoredMerge(owner, readMergeJournal(journal, now));
   merges.pendingMerge = merge;
-  if (merge.recoveryUntil <= clock.now() && !isFinal(merge.status)) await merge.discardAuthority();
+  if (merge.recoveryUntil <= now && !isFinal(merge.status)) await merge.discardAuthority();
   merge.scheduleAuthorityExpiry();
 }
 
 /** Takes up a merge of an earlier run, with as much authority as is left of it. */
 function restoredMerge(owner: MergeOwner, record: MergeRecord): PendingAccountMerge {
-  const now = owner.session.clock.now();
+  const { clock } = owner.session;
   let { receipt, status, sourceToken, sourceMerged } = record;
   if (receipt) {
     checkReceiptOwner(receipt, record);
     const expiresAt = parseInstant(textForm(receipt.expires_at));
-    if (expiresAt === undefined || expiresAt <= now) {
+    if (expiresAt === undefined || expiresAt <= clock.now()) {
       receipt = undefined;
       status = 'requiresLogin';
-    } else readHandedSession(receipt, record, now);
+    } else readHandedSession(receipt, record, clock.now());
     sourceMerged = true;
   }
-  if (record.abandoned || record.recoveryUntil <= now) {
+  if (record.abandoned || record.recoveryUntil <= clock.phone.now()) {
     sourceToken = undefined;
     receipt = undefined;
     if (!isFinal(status)) status = 'requiresLogin';

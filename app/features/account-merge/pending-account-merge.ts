@@ -136,8 +136,8 @@ export class PendingAccountMerge implements AccountMerge {
   scheduleAuthorityExpiry(): void {
     this._authorityTimer?.cancel();
     if (isFinal(this.status) || this.abandoned) return;
-    const { clock } = this._session;
-    this._authorityTimer = clock.after(this.recoveryUntil - clock.now(), () => {
+    const { phone } = this._session.clock;
+    this._authorityTimer = phone.after(this.recoveryUntil - phone.now(), () => {
       // The next start finds the time over and writes it down then.
       this.discardAuthority().catch(() => undefined);
       this._session.changed();
@@ -168,7 +168,9 @@ export class PendingAccountMerge implements AccountMerge {
 
   private get _authorityHolds(): boolean {
     return (
-      !this.abandoned && this.sourceToken !== undefined && this.recoveryUntil > this._session.clock.now()
+      !this.abandoned &&
+      this.sourceToken !== undefined &&
+      this.recoveryUntil > this._session.clock.phone.now()
     );
   }
 

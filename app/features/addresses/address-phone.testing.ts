@@ -68,7 +68,6 @@ export class AddressPhone {
     const platform = { secureStore: this.secureStore } as Platform;
     this.auth = new AuthController(shopOrigin.toString(), new BoundedHttp(this._http(), this.clock), {
       platform,
-      clock: this.clock,
     });
   }
 

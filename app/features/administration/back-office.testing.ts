@@ -58,7 +58,7 @@ export class AdminPhone {
     };
     const platform = { secureStore } as Platform;
     const http = new BoundedHttp(this._http(), clock);
-    this.auth = new AuthController(shopOrigin.toString(), http, { platform, clock });
+    this.auth = new AuthController(shopOrigin.toString(), http, { platform });
     this.management = new NativeManagement(this.auth, secureStore);
   }
 

@@ -1,5 +1,5 @@
 import { ChangeNotifier, type Listenable } from '../../base/change-notifier.ts';
-import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
+import type { Clock, Timer } from '../../base/clock.ts';
 import { Generation, type Run } from '../../base/generation.ts';
 import type { JsonObject, JsonValue } from '../../base/json.ts';
 import { sameItems } from '../../base/same-items.ts';
@@ -69,7 +69,7 @@ export class HomeWidgetController extends ChangeNotifier {
   /** What the phone was told last. */
   private _signature: string | undefined;
 
-  constructor(appState: Surroundings, clock: Clock = systemClock) {
+  constructor(appState: Surroundings, clock: Clock = appState.auth.shopClock) {
     super();
     this.appState = appState;
     this._clock = clock;

@@ -1,5 +1,5 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
-import { type Clock, systemClock } from '../../base/clock.ts';
+import type { Clock } from '../../base/clock.ts';
 import { type Deferred, deferred } from '../../base/deferred.ts';
 import { latinDigits } from '../../base/digits.ts';
 import { type JsonObject, objectMap } from '../../base/json.ts';
@@ -41,7 +41,6 @@ import { restoreSession } from './restore-session.ts';
 export interface AuthOptions {
   readonly platform: Pick<Platform, 'secureStore' | 'sockets' | 'channels'>;
   readonly apiRoutes?: StoreApiRoutes;
-  readonly clock?: Clock;
   readonly kind?: AuthKind;
   /** False where only public browsing is allowed: nobody signs in and no account is asked for. */
   readonly privateContextAllowed?: boolean;
@@ -73,24 +72,21 @@ export class AuthController extends ChangeNotifier implements Account {
   private readonly _baseUrl: string;
   private readonly _client: BoundedHttp;
   private readonly _platform: AuthOptions['platform'];
-  private readonly _clock: Clock;
   /** While the session of the last run is taken up: ends when it is known whether somebody is signed in. */
   private _identity: Deferred<void> | undefined;
   protected readonly _duties: AuthDuties;
 
   constructor(baseUrl: string, client: BoundedHttp, options: AuthOptions) {
     super();
-    const { platform, clock = systemClock } = options;
+    const { platform } = options;
     const { secureStore } = platform;
     this._baseUrl = baseUrl;
     this._client = client;
     this._platform = platform;
-    this._clock = clock;
     this._duties = new AuthDuties({
       baseUrl,
       client,
       channels: platform.channels,
-      clock,
       apiRoutes: options.apiRoutes,
       kind: options.kind ?? 'main',
       privateContextAllowed: options.privateContextAllowed ?? true,
@@ -155,7 +151,7 @@ export class AuthController extends ChangeNotifier implements Account {
 
   /** Tells when something ends for which the shop has named a time. */
   get shopClock(): Clock {
-    return this._duties.requests.shopClock;
+    return this._client.shopClock;
   }
 
   /** The account as the shop describes it; empty when signed out. */
@@ -254,7 +250,7 @@ export class AuthController extends ChangeNotifier implements Account {
     }
     const token = this.hasAccount ? this.accessToken : undefined;
     return createShopperSocket(this._platform.sockets, endpoint, token, lastEventId, {
-      clock: this._clock,
+      clock: this.shopClock,
       signal,
     });
   }
@@ -577,7 +573,6 @@ export class AuthController extends ChangeNotifier implements Account {
   private _createCandidate(candidate: CandidateRules) {
     const auth = new AuthController(this._baseUrl, this._client, {
       platform: this._platform,
-      clock: this._clock,
       kind: 'pending-phone',
       candidate,
       storage: new PendingSessionStorage(),

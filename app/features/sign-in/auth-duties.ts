@@ -1,4 +1,3 @@
-import type { Clock } from '../../base/clock.ts';
 import type { JsonObject } from '../../base/json.ts';
 import type { BoundedHttp } from '../../data/bounded-http.ts';
 import { AccountData } from '../../data/session/account-data.ts';
@@ -42,7 +41,6 @@ export interface AuthDutiesOptions {
   readonly client: BoundedHttp;
   readonly channels: Channels;
   readonly apiRoutes: StoreApiRoutes | undefined;
-  readonly clock: Clock;
   readonly kind: AuthKind;
   readonly privateContextAllowed: boolean;
   readonly otpWitness: NativeOtpWitness | undefined;
@@ -91,6 +89,7 @@ export class AuthDuties implements MergeOwner {
     const { otp, sides } = this;
     const session = new AuthSession({
       ...options,
+      clock: client.shopClock,
       merges: new AccountMerges(options.mergeStorage),
       listener: {
         ending: () => this._sessionEnds(),

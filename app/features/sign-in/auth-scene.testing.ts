@@ -48,7 +48,6 @@ export class AuthScene {
   restart(): OpenAuthController {
     this.auth = new OpenAuthController(shopOrigin.toString(), new BoundedHttp(this.shop, this.clock), {
       platform: this.platform,
-      clock: this.clock,
       storage: this.storage,
       mergeStorage: this.mergeStorage,
       continuationStorage: this.continuationStorage,

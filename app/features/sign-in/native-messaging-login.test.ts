@@ -170,6 +170,7 @@ describe('a confirmation in the bot', () => {
     const login = await enter(telegram);
     scene.shop.on(`${messaging}/status`, { body: { state: 'approved' } });
     scene.clock.setWallClock(scene.clock.now() - 3_600_000);
+    await scene.clock.advance(2000);
     await login.check(seen);
     expect(login.phase).toBe('signedIn');
   });

@@ -133,7 +133,7 @@ export class NativeMessagingLogin extends ChangeNotifier {
       this._codeVerifier = codeVerifier;
       this._challengeId = challenge.id;
       this._comparisonCode = challenge.comparisonCode;
-      this._polledAt = this._options.session.clock.now();
+      this._polledAt = this._options.session.clock.monotonic();
       this._enter('waiting');
     } catch (error) {
       this._fail(error);
@@ -160,9 +160,9 @@ export class NativeMessagingLogin extends ChangeNotifier {
   async check(isVisible: () => boolean): Promise<void> {
     const { clock } = this._options.session;
     if (this.botCode || this._polling || this._phase !== 'waiting' || !this._isActive()) return;
-    if (!this._botOpened || !isVisible() || Math.abs(clock.now() - this._polledAt) < pollEvery * 1000) return;
+    if (!this._botOpened || !isVisible() || clock.monotonic() - this._polledAt < pollEvery * 1000) return;
     this._polling = true;
-    this._polledAt = clock.now();
+    this._polledAt = clock.monotonic();
     try {
       const { state } = await this._ask('status', this._proof);
       if (!this._isActive()) return;
@@ -223,7 +223,7 @@ export class NativeMessagingLogin extends ChangeNotifier {
   }
 
   private get _isExpired(): boolean {
-    return this._options.session.clock.now() >= this._deadline;
+    return this._options.session.clock.monotonic() >= this._deadline;
   }
 
   /** Opens the bot and tells it which sign-in this is. */
@@ -300,7 +300,7 @@ export class NativeMessagingLogin extends ChangeNotifier {
   }
 
   private _endAfter(seconds: number): void {
-    this._deadline = this._options.session.clock.now() + seconds * 1000;
+    this._deadline = this._options.session.clock.monotonic() + seconds * 1000;
   }
 
   private _enter(phase: 'waiting' | 'exchanging'): void {

@@ -56,7 +56,7 @@ export class ProductStory {
   }
 
   /** The stories of this moment for the shelf, as the shop has ordered them. */
-  static fromFeed(feed: unknown, { now = Date.now() }: { now?: number } = {}): ProductStory[] {
+  static fromFeed(feed: unknown, { now }: { now: number }): ProductStory[] {
     return ProductStory.allFromFeed(feed, now).slice(0, mostShown);
   }
 

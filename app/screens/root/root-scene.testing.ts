@@ -5,6 +5,7 @@ import type { OpenedPush } from '../../app-state/events/push-services.ts';
 import type { Page } from '../../app-state/page.ts';
 import { Broadcast } from '../../base/broadcast.ts';
 import { ChangeNotifier } from '../../base/change-notifier.ts';
+import type { Clock } from '../../base/clock.ts';
 import { FakeClock, settle } from '../../base/fake-clock.testing.ts';
 import type { JsonObject, JsonValue } from '../../base/json.ts';
 import { BoundedHttp } from '../../data/bounded-http.ts';
@@ -52,7 +53,7 @@ class ScriptedHub extends ChangeNotifier {
   readonly inboxOpenRequests = new Broadcast();
   readonly orderNotices = new Broadcast<ForegroundOrderNotice>();
   readonly ordersInSight = new OrdersInSight();
-  readonly auth = { sessionIdentity: 'me' as string | undefined, mergeNeedsRecovery: false };
+  readonly auth;
   readonly bootstrap: JsonObject = {};
   readonly repository = {
     apiRoutes: new StoreApiRoutes(),
@@ -71,6 +72,11 @@ class ScriptedHub extends ChangeNotifier {
   openedPush: OpenedPush | undefined;
   storyPush: { active: boolean; openedStoryId: string | undefined; consumeOpened: () => void } | undefined;
   stories: () => Promise<readonly JsonValue[] | undefined> = async () => [];
+
+  constructor(shopClock: Clock) {
+    super();
+    this.auth = { sessionIdentity: 'me' as string | undefined, mergeNeedsRecovery: false, shopClock };
+  }
 
   capability(name: string): boolean {
     return name === 'account_notifications';
@@ -109,7 +115,7 @@ class ScriptedHub extends ChangeNotifier {
 /** The root screen's state without its views: the test plays the phone, the shop and the shopper. */
 export class RootScene {
   readonly clock = new FakeClock();
-  readonly hub = new ScriptedHub();
+  readonly hub = new ScriptedHub(this.clock);
   readonly device = new TestDevice();
   /** What the phone answers, by method; a method that is missing has no handler. */
   readonly answers: Record<string, (argument: HostValue) => HostValue> = { initialLink: () => null };

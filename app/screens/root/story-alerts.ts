@@ -1,6 +1,5 @@
 import type { AppState } from '../../app-state/app-state.ts';
 import type { Pages } from '../../app-state/pages.ts';
-import type { Clock } from '../../base/clock.ts';
 import { StateError } from '../../base/errors.ts';
 import type { JsonValue } from '../../base/json.ts';
 import { ZvToast } from '../../design/toasts/toast.ts';
@@ -13,7 +12,6 @@ interface Surroundings {
   readonly hub: Pick<AppState, 'foreground' | 'auth' | 'storyPush' | 'readPublishedStories' | 'loadProduct'>;
   readonly gates: Gates;
   readonly pages: Pages;
-  readonly clock: Clock;
   /** None while the root screen is not there. */
   readonly context: ViewContext | undefined;
 }
@@ -85,7 +83,8 @@ export class StoryAlerts {
 
   /** False when the story can't be seen now. */
   private _show(feed: readonly JsonValue[], id: string): boolean {
-    const { hub, pages, clock } = this._root;
+    const { hub, pages } = this._root;
+    const clock = hub.auth.shopClock;
     const shown = publishedStory(feed, id, clock.now());
     if (!shown) return false;
     const openProduct = async (productId: number) => {

@@ -68,6 +68,7 @@ function AccountMerge({ onRestart }: { onRestart: () => void }) {
       onSignIn={() => void signIn()}
       onDiscardCheckout={() => void controller.discardCheckout()}
       googleIcon={<GoogleMark />}
+      clock={hub.auth.shopClock}
     />
   );
 }

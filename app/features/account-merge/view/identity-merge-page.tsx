@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { systemClock } from '../../../base/clock.ts';
+import { type Clock, systemClock } from '../../../base/clock.ts';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { zvSentence } from '../../../design/text/sentence.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
@@ -29,6 +29,8 @@ export interface IdentityMergePageProps {
   readonly onSignIn: () => void;
   readonly onDiscardCheckout: () => void;
   readonly googleIcon?: ReactNode;
+  /** Tells when the plan ends. */
+  readonly clock?: Clock;
 }
 
 const titles: Readonly<Record<MergePhase, string>> = {
@@ -101,14 +103,14 @@ export function IdentityMergePage(props: IdentityMergePageProps) {
 }
 
 /** The shopper's word, which holds only for what she has read. */
-function useConsent({ model, onConfirm }: IdentityMergePageProps) {
+function useConsent({ model, onConfirm, clock = systemClock }: IdentityMergePageProps) {
   const [shown, setShown] = useState(model);
   const [given, give] = useState(false);
   const [confirming, setConfirming] = useState(false);
-  const [now, setNow] = useState(() => systemClock.now());
+  const [now, setNow] = useState(() => clock.now());
   if (shown !== model) {
     setShown(model);
-    setNow(systemClock.now());
+    setNow(clock.now());
     const isKept = keepsConsent(shown, model);
     if (!isKept) give(false);
     if (!isKept || (model.phase === 'review' && shown.phase !== 'review')) setConfirming(false);
@@ -116,13 +118,13 @@ function useConsent({ model, onConfirm }: IdentityMergePageProps) {
   const isTicking = model.phase === 'review' && model.expiresAt !== undefined;
   useEffect(() => {
     if (!isTicking) return;
-    const ticker = systemClock.every(1000, () => setNow(systemClock.now()));
+    const ticker = clock.every(1000, () => setNow(clock.now()));
     return () => ticker.cancel();
-  }, [isTicking]);
+  }, [clock, isTicking]);
 
   const canChange = model.ready(now) && !confirming;
   const confirm = async () => {
-    if (!given || confirming || !model.ready(systemClock.now())) return;
+    if (!given || confirming || !model.ready(clock.now())) return;
     setConfirming(true);
     try {
       await onConfirm();

@@ -1,5 +1,5 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
-import { type Clock, systemClock, type Timer } from '../../../base/clock.ts';
+import type { Clock, Timer } from '../../../base/clock.ts';
 import { Generation, type Run } from '../../../base/generation.ts';
 import { parseInstant } from '../../../base/instant.ts';
 import { type JsonObject, objectMap, textForm } from '../../../base/json.ts';
@@ -60,7 +60,7 @@ export class MergeController extends ChangeNotifier {
     auth: AuthController,
     prepare: Flush,
     onCompleted: () => Promise<void>,
-    { vault, clock = systemClock }: { readonly vault: SecureMergeDraftVault; readonly clock?: Clock },
+    { vault, clock = auth.shopClock }: { readonly vault: SecureMergeDraftVault; readonly clock?: Clock },
   ) {
     super();
     this.auth = auth;

@@ -1,5 +1,5 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
-import { type Clock, systemClock } from '../../../base/clock.ts';
+import type { Clock } from '../../../base/clock.ts';
 import { persianPhoneDisplay } from '../../../design/text/phone-numbers.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import type { AuthController } from '../auth-controller.ts';
@@ -67,7 +67,7 @@ export class LoginScreenState extends ChangeNotifier {
 
   constructor(options: LoginScreenOptions) {
     super();
-    const { auth, page, clock = systemClock, phoneAccount = false, initialPhone } = options;
+    const { auth, page, clock = options.auth.shopClock, phoneAccount = false, initialPhone } = options;
     this.auth = auth;
     this.phoneAccount = phoneAccount;
     this._page = page;

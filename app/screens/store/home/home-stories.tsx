@@ -11,13 +11,16 @@ const minute = 60_000;
 /** The shop's stories, a close look at one product each. */
 export function HomeStories() {
   const hub = useAppState();
+  const clock = useHub((state) => (state.isWhole ? state.auth.shopClock : systemClock));
   const store = useStore();
   // A story whose time has come appears with the next news of the hub.
   const feed = useHub((state) => ({
     carousels: state.bootstrap.carousels,
-    minutes: Math.floor(systemClock.now() / minute),
+    minutes: Math.floor(clock.now() / minute),
   }));
-  const stories = useMemo(() => ProductStory.fromFeed(feed.carousels), [feed]);
+  const stories = useMemo(() => ProductStory.fromFeed(feed.carousels, { now: clock.now() }), [clock, feed]);
   const onOpen = useMemo(() => storyProductOpener(store), [store]);
-  return <ZvProductStories stories={stories} onOpen={onOpen} reconnect={hub.reconnectRevision} />;
+  return (
+    <ZvProductStories stories={stories} onOpen={onOpen} reconnect={hub.reconnectRevision} clock={clock} />
+  );
 }

@@ -1,39 +1,45 @@
-import type { Clock, Timer } from '../../base/clock.ts';
-import { parseHttpDate } from '../../base/http-date.ts';
+import type { Clock, Timer } from '../base/clock.ts';
+import { parseHttpDate } from '../base/http-date.ts';
+
+/** Headers know whole seconds and were on their way: what fits them goes on, so that no answer sets the time back. */
+const vagueMs = 30_000;
 
 /**
  * The shop's time, as its last answer has told it: what ends at a time that the shop names ends then, also on a phone
  * whose clock is wrong or is set meanwhile. Until there is an answer, the phone's own clock has to do.
  */
 export class ShopClock implements Clock {
-  private readonly _phone: Clock;
+  /** For times that are the phone's own. */
+  readonly phone: Clock;
   private _told: { readonly time: number; readonly at: number } | undefined;
 
   constructor(phone: Clock) {
-    this._phone = phone;
+    this.phone = phone;
   }
 
   /** Takes the time from the headers of an answer that has just come. */
   hear(headers: ReadonlyMap<string, string>): void {
     const time = parseHttpDate(headers.get('date'));
     const isKept = Number(headers.get('age') ?? 0) > 0; // by a cache on the way: it tells when it was written
-    if (time !== undefined && !isKept) this._told = { time, at: this.monotonic() };
+    if (time === undefined || isKept) return;
+    const now = this.now();
+    this._told = { time: Math.abs(time - now) < vagueMs ? now : time, at: this.monotonic() };
   }
 
   now(): number {
     const { _told: told } = this;
-    return told ? told.time + this.monotonic() - told.at : this._phone.now();
+    return told ? told.time + this.monotonic() - told.at : this.phone.now();
   }
 
   monotonic(): number {
-    return this._phone.monotonic();
+    return this.phone.monotonic();
   }
 
   after(delayMs: number, action: () => void): Timer {
-    return this._phone.after(delayMs, action);
+    return this.phone.after(delayMs, action);
   }
 
   every(periodMs: number, action: () => void): Timer {
-    return this._phone.every(periodMs, action);
+    return this.phone.every(periodMs, action);
   }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { FakeClock } from '../../base/fake-clock.testing.ts';
+import { FakeClock } from '../base/fake-clock.testing.ts';
 import { ShopClock } from './shop-clock.ts';
 
 test('the time is that of the last answer which the shop itself has given, whatever the phone says', async () => {
