@@ -177,6 +177,14 @@ test.each<[string, ScriptedAnswer[], string, number, object]>([
   expect(scene.clock.pending).toBe(0);
 });
 
+test('a request that a weak line has lost is sent once more before the photo counts as failed', async () => {
+  const scene = setUp({ fails: refused }, { chunks: ['abc'] });
+  const result = fetchWhole(scene);
+  await settle();
+  expect(result.text).toBe('200 with 3');
+  expect(scene.told.filter((state) => state.startsWith('failed'))).toEqual([]);
+});
+
 test('follows redirects', async () => {
   const scene = setUp(
     { status: 301, headers: { location: '../b.webp' } },

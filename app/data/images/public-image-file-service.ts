@@ -130,7 +130,9 @@ export class PublicImageFileService {
   private async _follow(request: HttpRequest): Promise<HttpResponse> {
     let { url } = request;
     for (let redirects = 0; ; redirects++) {
-      const response = await this._http.send({ ...request, url });
+      const send = () => this._http.send({ ...request, url });
+      // A weak line loses single requests; nobody has to see that. One that was called off is not sent again.
+      const response = await send().catch(send);
       const target = redirectTarget(response, url);
       if (target === undefined) return response;
       response.cancel();

@@ -40,6 +40,7 @@ export class ScriptedHttp implements Pick<HttpClient, 'send'> {
   }
 
   async send(request: HttpRequest): Promise<HttpResponse> {
+    if (request.signal?.aborted) throw new ConnectionError('aborted', { aborted: true });
     this.requests.push(request);
     const answer = (this._answers.length > 1 ? this._answers.shift() : this._answers[0]) ?? {};
     const { status = 200, reason = '', headers = {}, headAfter = 0, fails } = answer;
