@@ -7,7 +7,7 @@ import { StoreRepository } from './data/store-repository.ts';
 import { main } from './main.tsx';
 import { createBrowserTestPlatform } from './platform/browser-test-platform.testing.ts';
 import { completeApplication } from './screens/root/completion.tsx';
-import { TestFinger } from './toolkit/gestures/test-finger.testing.ts';
+import { HastyFinger, TestFinger } from './toolkit/gestures/test-finger.testing.ts';
 
 // The failures below are meant to happen.
 vi.mock('./base/report-error.ts', () => ({ reportError: () => undefined }));
@@ -190,5 +190,20 @@ test('a new shopper is welcomed, goes back a page, and enters the store', async 
   await enter.click();
   await expect.element(page.getByRole('button', { name: 'خانه' })).toBeVisible();
   expect(platform.preferences.getBool('welcomed')).toBe(true);
+  dispose();
+});
+
+test('a new shopper who taps through the welcome without reading it is not held up', async () => {
+  const { platform, dispose } = await createBrowserTestPlatform({ shop: true });
+  const completed = vi.mocked(completeApplication).mockClear();
+  await main(emptyPage(), () => platform);
+  await expect.poll(() => completed).toHaveBeenCalledOnce();
+  const next = page.getByRole('button', { name: 'ادامه' });
+  await expect.element(next).toBeVisible();
+  const finger = new HastyFinger();
+  await finger.tap(next.element());
+  await expect.element(page.getByRole('img', { name: 'صفحه ۲ از ۳' })).toBeVisible();
+  await finger.again(450);
+  await expect.element(page.getByRole('button', { name: 'ورود به فروشگاه' })).toBeVisible();
   dispose();
 });

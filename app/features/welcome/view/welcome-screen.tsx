@@ -84,6 +84,7 @@ export function WelcomeScreen() {
           icon="arrow_forward"
           iconAt="end"
           busy={finishing}
+          data-repeats
           onClick={() =>
             page === lastPage ? finish() : void position.animateTo((page + 1) * position.viewport, 300)
           }
