@@ -31,14 +31,16 @@ test('a new phone opens one account, however often it asks', async () => {
   const phone = '+989121112233';
   const grant = await verify(phone);
   expect(grant).toMatchObject({ registered: false, identity_policy: { credential_policy: 'otp_only' } });
-  const identity = { username: 'zelvora', display_name: 'نو', passwordless_consent: true };
+  const identity = { username: 'zelvora', display_name: 'مریم نو', passwordless_consent: true };
   const request = { registration_token: grant.registration_token ?? '', request_id: requestUuid() };
   expect(await post('register', { ...request, identity })).toMatchObject({ code: 'terms_required' });
   const complete = { ...request, terms_accepted: true, identity };
   expect(await post('register', complete)).toMatchObject({ code: 'supplied_identity_invalid' });
   const good = { ...complete, identity: { ...identity, username: 'new' } };
   const session = await post('register', good);
-  expect(session).toMatchObject({ registered: true, profile: { display_name: 'نو' } });
+  // The checkout asks for both names, and takes them from here.
+  const names = { display_name: 'مریم نو', first_name: 'مریم', last_name: 'نو' };
+  expect(session).toMatchObject({ registered: true, profile: names });
   expect(await post('register', good)).toEqual(session);
   expect(await post('register', { ...good, device_name: 'x' })).toMatchObject({ status: 409 });
   expect(await verify(phone)).toMatchObject({ registered: true, profile: session.profile });

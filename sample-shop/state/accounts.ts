@@ -135,7 +135,8 @@ export class Accounts {
   /** Opens an account for a phone that has none. */
   create(phone: string, displayName: string): number {
     const newest = Number(this._database.one('SELECT max(id) AS id FROM accounts')?.id ?? 100);
-    return this._add({ id: newest + 1, phone, firstName: displayName, lastName: '', email: '' });
+    const [firstName = '', ...lastNames] = displayName.split(' ');
+    return this._add({ id: newest + 1, phone, firstName, lastName: lastNames.join(' '), email: '' });
   }
 
   /**
