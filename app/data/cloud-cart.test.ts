@@ -97,7 +97,7 @@ describe('when something breaks', () => {
   });
 
   test('failures in a row are waited for longer and longer, and a success begins anew', async () => {
-    const oneTry = ['GET /cart', 'GET /cart']; // a lost read is asked for once more at once
+    const oneTry = ['GET /cart'];
     await phone.open();
     phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
     phone.set(first, 1);

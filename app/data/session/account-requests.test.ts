@@ -101,6 +101,17 @@ test.each([
   else expect(answer).toBeInstanceOf(ConnectionError);
 });
 
+test('a shop that is out of reach is not asked twice each time, until it has answered', async () => {
+  scene.shop.on('/app-api/x', {}).lose('/app-api/x', 4);
+  const ask = async () => {
+    await scene.auth.request('GET', '/x').catch(() => undefined);
+    return scene.shop.takePaths().length;
+  };
+  expect([await ask(), await ask(), await ask(), await ask()]).toEqual([2, 1, 1, 1]);
+  scene.shop.lose('/app-api/x', 1);
+  expect(await ask()).toBe(2);
+});
+
 describe('an answer that comes too late', () => {
   test.each([
     ['the shopper has signed out', () => scene.auth.logout()],

@@ -1,4 +1,5 @@
 import { FormatError } from '../../base/errors.ts';
+import { isLost } from '../../base/is-lost.ts';
 import { intValue, type JsonObject, type JsonValue, objectMap, textForm } from '../../base/json.ts';
 import { onceMore } from '../../base/once-more.ts';
 import type { BoundedHttp, CompleteResponse } from '../bounded-http.ts';
@@ -54,6 +55,8 @@ export class AccountRequests {
   private readonly _apiRoutes: StoreApiRoutes | undefined;
   private readonly _session: AuthSession;
   private readonly _access: NativeAccountAccess;
+  /** A read was lost twice, and nothing has been answered since: the shop may be down, and is not asked twice each time. */
+  private _isCutOff = false;
 
   constructor(options: AccountRequestsOptions) {
     this._baseUrl = options.baseUrl;
@@ -89,8 +92,14 @@ export class AccountRequests {
         },
       });
     // The stream of events has its own way to go on.
-    const mayRepeat = (isRead(method) && !asksForEvents) || options.countsOnce;
-    const response = await (mayRepeat ? onceMore(send, () => !authenticated || isCurrent()) : send());
+    const isRepeatedRead = isRead(method) && !asksForEvents && !this._isCutOff;
+    const mayRepeat = isRepeatedRead || options.countsOnce;
+    const asked = mayRepeat ? onceMore(send, () => !authenticated || isCurrent()) : send();
+    const response = await asked.catch((error: unknown) => {
+      this._isCutOff ||= isRepeatedRead && isLost(error);
+      throw error;
+    });
+    this._isCutOff = false;
     // Before any look at the status: a late refusal of an old session must not end the new one.
     if (authenticated && !isCurrent()) throw formerSession();
 
