@@ -3,7 +3,7 @@ import { ConnectionError } from '../base/errors.ts';
 import { within } from '../base/time-limit.ts';
 import type { HttpClient, HttpResponse } from '../platform/platform.ts';
 import { readBounded } from './response-body.ts';
-import { ShopClock } from './shop-clock.ts';
+import { ShopClock, type ShopClockMemory } from './shop-clock.ts';
 
 /** The headers of a request. */
 export type Headers = Readonly<Record<string, string>>;
@@ -45,9 +45,9 @@ export class BoundedHttp {
   private readonly _open = new Set<AbortController>();
   private _closed = false;
 
-  constructor(client: HttpClient, clock: Clock = systemClock) {
+  constructor(client: HttpClient, clock: Clock = systemClock, memory?: ShopClockMemory) {
     this._client = client;
-    this.shopClock = new ShopClock(clock);
+    this.shopClock = new ShopClock(clock, memory);
   }
 
   async send(

@@ -17,4 +17,22 @@ test('the time is that of the last answer which the shop itself has given, whate
   }
   clock.hear(new Map(Object.entries({ date, age: '0' })));
   expect(clock.now()).toBe(noon);
+  await phone.advance(1900);
+  clock.hear(new Map([['date', new Date(noon + 1000).toUTCString()]]));
+  expect(clock.now()).toBe(noon + 1900);
+});
+
+test('what a phone is ahead is known at its next start; a phone that was behind may have been set since', () => {
+  const kept = new Map<string, number>();
+  const memory = {
+    getInt: (key: string) => kept.get(key),
+    setInt: async (key: string, value: number) => Boolean(kept.set(key, value)),
+  };
+  const phone = new FakeClock(Date.UTC(2026, 0, 5, 12));
+  const hours = (ahead: number) => {
+    const date = new Date(phone.now() - ahead * 3_600_000).toUTCString();
+    new ShopClock(phone, memory).hear(new Map([['date', date]]));
+    return (phone.now() - new ShopClock(phone, memory).now()) / 3_600_000;
+  };
+  expect([2, 0, -5].map(hours)).toEqual([2, 0, 0]);
 });

@@ -1,20 +1,30 @@
 import type { Clock, Timer } from '../base/clock.ts';
 import { parseHttpDate } from '../base/http-date.ts';
+import type { Preferences } from '../platform/platform.ts';
+
+/** Keeps over a restart what the phone is ahead. */
+export type ShopClockMemory = Pick<Preferences, 'getInt' | 'setInt'>;
 
 /** Headers know whole seconds and were on their way: what fits them goes on, so that no answer sets the time back. */
 const vagueMs = 30_000;
+const aheadKey = 'clock_ahead';
 
 /**
  * The shop's time, as its last answer has told it: what ends at a time that the shop names ends then, also on a phone
- * whose clock is wrong or is set meanwhile. Until there is an answer, the phone's own clock has to do.
+ * whose clock is wrong or is set meanwhile. Until there is an answer, the phone's own clock has to do, less what it was
+ * ahead in the last run: what that run has kept must not end before its time.
  */
 export class ShopClock implements Clock {
   /** For times that are the phone's own. */
   readonly phone: Clock;
+  private readonly _memory: ShopClockMemory | undefined;
   private _told: { readonly time: number; readonly at: number } | undefined;
 
-  constructor(phone: Clock) {
+  constructor(phone: Clock, memory?: ShopClockMemory) {
     this.phone = phone;
+    this._memory = memory;
+    const { _ahead: ahead } = this;
+    if (ahead > 0) this._told = { time: phone.now() - ahead, at: phone.monotonic() };
   }
 
   /** Takes the time from the headers of an answer that has just come. */
@@ -24,6 +34,8 @@ export class ShopClock implements Clock {
     if (time === undefined || isKept) return;
     const now = this.now();
     this._told = { time: Math.abs(time - now) < vagueMs ? now : time, at: this.monotonic() };
+    const ahead = Math.max(0, Math.round(this.phone.now() - this.now()));
+    if (Math.abs(ahead - this._ahead) >= vagueMs) void this._memory?.setInt(aheadKey, ahead);
   }
 
   now(): number {
@@ -41,5 +53,9 @@ export class ShopClock implements Clock {
 
   every(periodMs: number, action: () => void): Timer {
     return this.phone.every(periodMs, action);
+  }
+
+  private get _ahead(): number {
+    return this._memory?.getInt(aheadKey) ?? 0;
   }
 }

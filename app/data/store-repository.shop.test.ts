@@ -52,6 +52,17 @@ describe('listings', () => {
     expect(again.products[0]?.json.images).toBe(first.products[0]?.json.images);
   });
 
+  test.each([0.5, -5])('come over the websocket too when the phone is %d hours ahead', async (hours) => {
+    const other = createTestPlatform({ names: shopNames(sample.port) });
+    const wrong = new FakeClock(clock.now() + hours * 3_600_000);
+    const its = new StoreRepository(other.platform, wrong);
+    await its.bootstrap();
+    refuseHttp();
+    expect((await its.products(CatalogQuery.all, 1)).total).toBe(400);
+    its.dispose();
+    await other.dispose();
+  });
+
   test('come over HTTP when the websocket is silent, refuses or is not wanted', async () => {
     sample.shop.switches.set('catalog_silent', 1);
     const waiting = repository.products(somethingNew(), 1);

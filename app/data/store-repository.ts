@@ -55,7 +55,7 @@ export class StoreRepository {
   constructor(platform: Platform, clock: Clock = systemClock) {
     const { preferences } = platform;
     const { apiRoutes, _catalogGeneration: catalogGeneration } = this;
-    const http = new BoundedHttp(platform.http, clock);
+    const http = new BoundedHttp(platform.http, clock, preferences);
     const storage = createCatalogStorage(preferences, platform.databases, clock);
     const transport = new CatalogQueryTransport(
       (url, headers, signal) => http.send('GET', url, headers, { signal, maxBytes: 16_384 }),

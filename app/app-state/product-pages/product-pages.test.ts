@@ -187,6 +187,24 @@ test('the newest word on a photo in preparation counts', async () => {
   expect(scene.state.photoNews(1)).not.toBe(news);
 });
 
+test('what is looked at last comes first, also when the phone is set back five hours meanwhile', async () => {
+  scene.capabilities.recently_viewed = true;
+  const now = scene.clock.now();
+  const headers = { date: new Date(now).toUTCString() };
+  scene.shop.on('/app-api/account/recently-viewed', ({ body }) => ({
+    headers,
+    body: { items: body ? JSON.parse(body).views : [] },
+  }));
+  await scene.signIn();
+  scene.restart();
+  await scene.start();
+  scene.state.recordProductView(row(3));
+  await scene.settle(500);
+  scene.clock.setWallClock(now - 5 * 3_600_000);
+  scene.state.recordProductView(row(2));
+  expect(scene.state.recentlyViewedProducts.map(({ id }) => id)).toEqual([2, 3]);
+});
+
 test('a view that comes before the sign-in is known belongs to the shopper who is then signed in', async () => {
   scene.capabilities.recently_viewed = true;
   let views: unknown = [];

@@ -1,6 +1,7 @@
 import { shopNames } from '../../../host/shop-names.ts';
 import { createTestPlatform } from '../../../host/test-platform.testing.ts';
 import { startSampleShop } from '../../../sample-shop/server.ts';
+import { systemClock } from '../../base/clock.ts';
 import { BoundedHttp } from '../../data/bounded-http.ts';
 import { shopOrigin } from '../../data/shop-address.ts';
 import { AuthController } from '../sign-in/auth-controller.ts';
@@ -24,6 +25,8 @@ export async function openMergeScene() {
     shop: shop.shop,
     phone: device.host.phone,
     secureStore,
+    /** What the phone's clock is ahead of the shop's, in milliseconds. */
+    clockAhead: 0,
     flushes: 0,
     completions: 0,
     auth: start(),
@@ -82,9 +85,10 @@ export async function openMergeScene() {
   };
 
   function start(): AuthController {
-    const auth = new AuthController(shopOrigin.toString(), new BoundedHttp(device.platform.http), {
-      platform: device.platform,
-    });
+    const { platform } = device;
+    const clock = { ...systemClock, now: () => Date.now() + scene.clockAhead };
+    const http = new BoundedHttp(platform.http, clock, platform.preferences);
+    const auth = new AuthController(shopOrigin.toString(), http, { platform });
     auth.googleServerClientId = shop.shop.google.clientId;
     return auth;
   }

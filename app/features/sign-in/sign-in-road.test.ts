@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { shopNames } from '../../../host/shop-names.ts';
 import { createTestPlatform, type TestPlatform } from '../../../host/test-platform.testing.ts';
 import { type SampleShop, startSampleShop } from '../../../sample-shop/server.ts';
+import { systemClock } from '../../base/clock.ts';
 import { BoundedHttp } from '../../data/bounded-http.ts';
 import { shopOrigin } from '../../data/shop-address.ts';
 import { AuthController } from './auth-controller.ts';
@@ -14,12 +15,20 @@ import { PhoneLinkController } from './phone-link-controller.ts';
 import { RegistrationIdentity } from './registration-identity.ts';
 
 const phone = '+989120000001';
+const hour = 3_600_000;
+const clocks: readonly (readonly [string, number])[] = [
+  ['on a phone whose clock is right', 0],
+  ['on one that is half an hour ahead', hour / 2],
+  ['on one that is three years behind', -3 * 365 * 24 * hour],
+];
 let shop: SampleShop;
 let devices: TestPlatform[];
 let device: TestPlatform;
 let auth: AuthController;
+let clockAhead: number;
 
 beforeEach(async () => {
+  clockAhead = 0;
   shop = await startSampleShop({ products: 1 });
   devices = [];
   device = newDevice();
@@ -38,9 +47,11 @@ function newDevice(): TestPlatform {
   return made;
 }
 
-/** The application as it starts on this phone. */
+/** The application as it starts on this phone, whose clock may be wrong. */
 function start({ platform }: TestPlatform): AuthController {
-  const made = new AuthController(shopOrigin.toString(), new BoundedHttp(platform.http), {
+  const clock = { ...systemClock, now: () => Date.now() + clockAhead };
+  const http = new BoundedHttp(platform.http, clock, platform.preferences);
+  const made = new AuthController(shopOrigin.toString(), http, {
     platform,
     otpWitness: new PlatformNativeOtpWitness(platform.channels),
   });
@@ -142,37 +153,42 @@ test('lost answers cost nothing but time, and leave no session behind', async ()
   expect(openSessions()).toBe(1);
 });
 
-test('a Google account finds its way to a new account, with a restart between any two steps', async () => {
-  const newcomer = '+989125550000';
-  device.host.phone.googleChoices.push('refuse', 'broken', 'kian@mail.example');
-  expect([await auth.signInWithGoogle(), auth.error]).toEqual([false, undefined]);
-  expect([await auth.signInWithGoogle(), auth.error]).toEqual([
-    false,
-    'حساب Google تأیید نشد. دوباره تلاش کنید.',
-  ]);
-  await auth.signInWithGoogle();
-  await restart();
-  expect(auth.googleContinuation?.existingAccountDetected).toBe(false);
-  expect(await auth.requestOtp(newcomer, false)).toBe(true);
-  await restart();
-  expect(await auth.verifyOtp(lastCode(newcomer), { linkConsent: true })).toBe(false);
-  await restart();
-  const kian = new RegistrationIdentity('kian', 'کیان', true);
-  shop.shop.faults.plan('POST /app-api/auth/register', { kind: 'drop-answer' }, 2);
-  expect(await auth.register(kian, true, true)).toBe(false);
-  await restart();
-  expect(
-    await auth.register(auth.registrationIdentity, auth.linkConsent, auth.registrationTermsAccepted),
-  ).toBe(true);
-  expect(auth.profile).toMatchObject({ display_name: 'کیان', identity: { google_linked: true } });
-  expect(openSessions()).toBe(1);
+test.each(clocks)(
+  'a Google account finds its way to a new account, with a restart between any two steps, %s',
+  async (_, ahead) => {
+    clockAhead = ahead;
+    await restart();
+    const newcomer = '+989125550000';
+    device.host.phone.googleChoices.push('refuse', 'broken', 'kian@mail.example');
+    expect([await auth.signInWithGoogle(), auth.error]).toEqual([false, undefined]);
+    expect([await auth.signInWithGoogle(), auth.error]).toEqual([
+      false,
+      'حساب Google تأیید نشد. دوباره تلاش کنید.',
+    ]);
+    await auth.signInWithGoogle();
+    await restart();
+    expect(auth.googleContinuation?.existingAccountDetected).toBe(false);
+    expect(await auth.requestOtp(newcomer, false)).toBe(true);
+    await restart();
+    expect(await auth.verifyOtp(lastCode(newcomer), { linkConsent: true })).toBe(false);
+    await restart();
+    const kian = new RegistrationIdentity('kian', 'کیان', true);
+    shop.shop.faults.plan('POST /app-api/auth/register', { kind: 'drop-answer' }, 2);
+    expect(await auth.register(kian, true, true)).toBe(false);
+    await restart();
+    expect(
+      await auth.register(auth.registrationIdentity, auth.linkConsent, auth.registrationTermsAccepted),
+    ).toBe(true);
+    expect(auth.profile).toMatchObject({ display_name: 'کیان', identity: { google_linked: true } });
+    expect(openSessions()).toBe(1);
 
-  await auth.logout();
-  shop.shop.switches.set('fresh_google_required', 1);
-  device.host.phone.googleChoices.push('kian@mail.example', 'kian@mail.example');
-  expect(await auth.signInWithGoogle()).toBe(true);
-  expect(openSessions()).toBe(1);
-});
+    await auth.logout();
+    shop.shop.switches.set('fresh_google_required', 1);
+    device.host.phone.googleChoices.push('kian@mail.example', 'kian@mail.example');
+    expect(await auth.signInWithGoogle()).toBe(true);
+    expect(openSessions()).toBe(1);
+  },
+);
 
 test('an account without a phone gets one, or changes to the account that has it', async () => {
   device.host.phone.googleChoices.push('nima@mail.example');

@@ -39,18 +39,23 @@ test('two accounts become one, with everything that was in both', async () => {
   await scene.auth.saveProfile({ first_name: 'سارا' });
 });
 
-test('an answer that is lost is found again after a restart', async () => {
-  const merge = await scene.review();
-  scene.shop.faults.plan('POST /app-api/account/merge', { kind: 'drop-answer' });
-  await merge.confirm();
-  expect(merge.model).toMatchObject({ phase: 'uncertain', canRetry: true, needsSignIn: false });
-  await scene.restart();
-  expect(scene.auth.mergeNeedsRecovery).toBe(true);
-  const next = scene.open();
-  await next.initialize();
-  expect(next.model).toMatchObject({ phase: 'completed', message: undefined });
-  expect(scene.auth).toMatchObject({ accountId: sara, mergeNeedsRecovery: false });
-});
+test.each([0, 0.5, -5])(
+  'an answer that is lost is found again after a restart; the phone is %d hours ahead',
+  async (hours) => {
+    scene.clockAhead = hours * 3_600_000;
+    await scene.restart();
+    const merge = await scene.review();
+    scene.shop.faults.plan('POST /app-api/account/merge', { kind: 'drop-answer' });
+    await merge.confirm();
+    expect(merge.model).toMatchObject({ phase: 'uncertain', canRetry: true, needsSignIn: false });
+    await scene.restart();
+    expect(scene.auth.mergeNeedsRecovery).toBe(true);
+    const next = scene.open();
+    await next.initialize();
+    expect(next.model).toMatchObject({ phase: 'completed', message: undefined });
+    expect(scene.auth).toMatchObject({ accountId: sara, mergeNeedsRecovery: false });
+  },
+);
 
 test('a request that never arrived leaves no trace, and the shopper begins anew', async () => {
   const merge = await scene.review();
