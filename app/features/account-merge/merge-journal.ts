@@ -94,18 +94,14 @@ export function readMergeJournal(text: string, now: number): MergeRecord {
   const status = statuses.find((name) => name === record.status);
   const recoveryUntil = parseInstant(record.recovery_until);
   if (!status || recoveryUntil === undefined) throw new FormatError('Invalid merge journal');
-  const abandoned = record.abandoned === true;
-  // What is over has no time to keep: a clock that was set back must not close the accounts.
-  if (!isFinal(status) && !abandoned && recoveryUntil > now + longestRecovery) {
-    throw new FormatError('The merge journal comes from the future');
-  }
   const sourceMerged = record.source_merged === true;
   return {
     ...intent,
     sourceSessionId: textForm(record.source_session),
-    recoveryUntil,
+    // The clock was set back since: what is left of the time is unknown, and must not last for years.
+    recoveryUntil: recoveryUntil > now + longestRecovery ? 0 : recoveryUntil,
     status,
-    abandoned,
+    abandoned: record.abandoned === true,
     sourceMerged,
     submitted: record.submitted === true || status === 'uncertain' || sourceMerged,
     sourceToken: typeof record.source_token === 'string' ? record.source_token : undefined,

@@ -249,15 +249,15 @@ describe('the journal of an earlier run', () => {
   const inFuture = (seconds: number) => new Date(scene.clock.now() + seconds * 1000).toISOString();
 
   test.each([
-    ['that ends 960 s from now is read', 960, {}, false],
-    ['that ends later comes from a clock that was set back, and closes the accounts', 961, {}, true],
-    ['is read all the same when the merge is finished', 99_999, { status: 'completed' }, false],
-    ['or when its authority was given up', 99_999, { status: 'requiresLogin', abandoned: true }, false],
-  ])('%s', async (_, seconds, change, isClosed) => {
+    ['that ends 960 s from now keeps its authority', 960, 'prepared', 'prepared'],
+    ['that ends later is from before the clock was set back, and has none', 961, 'prepared', 'requiresLogin'],
+    ['stays finished whatever the clock says', 99_999, 'completed', 'completed'],
+  ])('%s', async (_, seconds, status, restored) => {
     await prepare();
-    await rewrite((record) => ({ ...record, recovery_until: inFuture(seconds), ...change }));
+    await rewrite((record) => ({ ...record, recovery_until: inFuture(seconds), status }));
     await scene.restart().restore();
-    expect(scene.auth).toMatchObject({ mergeJournalUnreadable: isClosed, mergeNeedsRecovery: isClosed });
+    expect(scene.auth).toMatchObject({ mergeJournalUnreadable: false, mergeNeedsRecovery: false });
+    expect(scene.auth.pendingMerge?.status).toBe(restored);
   });
 
   test.each([

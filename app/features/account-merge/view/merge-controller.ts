@@ -60,7 +60,7 @@ export class MergeController extends ChangeNotifier {
     auth: AuthController,
     prepare: Flush,
     onCompleted: () => Promise<void>,
-    { vault, clock = auth.shopClock }: { readonly vault: SecureMergeDraftVault; readonly clock?: Clock },
+    { vault }: { readonly vault: SecureMergeDraftVault },
   ) {
     super();
     this.auth = auth;
@@ -69,7 +69,7 @@ export class MergeController extends ChangeNotifier {
     this.sourceUserId = auth.accountId;
     this._prepare = prepare;
     this._onCompleted = onCompleted;
-    this._clock = clock;
+    this._clock = auth.shopClock;
     auth.addListener(this._authChanged);
   }
 

@@ -24,7 +24,7 @@ function open(): MergeController {
     readAll: async () => texts,
     write: async (key: string, text: string) => void texts.set(key, text),
   };
-  return new MergeController(scene.auth, prepare, async () => undefined, { vault, clock: scene.clock });
+  return new MergeController(scene.auth, prepare, async () => undefined, { vault });
 }
 
 const plan = (more: JsonObject = {}): JsonObject => ({
