@@ -97,7 +97,6 @@ describe('when something breaks', () => {
   });
 
   test('failures in a row are waited for longer and longer, and a success begins anew', async () => {
-    const oneTry = ['GET /cart'];
     await phone.open();
     phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
     phone.set(first, 1);
@@ -107,7 +106,7 @@ describe('when something breaks', () => {
       await phone.clock.advance(seconds * 1000 - 1);
       expect(phone.takeNames()).toEqual([]);
       await phone.clock.advance(1);
-      expect(phone.takeNames()).toEqual(oneTry);
+      expect(phone.takeNames()).toEqual(['GET /cart']);
     }
     phone.onRequest = (_, ask) => ask();
     await phone.cart.sync();
@@ -115,7 +114,7 @@ describe('when something breaks', () => {
     await phone.cart.sync();
     phone.requests.length = 0;
     await phone.clock.advance(3000);
-    expect(phone.takeNames()).toEqual(oneTry);
+    expect(phone.takeNames()).toEqual(['GET /cart']);
   });
 
   test('a batch that could not be stored is stored before it is sent', async () => {

@@ -99,10 +99,8 @@ export class MergeHistory extends PhoneHistory {
       await auth.refreshProfile();
       await cart.sync();
     };
-    const { clock } = this.phone.life;
     this._merge = new MergeController(auth, () => collections.prepareMerge(), refresh, {
       vault: this.phone.secureStore,
-      clock,
     });
     void this._merge.initialize();
   }

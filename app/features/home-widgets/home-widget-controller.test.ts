@@ -62,7 +62,7 @@ async function open() {
       return takes;
     },
   });
-  const widgets = new HomeWidgetController(scene.state, scene.clock);
+  const widgets = new HomeWidgetController(scene.state);
   onTestFinished(() => widgets.dispose());
   await scene.settle();
   return {

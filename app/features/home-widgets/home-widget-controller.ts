@@ -69,10 +69,10 @@ export class HomeWidgetController extends ChangeNotifier {
   /** What the phone was told last. */
   private _signature: string | undefined;
 
-  constructor(appState: Surroundings, clock: Clock = appState.auth.shopClock) {
+  constructor(appState: Surroundings) {
     super();
     this.appState = appState;
-    this._clock = clock;
+    this._clock = appState.auth.shopClock;
     for (const source of this._sources) source.addListener(this.sync);
     appState.catalogChangeCount.addListener(this._refreshRates);
     this.sync();

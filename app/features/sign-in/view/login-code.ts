@@ -6,7 +6,7 @@ import { type OtpChallenge, secondsUntilResend } from '../otp-request.ts';
 import type { SmsAutofillMode } from '../sms-autofill.ts';
 import type { LoginScreenOptions, LoginScreenState } from './login-screen-state.ts';
 
-type LoginCodeOptions = Required<Pick<LoginScreenOptions, 'sms' | 'page' | 'clock'>>;
+type LoginCodeOptions = Pick<LoginScreenOptions, 'sms' | 'page'>;
 
 /** The code of a sign-in: asked for, typed or filled in by the phone, and checked. */
 export class LoginCode {
@@ -53,13 +53,14 @@ export class LoginCode {
   }
 
   get expired(): boolean {
-    const { challenge } = this._login.auth;
-    return challenge !== undefined && challenge.expiresAt < this._options.clock.now();
+    const { challenge, shopClock } = this._login.auth;
+    return challenge !== undefined && challenge.expiresAt < shopClock.now();
   }
 
   /** Until another message can be asked for. */
   get retrySeconds(): number {
-    return secondsUntilResend(this._login.auth.challenge, this._options.clock.now());
+    const { challenge, shopClock } = this._login.auth;
+    return secondsUntilResend(challenge, shopClock.now());
   }
 
   /** What happens with the code, and whether it should be read out. */

@@ -50,8 +50,8 @@ export class LoginScene extends AuthScene {
   }
 
   async open(options: Partial<LoginScreenOptions> = {}): Promise<LoginScreenState> {
-    const { auth, sms, page, clock } = this;
-    const state = new LoginScreenState({ auth, sms, page, clock, ...options });
+    const { auth, sms, page } = this;
+    const state = new LoginScreenState({ auth, sms, page, ...options });
     state.start();
     await settle();
     return state;

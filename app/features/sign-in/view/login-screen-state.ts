@@ -1,5 +1,4 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
-import type { Clock } from '../../../base/clock.ts';
 import { persianPhoneDisplay } from '../../../design/text/phone-numbers.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import type { AuthController } from '../auth-controller.ts';
@@ -26,7 +25,6 @@ export interface LoginScreenOptions {
   readonly auth: AuthController;
   readonly sms: Pick<SmsAutofill, 'start' | 'stop' | 'codes'>;
   readonly page: LoginPage;
-  readonly clock?: Clock;
   /** Signs in to the account of one certain phone, beside the account that is open. */
   readonly phoneAccount?: boolean | undefined;
   /** Somebody may be signed in already: another account is to take that one's place. */
@@ -48,7 +46,6 @@ export class LoginScreenState extends ChangeNotifier {
   readonly phoneAccount: boolean;
   readonly code: LoginCode;
   private readonly _page: LoginPage;
-  private readonly _clock: Clock;
   private readonly _onAuthenticated: (() => Promise<boolean>) | undefined;
   /** The session whose place another one shall take. */
   private readonly _formerSession: string | undefined;
@@ -67,25 +64,24 @@ export class LoginScreenState extends ChangeNotifier {
 
   constructor(options: LoginScreenOptions) {
     super();
-    const { auth, page, clock = options.auth.shopClock, phoneAccount = false, initialPhone } = options;
+    const { auth, page, phoneAccount = false, initialPhone } = options;
     this.auth = auth;
     this.phoneAccount = phoneAccount;
     this._page = page;
-    this._clock = clock;
     this._onAuthenticated = options.onAuthenticated;
     this._formerSession = options.replacing ? auth.sessionIdentity : undefined;
     const phone = initialPhone ?? auth.challenge?.phone ?? (phoneAccount ? '' : auth.loginPhoneDraft);
     this._phone = persianPhoneDisplay(phone, { groupLandline: false });
     this._googleActive = this.googlePending;
     this._syncRegistrationDraft();
-    this.code = new LoginCode(this, { sms: options.sms, page, clock });
+    this.code = new LoginCode(this, { sms: options.sms, page });
   }
 
   /** From now on the page follows the session, the clock and the phone's messages. */
   start(): void {
     const { auth } = this;
     auth.addListener(this._authChanged);
-    const ticker = this._clock.every(1000, () => {
+    const ticker = this.auth.shopClock.every(1000, () => {
       // Waits and expiries are told by the second.
       if (auth.challenge || auth.registrationGrant || this.googlePending) this.notifyListeners();
     });
