@@ -129,6 +129,30 @@ test('documents and their invalidation outlive a restart', async () => {
   expect(await start().restore(key)).toBeUndefined();
 });
 
+test('what the shop says again is not written again, except now and then', async () => {
+  const { clock, details, storage, start } = setUp();
+  const writtenAt = async () => JSON.parse((await storage.read(stored)) ?? '{}').at;
+  /** The shop is asked, and all that comes of it is written. */
+  const read = async (from: ProductDetails, value: JsonObject) => {
+    clock.setWallClock(clock.now() + 6 * minutes);
+    await from.load(key, answers(value));
+    await from.load('pinout:1', answers({ at: clock.now() }));
+    await expect.poll(() => storage.read('pdp.v1:pinout:1')).toContain(`"at":${clock.now()}`);
+    return clock.now();
+  };
+  const first = await read(details, { n: 1 });
+  await read(details, { n: 1 });
+  expect(await writtenAt()).toBe(first);
+  const next = start();
+  await read(next, { n: 1 });
+  expect(await writtenAt()).toBe(first);
+  const changed = await read(next, { n: 2 });
+  expect(await writtenAt()).toBe(changed);
+  clock.setWallClock(clock.now() + 60 * minutes);
+  const renewed = await read(next, { n: 2 });
+  expect(await writtenAt()).toBe(renewed);
+});
+
 test('too many single invalidations become one for everything, also after a restart', async () => {
   const { details, preferences, start } = setUp();
   await details.load(key, answers({ n: 1 }));

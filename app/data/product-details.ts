@@ -1,7 +1,9 @@
 import { type Clock, systemClock } from '../base/clock.ts';
 import { intValue, type JsonObject, objectMap, parseObject } from '../base/json.ts';
+import { sameJson } from '../base/same-json.ts';
 import { SerialChain } from '../base/serial-chain.ts';
 import type { Preferences } from '../platform/platform.ts';
+import { spareMoment } from '../toolkit/spare-moment.ts';
 import type { CatalogStorage } from './catalog-storage.ts';
 import { InvalidationMarks, type Marks } from './details/invalidation-marks.ts';
 import { SnapshotCopies, snapshotCopyKey } from './details/snapshot-copies.ts';
@@ -26,6 +28,8 @@ interface PendingFetch {
 }
 
 const freshMs = 300_000;
+/** After this time a copy is written anew although nothing has changed: the oldest copies are dropped first. */
+const renewalMs = 3_600_000;
 const mostSnapshots = 32;
 /** Longest stored text, in characters. */
 const longestModels = 1_572_864;
@@ -47,6 +51,8 @@ export class ProductDetails {
   private readonly _reads = new Map<string, Promise<Snapshot | undefined>>();
   private readonly _fetches = new Map<string, PendingFetch>();
   private readonly _readErrors = new Map<string, unknown>();
+  /** For the documents of which the phone has a copy: from when that is. */
+  private readonly _copied = new WeakMap<JsonObject, number>();
   /** Keys whose stored copy is on its way out. */
   private readonly _removing = new Set<string>();
   /** Marks, copies and deletions reach the disk in the order in which they came up. */
@@ -178,8 +184,9 @@ export class ProductDetails {
     if (this._marks.areCurrent(key, marks)) {
       this._readErrors.delete(key);
       this._removing.delete(key);
+      const known = this.value(key);
       this._remember(key, snapshot);
-      if (!isReplicaAnswer(value)) this._write(() => this._persist(key, snapshot));
+      if (!isReplicaAnswer(value) && !this._hasCopy(snapshot, known)) void this._copy(key, snapshot);
     }
     return snapshot;
   }
@@ -203,6 +210,7 @@ export class ProductDetails {
     const at = intValue(stored.at);
     if (Object.keys(value).length === 0 || at <= 0) return undefined;
     const marks = { catalog: intValue(stored.catalog_mark), key: intValue(stored.key_mark) };
+    this._copied.set(value, at);
     // A fetch may have been quicker than the disk.
     if (!this._snapshots.has(key)) this._remember(key, { value, at, marks });
     return this._snapshots.get(key);
@@ -217,12 +225,26 @@ export class ProductDetails {
     if (oldest !== undefined) this._snapshots.delete(oldest);
   }
 
+  /** The shop says the same as before, and the phone has a copy of that. */
+  private _hasCopy({ value, at }: Snapshot, known: JsonObject | undefined): boolean {
+    const copiedAt = known && this._copied.get(known);
+    if (copiedAt === undefined || at - copiedAt >= renewalMs || !sameJson(known, value)) return false;
+    this._copied.set(value, copiedAt);
+    return true;
+  }
+
+  private async _copy(key: string, snapshot: Snapshot): Promise<void> {
+    await spareMoment(); // lists read their products while the shopper moves them
+    this._write(() => this._persist(key, snapshot));
+  }
+
   private async _persist(key: string, { value, at, marks }: Snapshot): Promise<void> {
     if (!this._marks.areCurrent(key, marks)) return;
     const text = JSON.stringify({ value, catalog_mark: marks.catalog, key_mark: marks.key, at });
     if (text.length > (key.startsWith('models:') ? longestModels : longestOther)) return;
     await this._storage.write(snapshotCopyKey(key), text);
     await this._copies.keep(key, text, at);
+    this._copied.set(value, at);
   }
 
   private _write(task: () => Promise<unknown>): void {
