@@ -21,6 +21,7 @@ export interface MergeIntent {
 /** What the journal holds of a merge. Instants are milliseconds since 1970. */
 export interface MergeRecord extends MergeIntent {
   readonly sourceSessionId: string;
+  /** By the phone's own clock: a restart judges it before the shop can be asked. */
   readonly recoveryUntil: number;
   readonly status: AccountMergeStatus;
   readonly abandoned: boolean;
