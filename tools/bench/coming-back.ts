@@ -83,9 +83,6 @@ async function run(): Promise<readonly Figure[]> {
     for (const [place, tab, act] of belongings.favorites > 0 ? places : []) {
       await open(tab);
       await page.waitForTimeout(1500);
-      // The offer of order notices goes with the shopper and comes back with her, and lists make room for it.
-      const later = page.getByRole('button', { name: 'فعلاً نه' });
-      if (await later.isVisible()) await later.tap();
       const before = await productIn(page); // it may be the one that is opened
       await act?.(page);
       await page.waitForTimeout(1500);
