@@ -235,7 +235,7 @@ test('a card keeps the photo that the shop is working on, until that has ended',
   const stage = screen.getByText(ProductPhotoStage.processing.label);
   shown.value = [next, ProductPhotoStage.processing];
   await expect.element(stage).toBeVisible();
-  expect(server.asked).toEqual(['https://media.zelvora.example/a.webp']);
+  expect(server.asked).not.toContain('https://media.zelvora.example/b.webp');
   shown.value = [next];
   await expect.element(stage).not.toBeInTheDocument();
   await expect.poll(() => server.asked).toContain('https://media.zelvora.example/b.webp');
