@@ -2,16 +2,27 @@ import type { ProductsInSight } from '../../app-state/catalog/products-in-sight.
 
 /** With these, other parts of a page come onto the screen. */
 const movingEvents = ['click', 'resize', 'scroll'];
+/** A flung list gives no notice for each of its frames. */
+const noticeMs = 150;
 
 /** Tells which of the products that are built can be seen, so that none is read for a place that nobody looks at. */
 export function watchProductsOnScreen(inSight: ProductsInSight): () => void {
   const stop = new AbortController();
-  const look = () => inSight.notifyListeners();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const look = () => {
+    timer ??= setTimeout(() => {
+      timer = undefined;
+      inSight.notifyListeners();
+    }, noticeMs);
+  };
   for (const name of movingEvents) {
     window.addEventListener(name, look, { capture: true, passive: true, signal: stop.signal });
   }
   inSight.onScreen = productsOnScreen;
-  return () => stop.abort();
+  return () => {
+    stop.abort();
+    clearTimeout(timer);
+  };
 }
 
 /** Without those whose every place in the page lies beyond the screen. */
