@@ -185,6 +185,15 @@ test('a request that a weak line has lost is sent once more before the photo cou
   expect(scene.told.filter((state) => state.startsWith('failed'))).toEqual([]);
 });
 
+test('a host that is out of reach is not asked twice each time', async () => {
+  const scene = setUp({ fails: refused });
+  for (let photo = 0; photo < 5; photo++) {
+    fetchWhole(scene);
+    await settle();
+  }
+  expect(scene.http.requests).toHaveLength(6);
+});
+
 test('follows redirects', async () => {
   const scene = setUp(
     { status: 301, headers: { location: '../b.webp' } },

@@ -13,6 +13,7 @@ const preparationLimitMs = 90_000;
 const preparationBodyLimitMs = 2_000;
 const maxPreparationBytes = 8_192;
 const maxRedirects = 5;
+const jsonType = /^application\/(problem\+)?json\s*(;|$)/i;
 
 /** The answer to one picture request, as the cache takes it. */
 export interface ImageFileAnswer {
@@ -34,6 +35,8 @@ export class PublicImageFileService {
   private readonly _transfers: PublicImageTransfers;
   private readonly _clock: Clock;
   private readonly _wait: (ms: number, url: string) => Promise<void>;
+  /** A request was lost, and nothing has been answered since: who is out of reach is not asked twice each time. */
+  private _isCutOff = false;
   private _loadCounter = 0;
   /** For each address the load whose progress is published: the newest. */
   private readonly _currentLoads = new Map<string, number>();
@@ -60,11 +63,7 @@ export class PublicImageFileService {
     } catch (error) {
       const latest = this._transfers.state(url);
       load.report('failed', {
-        received: latest?.received ?? 0,
-        total: latest?.total,
-        status: latest?.status,
-        reason: latest?.reason,
-        serverHop: latest?.serverHop,
+        ...latest,
         failureStage: latest?.failureStage ?? failureStage(error, latest),
       });
       load.end();
@@ -131,8 +130,13 @@ export class PublicImageFileService {
     let { url } = request;
     for (let redirects = 0; ; redirects++) {
       const send = () => this._http.send({ ...request, url });
-      // A weak line loses single requests; nobody has to see that. One that was called off is not sent again.
-      const response = await send().catch(send);
+      // A weak line loses single requests, and nobody has to see that.
+      const response = await send().catch((error: unknown) => {
+        if (this._isCutOff) throw error;
+        this._isCutOff = true;
+        return send();
+      });
+      this._isCutOff = false;
       const target = redirectTarget(response, url);
       if (target === undefined) return response;
       response.cancel();
@@ -150,8 +154,7 @@ export class PublicImageFileService {
     ) {
       return generating;
     }
-    const type = (headers.get('content-type') ?? '').split(';', 1)[0]?.trim().toLowerCase();
-    if (type !== 'application/json' && type !== 'application/problem+json') return undefined;
+    if (!jsonType.test(headers.get('content-type') ?? '')) return undefined;
     try {
       const body = collect(response.body, maxPreparationBytes);
       const bytes = await within(this._clock, preparationBodyLimitMs, body, 'Preparation notice timed out');

@@ -266,8 +266,7 @@ test('without a network the views of one address do not stir each other up', asy
   const { view, pass, server } = setUp();
   for (let views = 0; views < 5; views++) view();
   for (let second = 0; second < 10; second++) await pass(1000);
-  // Each attempt sends twice what the line has lost.
-  expect(server.asked.length).toBeLessThanOrEqual(2 * 3 * 5);
+  expect(server.asked.length).toBeLessThanOrEqual(3 * 5);
 });
 
 test('what is left in the books from an earlier load is no news about this one', async () => {
