@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { announcesPreparation, imageSizes } from './image-answer.ts';
-import { imageRefusal } from './image-refusal.ts';
+import { imageSizes } from './image-answer.ts';
+import { announcesPreparation, imageRefusal } from './pictureless-answer.ts';
 
 const ready = { 'x-zelvora-media-state': 'ready', 'x-zelvora-media-event': 'preview.ready' };
 

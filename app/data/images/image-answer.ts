@@ -1,4 +1,3 @@
-import { isJsonObject, parseJson } from '../../base/json.ts';
 import { isCompressed } from '../response-body.ts';
 
 /** What the answers of the media host and of the proxies before it say about a picture. */
@@ -49,17 +48,4 @@ function rangeOf(text = ''): { first: number; last: number; whole: number } | un
   if (!match) return undefined;
   const [first, last, whole] = [Number(match[1]), Number(match[2]), sizeOf(match[3])];
   return whole !== undefined && last >= first && last < whole ? { first, last, whole } : undefined;
-}
-
-/** True for the document that the media host sends while it produces a preview. */
-export function announcesPreparation(text: string): boolean {
-  const document = parseJson(text);
-  const media = isJsonObject(document) ? document.media : undefined;
-  return (
-    isJsonObject(media) &&
-    media.schema === 'zelvora.media-state.v1' &&
-    media.state === 'generating' &&
-    media.event === 'preview.generating' &&
-    (media.total_bytes ?? null) === null
-  );
 }

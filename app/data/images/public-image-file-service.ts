@@ -1,19 +1,16 @@
 import { type Clock, delay, systemClock } from '../../base/clock.ts';
 import { ConnectionError, TimeoutError } from '../../base/errors.ts';
-import { decodeUtf8, parseInteger } from '../../base/json.ts';
+import { parseInteger } from '../../base/json.ts';
 import { within } from '../../base/time-limit.ts';
 import type { HttpClient, HttpRequest, HttpResponse } from '../../platform/platform.ts';
-import { collect, isCompressed } from '../response-body.ts';
-import { announcesPreparation, imageSizes, isReadyMedia } from './image-answer.ts';
+import { isCompressed } from '../response-body.ts';
+import { imageSizes, isReadyMedia } from './image-answer.ts';
 import { type ImageLoadDetails, type ImageLoadPhase, ImageLoadState } from './image-load-state.ts';
 import type { PublicImageTransfers } from './public-image-transfers.ts';
 
 const silenceLimitMs = 20_000;
 const preparationLimitMs = 90_000;
-const preparationBodyLimitMs = 2_000;
-const maxPreparationBytes = 8_192;
 const maxRedirects = 5;
-const jsonType = /^application\/(problem\+)?json\s*(;|$)/i;
 
 /** The answer to one picture request, as the cache takes it. */
 export interface ImageFileAnswer {
@@ -101,7 +98,8 @@ export class PublicImageFileService {
       const response = await this._send(load.url, headers);
       if (response.status !== 202) return response;
       load.report('preparing', { status: 202 });
-      load.mediaEvent = await this._preparingEvent(response);
+      const { preparingEvent } = await picturelessAnswers();
+      load.mediaEvent = await preparingEvent(response, this._clock);
       load.report('preparing', { status: 202 });
       response.cancel();
       const seconds = Math.min(10, Math.max(1, parseInteger(response.headers.get('retry-after') ?? '') ?? 3));
@@ -142,25 +140,6 @@ export class PublicImageFileService {
       response.cancel();
       if (redirects === maxRedirects) throw new ConnectionError('Redirect limit exceeded', { url });
       url = target;
-    }
-  }
-
-  private async _preparingEvent(response: HttpResponse): Promise<string | undefined> {
-    const generating = 'preview.generating';
-    const { headers } = response;
-    if (
-      headers.get('x-zelvora-media-state') === 'generating' &&
-      headers.get('x-zelvora-media-event') === generating
-    ) {
-      return generating;
-    }
-    if (!jsonType.test(headers.get('content-type') ?? '')) return undefined;
-    try {
-      const body = collect(response.body, maxPreparationBytes);
-      const bytes = await within(this._clock, preparationBodyLimitMs, body, 'Preparation notice timed out');
-      return announcesPreparation(decodeUtf8(bytes) ?? '') ? generating : undefined;
-    } catch {
-      return undefined; // only a notice: the picture is asked for again all the same
     }
   }
 
@@ -219,17 +198,17 @@ interface Load {
   end(): void;
 }
 
-let refusals: typeof import('./image-refusal.ts') | undefined;
+let pictureless: typeof import('./pictureless-answer.ts') | undefined;
 
-/** What a refusal says is hardly ever asked, so no start waits for it; from the first time on it takes no time. */
-export async function readRefusals() {
-  refusals ??= await import('./image-refusal.ts');
-  return refusals;
+/** What reads them is hardly ever needed, so no start waits for it; from the first time on it takes no time. */
+export async function picturelessAnswers() {
+  pictureless ??= await import('./pictureless-answer.ts');
+  return pictureless;
 }
 
 async function refuse(load: Load, response: HttpResponse): Promise<ConnectionError> {
   const { status, reason, headers } = response;
-  const { imageRefusal } = await readRefusals();
+  const { imageRefusal } = await picturelessAnswers();
   load.mediaEvent = undefined;
   load.report('failed', { status, ...imageRefusal(status, reason, headers) });
   response.cancel();

@@ -2,10 +2,10 @@ import type { Clock } from '../../base/clock.ts';
 import { delay } from '../../base/clock.ts';
 import { ConnectionError } from '../../base/errors.ts';
 import type { HttpClient, HttpRequest, HttpResponse } from '../../platform/platform.ts';
-import { readRefusals } from './public-image-file-service.ts';
+import { picturelessAnswers } from './public-image-file-service.ts';
 
-// Loaded with the first refusal otherwise: no test waits for that, whose clock it drives itself.
-await readRefusals();
+// Loaded with the first of them otherwise: no test waits for that, whose clock it drives itself.
+await picturelessAnswers();
 
 export interface ScriptedAnswer {
   readonly status?: number;

@@ -1,3 +1,11 @@
+import type { Clock } from '../../base/clock.ts';
+import { decodeUtf8, isJsonObject, parseJson } from '../../base/json.ts';
+import { within } from '../../base/time-limit.ts';
+import type { HttpResponse } from '../../platform/platform.ts';
+import { collect } from '../response-body.ts';
+
+/** What the media host and the proxies before it say when they give no picture, or none yet. */
+
 type Headers = ReadonlyMap<string, string>;
 
 export interface ImageRefusal {
@@ -44,4 +52,43 @@ const software: readonly (readonly [string, RegExp])[] = [
 
 function serverSoftware(text: string): string | undefined {
   return software.find(([, pattern]) => pattern.test(text))?.[0];
+}
+
+const preparationBodyLimitMs = 2_000;
+const maxPreparationBytes = 8_192;
+const generating = 'preview.generating';
+
+/** What the media host is doing for a picture that it does not have yet, when it says so. */
+export async function preparingEvent(
+  { headers, body }: HttpResponse,
+  clock: Clock,
+): Promise<string | undefined> {
+  if (
+    headers.get('x-zelvora-media-state') === 'generating' &&
+    headers.get('x-zelvora-media-event') === generating
+  ) {
+    return generating;
+  }
+  const type = headers.get('content-type')?.split(';', 1)[0]?.trim().toLowerCase();
+  if (type !== 'application/json' && type !== 'application/problem+json') return undefined;
+  try {
+    const notice = collect(body, maxPreparationBytes);
+    const bytes = await within(clock, preparationBodyLimitMs, notice, 'Preparation notice timed out');
+    return announcesPreparation(decodeUtf8(bytes) ?? '') ? generating : undefined;
+  } catch {
+    return undefined; // only a notice: the picture is asked for again all the same
+  }
+}
+
+/** True for the document that the media host sends while it produces a preview. */
+export function announcesPreparation(text: string): boolean {
+  const document = parseJson(text);
+  const media = isJsonObject(document) ? document.media : undefined;
+  return (
+    isJsonObject(media) &&
+    media.schema === 'zelvora.media-state.v1' &&
+    media.state === 'generating' &&
+    media.event === generating &&
+    (media.total_bytes ?? null) === null
+  );
 }
