@@ -200,7 +200,7 @@ interface Load {
 
 let pictureless: typeof import('./pictureless-answer.ts') | undefined;
 
-/** What reads them is hardly ever needed, so no start waits for it; from the first time on it takes no time. */
+/** Answers without a picture are rare: no start waits for what reads them, and from the first time on it takes no time. */
 export async function picturelessAnswers() {
   pictureless ??= await import('./pictureless-answer.ts');
   return pictureless;
