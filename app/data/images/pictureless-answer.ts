@@ -4,8 +4,6 @@ import { within } from '../../base/time-limit.ts';
 import type { HttpResponse } from '../../platform/platform.ts';
 import { collect } from '../response-body.ts';
 
-/** What the media host and the proxies before it say when they give no picture, or none yet. */
-
 type Headers = ReadonlyMap<string, string>;
 
 export interface ImageRefusal {

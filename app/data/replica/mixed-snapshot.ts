@@ -26,7 +26,7 @@ export class MixedPages {
  * network, too. Fails when too much is missing.
  */
 export async function mixedSnapshot(first: ReplicaPage, part: UnfinishedSnapshot): Promise<SnapshotBuilder> {
-  const { missing, newest } = await findProducts(part);
+  const { ids: missing, newest } = await findProducts(part);
   const total = missing.size;
   if (total < first.total - first.total / mostMissed) throw new RunEnd('transientFailure');
 
@@ -55,16 +55,16 @@ export async function mixedSnapshot(first: ReplicaPage, part: UnfinishedSnapshot
   return snapshot;
 }
 
-/** Which products there are, and the last word on those of which there is more than one. */
-async function findProducts(part: UnfinishedSnapshot) {
-  const missing = new Set<number>();
+/** Which products are kept, and the last word on those of which there is more than one. */
+export async function findProducts(part: UnfinishedSnapshot) {
+  const ids = new Set<number>();
   const newest = new Map<number, { readonly product: Product; readonly models: JsonObject | undefined }>();
   for await (const { page, models } of part.chapters()) {
     for (const product of page.products) {
       const { id } = product;
-      if (missing.has(id)) newest.set(id, { product, models: models.get(id) });
-      missing.add(id);
+      if (ids.has(id)) newest.set(id, { product, models: models.get(id) });
+      ids.add(id);
     }
   }
-  return { missing, newest };
+  return { ids, newest };
 }

@@ -10,7 +10,7 @@ import { spareMoment } from '../../toolkit/spare-moment.ts';
 import { CatalogQueryCancelled } from '../catalog-read-errors.ts';
 import { type CatalogStorage, maxSnapshotBytes } from '../catalog-storage.ts';
 import { StoreException } from '../store-exception.ts';
-import { MixedPages, mixedSnapshot } from './mixed-snapshot.ts';
+import { findProducts, MixedPages, mixedSnapshot } from './mixed-snapshot.ts';
 import { RunEnd } from './run-end.ts';
 import { categoryFingerprint, type ReplicaPage, SnapshotBuilder } from './snapshot-builder.ts';
 import { type Chapter, UnfinishedSnapshot } from './unfinished-snapshot.ts';
@@ -173,7 +173,7 @@ export class ReplicaReading {
       rest.add(chapter);
     }
     await this.keep();
-    const found = await part.productIds();
+    const { ids: found } = await findProducts(part);
     // What has moved up from one state to the next stands at the end of the last page of the former one.
     for (const [place, revision] of revisions.slice(0, -1).entries()) {
       if (found.size >= first.total) break;

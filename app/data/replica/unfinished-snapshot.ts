@@ -104,13 +104,6 @@ export class UnfinishedSnapshot {
     }
   }
 
-  /** Of everything that is kept. */
-  async productIds(): Promise<Set<number>> {
-    const ids = new Set<number>();
-    for await (const { page } of this.chapters()) for (const { id } of page.products) ids.add(id);
-    return ids;
-  }
-
   /** Keeps the pages of a reading that may not come to its end. */
   async keep(pages: ReadonlyMap<string, Uint8Array>): Promise<void> {
     const before = this._older + this._kept;
