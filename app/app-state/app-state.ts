@@ -420,6 +420,11 @@ export class AppState extends ChangeNotifier {
     return this._stored.reconnects;
   }
 
+  /** Calls `again` once, when it is worth trying again what failed for want of the shop. Gives the way to give up. */
+  whenBack(again: () => void): () => void {
+    return this._hub.recovery.whenBack(again);
+  }
+
   /** The shopper has opened a push message: the inbox should open. */
   get inboxOpenRequests(): Broadcast {
     return this._hub.pushes.inboxOpenRequests;

@@ -53,6 +53,7 @@ import { EventIntake } from './events/event-intake.ts';
 import { LiveConnections } from './events/live-connections.ts';
 import { OrderHints } from './events/order-hints.ts';
 import { PushServices } from './events/push-services.ts';
+import { Recovery } from './events/recovery.ts';
 import { StoryFeed } from './events/story-feed.ts';
 import { PhotoPreparations } from './product-pages/photo-preparations.ts';
 import { ProductLoader } from './product-pages/product-loader.ts';
@@ -129,6 +130,7 @@ export class HubDuties {
   readonly orderHints: OrderHints;
   readonly intake: EventIntake;
   readonly live: LiveConnections;
+  readonly recovery: Recovery;
   readonly stories = new StoryFeed(this);
   readonly pushes = new PushServices(this);
 
@@ -195,6 +197,7 @@ export class HubDuties {
       auth: this.auth,
       reconnects: stored.reconnects,
     });
+    this.recovery = new Recovery(this, stored.reconnects);
     this.live.followShopper();
     this.presence = new PdpViewerPresence({
       write: (productId, tabId, active) => repository.writeViewerPresence(productId, tabId, active),

@@ -10,6 +10,7 @@ import type { Collections } from '../collections/collections.ts';
 import type { AccountNews } from '../events/account-news.ts';
 import type { LiveConnections } from '../events/live-connections.ts';
 import type { PushServices } from '../events/push-services.ts';
+import type { Recovery } from '../events/recovery.ts';
 import type { StoryFeed } from '../events/story-feed.ts';
 import type { Bootstrap } from './bootstrap.ts';
 import type { BootstrapLoad } from './bootstrap-load.ts';
@@ -25,6 +26,7 @@ interface Surroundings {
   readonly readRetry: Pick<CatalogReadRetry, 'reset'>;
   readonly collections: Collections;
   readonly live: Pick<LiveConnections, 'connect' | 'followShopper' | 'socketNumber'>;
+  readonly recovery: Pick<Recovery, 'tryNow'>;
   readonly stories: StoryFeed;
   readonly pushes: PushServices;
   readonly news: Pick<AccountNews, 'refreshInbox'>;
@@ -118,6 +120,7 @@ export class Lifecycle {
   /** `heardAll`: the shopper was away for a moment, in which the shop went on telling what it sells. */
   private _resume(heardAll: boolean): void {
     const { auth, bootstrapLoad, collections, stories, pushes, news, report, safety, replica } = this._hub;
+    this._hub.recovery.tryNow();
     stories.syncPush();
     pushes.controller?.refreshBadge();
     news.refreshInbox();
