@@ -37,6 +37,7 @@ import { Derived } from './derived.ts';
 import type { ForegroundOrderNotice } from './events/order-hints.ts';
 import type { OrdersInSight } from './events/orders-in-sight.ts';
 import type { OpenedPush } from './events/push-services.ts';
+import type { Recovery } from './events/recovery.ts';
 import type { HubDuties } from './hub-duties.ts';
 import type { LoadOptions } from './product-pages/product-loader.ts';
 import type { PageView } from './product-pages/watched-page.ts';
@@ -423,6 +424,11 @@ export class AppState extends ChangeNotifier {
   /** Calls `again` once, when it is worth trying again what failed for want of the shop. Gives the way to give up. */
   whenBack(again: () => void): () => void {
     return this._hub.recovery.whenBack(again);
+  }
+
+  /** Has read again what could not be read for want of the shop: see `usePageData`. */
+  get recovery(): Recovery {
+    return this._hub.recovery;
   }
 
   /** The shopper has opened a push message: the inbox should open. */

@@ -197,7 +197,7 @@ export class HubDuties {
       auth: this.auth,
       reconnects: stored.reconnects,
     });
-    this.recovery = new Recovery(this, stored.reconnects);
+    this.recovery = new Recovery(this, { reconnects: stored.reconnects, reached: repository.http.reached });
     this.live.followShopper();
     this.presence = new PdpViewerPresence({
       write: (productId, tabId, active) => repository.writeViewerPresence(productId, tabId, active),

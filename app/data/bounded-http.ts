@@ -1,5 +1,7 @@
+import { ValueNotifier } from '../base/change-notifier.ts';
 import { type Clock, systemClock } from '../base/clock.ts';
-import { ConnectionError } from '../base/errors.ts';
+import { ConnectionError, TimeoutError } from '../base/errors.ts';
+import { isLost } from '../base/is-lost.ts';
 import { within } from '../base/time-limit.ts';
 import type { HttpClient, HttpResponse } from '../platform/platform.ts';
 import { readBounded } from './response-body.ts';
@@ -41,6 +43,8 @@ export interface RequestBounds {
 export class BoundedHttp {
   /** The time that the answers tell. */
   readonly shopClock: ShopClock;
+  /** False from the first request that is lost to the next answer, whatever it says. */
+  readonly reached = new ValueNotifier(true);
   private readonly _client: HttpClient;
   private readonly _open = new Set<AbortController>();
   private _closed = false;
@@ -71,6 +75,7 @@ export class BoundedHttp {
     try {
       return await Promise.race([this._exchange(method, url, headers, bounds, trigger.signal), abortion]);
     } catch (error) {
+      if (isLost(error) || error instanceof TimeoutError) this.reached.value = false;
       abort(); // whatever of the request is still under way ends here
       throw error;
     } finally {
@@ -104,6 +109,7 @@ export class BoundedHttp {
       'Response head timed out',
     );
     this.shopClock.hear(response.headers);
+    this.reached.value = true;
     await onHead?.(response);
     const bytes = await readBounded(response, maxBytes, { timeout: bodyTimeout, clock: this.shopClock });
     return { status: response.status, headers: response.headers, body: bytes };

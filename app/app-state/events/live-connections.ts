@@ -23,7 +23,7 @@ interface Parts {
   readonly preferences: Preferences;
   readonly clock: Clock;
   readonly auth: AuthController;
-  readonly repository: Pick<StoreRepository, 'catalogQueryTransport' | 'catalogReplicaEligible'>;
+  readonly repository: Pick<StoreRepository, 'catalogQueryTransport' | 'catalogReplicaEligible' | 'http'>;
   /** Is raised when the websocket is there after an outage, also one at the start. */
   readonly reconnects: ValueNotifier<number>;
 }
@@ -86,6 +86,8 @@ export class LiveConnections {
         admit: (kind, eventId) => hub.intake.admitFromSocket(kind, eventId),
       },
     });
+    const { reached } = parts.repository.http;
+    reached.addListener(() => reached.value && this._shopper.hurry());
   }
 
   /** Somebody tells what happens to the account, so that nobody has to ask for it. */

@@ -1,17 +1,21 @@
-import { expect, test } from 'vitest';
-import { ValueNotifier } from '../../base/change-notifier.ts';
+import { expect, test, vi } from 'vitest';
+import { ChangeNotifier, ValueNotifier } from '../../base/change-notifier.ts';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
+import { HubScene } from '../hub-scene.testing.ts';
 import { Recovery } from './recovery.ts';
+
+vi.spyOn(Math, 'random').mockReturnValue(0);
 
 function scene() {
   const clock = new FakeClock();
   const reconnects = new ValueNotifier(0);
+  const reached = new ValueNotifier(true);
   const hub = { clock, foreground: true };
-  return { clock, reconnects, hub, recovery: new Recovery(hub, reconnects) };
+  return { clock, reconnects, reached, hub, recovery: new Recovery(hub, { reconnects, reached }) };
 }
 
 test('what failed is read again when the line is back, once', async () => {
-  const { reconnects, recovery } = scene();
+  const { reconnects, reached, recovery } = scene();
   let readings = 0;
   recovery.whenBack(() => readings++);
   const giveUp = recovery.whenBack(() => readings++);
@@ -19,6 +23,11 @@ test('what failed is read again when the line is back, once', async () => {
   reconnects.value++;
   reconnects.value++;
   expect(readings).toBe(1);
+  reached.value = false;
+  recovery.whenBack(() => readings++);
+  expect(readings).toBe(1);
+  reached.value = true;
+  expect(readings).toBe(2);
 });
 
 test('a busy shop is asked at longer and longer intervals, and by nobody who is away', async () => {
@@ -37,4 +46,65 @@ test('a busy shop is asked at longer and longer intervals, and by nobody who is 
   hub.foreground = true;
   recovery.tryNow();
   expect(asked).toHaveLength(5);
+});
+
+/** Can be read as soon as `shop.isOpen`. */
+class Page extends ChangeNotifier {
+  isCutOff = false;
+  readings = 0;
+  private readonly _shop: { isOpen: boolean };
+
+  constructor(shop: { isOpen: boolean }) {
+    super();
+    this._shop = shop;
+  }
+
+  async heal(): Promise<void> {
+    this.readings++;
+    await Promise.resolve();
+    this.isCutOff = !this._shop.isOpen;
+    this.notifyListeners();
+  }
+}
+
+test('a page that is cut off reads again until it has everything, and not after it has gone', async () => {
+  const { clock, recovery } = scene();
+  const shop = { isOpen: false };
+  const [page, left] = [new Page(shop), new Page(shop)];
+  recovery.keep(page);
+  const leave = recovery.keep(left);
+  await page.heal();
+  await left.heal();
+  leave();
+  await clock.advance(10_000);
+  expect([page.readings, left.readings]).toEqual([3, 1]);
+  shop.isOpen = true;
+  await clock.advance(600_000);
+  expect([page.readings, page.isCutOff]).toEqual([4, false]);
+});
+
+test.each([2, 20, 300])('after %i s without a network everything is there within 10 s', async (seconds) => {
+  const shop = new HubScene();
+  Object.assign(shop.capabilities, { websocket: true });
+  shop.endpoints.websocket = 'wss://zelvora.example/wordpress-ws';
+  await shop.start();
+  shop.sockets.at(-1)?.say({ event: 'connected', data: { cursor: 1, cursor_reset_required: false } });
+  await shop.settle();
+  shop.shop.online = false;
+  shop.sockets.at(-1)?.break();
+  const page = new Page({ isOpen: false });
+  page.heal = async () => {
+    page.isCutOff = await shop.state.repository.storeRates().then(
+      () => false,
+      () => true,
+    );
+  };
+  await page.heal();
+  const leave = shop.state.recovery.keep(page);
+  await shop.settle(seconds * 1000);
+  shop.shop.online = true;
+  await shop.settle(10_000);
+  expect([page.isCutOff, shop.sockets.length]).toEqual([false, 2]);
+  leave();
+  await shop.dispose();
 });

@@ -1,15 +1,32 @@
 import { BackOff } from '../../base/back-off.ts';
-import type { Listenable } from '../../base/change-notifier.ts';
+import type { Listenable, ValueNotifier } from '../../base/change-notifier.ts';
 import type { Clock, Timer } from '../../base/clock.ts';
 import { reportError } from '../../base/report-error.ts';
+
+/** What reads something of the shop, and can say what became of it. */
+export interface Healing extends Listenable {
+  /** Something is missing or old because the shop was out of reach or busy. What it has refused is neither. */
+  readonly isCutOff: boolean;
+  /** Reads that again. Until it is there everything else stays as it is, also the message that it is missing. */
+  heal(): Promise<unknown>;
+}
 
 interface Surroundings {
   readonly clock: Clock;
   readonly foreground: boolean;
 }
 
+interface Signs {
+  /** Tells that the live connection is there after an outage. */
+  readonly reconnects: Listenable;
+  /** Whether the last request had an answer. */
+  readonly reached: ValueNotifier<boolean>;
+}
+
 /** A shop that has answered for so long is asked again as soon as at first. */
 const longPeace = 60_000;
+/** A phone that is cut off asks nobody, and has to find out by itself when the line is back. */
+const longestUnreached = 8000;
 
 /**
  * Has read again what could not be read for want of the shop, so that nobody presses "again": as soon as the line is
@@ -17,15 +34,17 @@ const longPeace = 60_000;
  */
 export class Recovery {
   private readonly _hub: Surroundings;
+  private readonly _reached: ValueNotifier<boolean>;
   private readonly _pauses = new BackOff(3000, 30_000);
   private _waiting = new Set<() => void>();
   private _timer: Timer | undefined;
   private _lastTry = Number.NEGATIVE_INFINITY;
 
-  /** `reconnects` tells that the live connection is there after an outage. */
-  constructor(hub: Surroundings, reconnects: Listenable) {
+  constructor(hub: Surroundings, { reconnects, reached }: Signs) {
     this._hub = hub;
+    this._reached = reached;
     reconnects.addListener(() => this.tryNow());
+    reached.addListener(() => reached.value && this._try());
   }
 
   /** Calls `again` once, when it is worth trying; what fails then asks anew. Gives the way to give up. */
@@ -34,6 +53,32 @@ export class Recovery {
     this._waiting.add(turn);
     this._arm();
     return () => void this._waiting.delete(turn);
+  }
+
+  /** Has `data` heal whenever it is cut off, until that succeeds. Gives the way to end that. */
+  keep(data: Healing): () => void {
+    let giveUp: (() => void) | undefined;
+    let isTrying = false;
+    const look = () => {
+      if (isTrying || data.isCutOff === (giveUp !== undefined)) return;
+      giveUp?.();
+      giveUp = data.isCutOff ? this.whenBack(() => void heal()) : undefined;
+    };
+    const heal = async () => {
+      giveUp = undefined;
+      isTrying = true;
+      await data.heal().catch(reportError);
+      isTrying = false;
+      if (!isOver) look();
+    };
+    let isOver = false;
+    data.addListener(look);
+    look();
+    return () => {
+      isOver = true;
+      data.removeListener(look);
+      giveUp?.();
+    };
   }
 
   /** The shop can probably be reached now. */
@@ -46,7 +91,12 @@ export class Recovery {
     const { clock } = this._hub;
     if (this._timer?.active) return;
     if (clock.monotonic() - this._lastTry > longPeace) this._pauses.reset();
-    this._timer = clock.after(this._pauses.next(), () => this._try());
+    const pause = Math.min(
+      this._pauses.next(),
+      this._reached.value ? Number.POSITIVE_INFINITY : longestUnreached,
+    );
+    // Phones that lost the shop at the same moment do not come back at the same moment.
+    this._timer = clock.after(pause * (1 + Math.random() / 5), () => this._try());
   }
 
   private _try(): void {

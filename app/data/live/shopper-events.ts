@@ -109,6 +109,14 @@ export class ShopperEvents {
     this._setConnected(false);
   }
 
+  /** The shop can be reached again: whoever waits for the next attempt waits no longer. */
+  hurry(): void {
+    const { _endpoint: endpoint, _retry: retry } = this;
+    if (endpoint === undefined || !retry?.active) return;
+    retry.cancel();
+    void this._connect(endpoint);
+  }
+
   /** Whose viewers the shop tells of; nothing when no product is open. */
   setPresenceProduct(productId: number | undefined): void {
     if (productId === this._presenceProduct) return;

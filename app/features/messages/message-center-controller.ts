@@ -21,6 +21,8 @@ export class MessageCenterController extends ScopedMessages {
   /** Rises with every refresh: older answers no longer count. */
   generation = 0;
   query = '';
+  /** The shop is being asked, whether or not that is shown. */
+  private _isReading = false;
 
   /** Shows what the phone remembers, then what the shop tells. */
   async initialize(): Promise<void> {
@@ -37,8 +39,8 @@ export class MessageCenterController extends ScopedMessages {
     await this.refresh();
   }
 
-  /** Reads the first page again, or that of another search. */
-  async refresh(query = this.query): Promise<void> {
+  /** Reads the first page again, or that of another search. `quietly` shows nothing of it until it has worked. */
+  async refresh(query = this.query, { quietly = false } = {}): Promise<void> {
     if (!this.active) return;
     const wanted = query.trim();
     if (wanted !== this.query) {
@@ -49,27 +51,39 @@ export class MessageCenterController extends ScopedMessages {
     }
     const generation = ++this.generation;
     const isStale = () => !this.active || generation !== this.generation;
-    this.loading = true;
-    this.error = undefined;
-    this.changed();
+    this._isReading = true;
+    if (!quietly) {
+      this.loading = true;
+      this.succeeded();
+      this.changed();
+    }
     try {
       await this._readFirstPage(isStale);
+      if (!isStale()) this.succeeded();
     } catch (error) {
       if (!isStale()) {
-        this.error = this.message(error);
+        this.failed(error);
         this.offline = true;
       }
     }
     if (isStale()) return;
+    this._isReading = false;
     this.loading = false;
     this.changed();
   }
 
-  async loadMore(): Promise<void> {
-    if (!this.active || this.loading || this.loadingMore || !this.hasMore) return;
+  /** Reads again what has failed: the first page, or only the next one. */
+  heal(): Promise<void> {
+    const quietly = { quietly: true };
+    return this.offline ? this.refresh(this.query, quietly) : this.loadMore(quietly);
+  }
+
+  async loadMore({ quietly = false } = {}): Promise<void> {
+    if (!this.active || this._isReading || !this.hasMore) return;
     const { generation } = this;
     const isStale = () => !this.active || generation !== this.generation;
-    this.loadingMore = true;
+    this._isReading = true;
+    this.loadingMore = !quietly;
     this.changed();
     try {
       const reply = await this._readPage(this.page + 1);
@@ -81,20 +95,20 @@ export class MessageCenterController extends ScopedMessages {
         this.items = [...rows.values()].filter(({ id }) => intValue(id) >= 1);
         this.page++;
         this.hasMore = objectMap(reply.pagination).has_more === true;
+        this.succeeded();
       }
     } catch (error) {
-      if (!isStale()) this.error = this.message(error);
+      if (!isStale()) this.failed(error);
     }
     this.loadingMore = false;
+    if (!isStale()) this._isReading = false;
     this.changed();
   }
 
   private async _readFirstPage(isStale: () => boolean): Promise<void> {
     const reply = await this._readPage(1);
     if (isStale()) return;
-    this.items = listedObjects(reply.items);
-    this.page = 1;
-    this.hasMore = objectMap(reply.pagination).has_more === true;
+    this._putFirstPage(listedObjects(reply.items), objectMap(reply.pagination).has_more === true);
     this.offline = false;
     this.changed();
     const schema = await this.gateway.request('GET', '/account/messages/schema');
@@ -102,6 +116,17 @@ export class MessageCenterController extends ScopedMessages {
     this.schema = new MessageSchema(schema);
     if (this.query !== '') return;
     await this.store.write(this.owner, scope, { items: this.items.slice(0, remembered), schema });
+  }
+
+  /** The pages after it stay when they go on where it ends, and with them the shopper's place. */
+  private _putFirstPage(first: readonly JsonObject[], hasMore: boolean): void {
+    const ids = new Set(first.map(({ id }) => intValue(id)));
+    const isNew = ({ id }: JsonObject) => !ids.has(intValue(id));
+    const goesOn = this.page > 1 && hasMore && !this.items.every(isNew);
+    this.items = goesOn ? [...first, ...this.items.filter(isNew)] : first;
+    if (goesOn) return;
+    this.page = 1;
+    this.hasMore = hasMore;
   }
 
   private _readPage(page: number): Promise<JsonObject> {

@@ -55,6 +55,10 @@ export class MessageThreadController extends ScopedMessages {
 
   private readonly _clock: Clock;
   private _saveTimer: Timer | undefined;
+  /** The shop is being asked how the conversation stands, whether or not that is shown. */
+  private _isReading = false;
+  /** The shopper wanted to see older messages, which could not be read. */
+  private _lacksOlder = false;
   /** Until then nothing may be written over the phone's record: it could hold a message on its way. */
   private _recordRead = false;
   /** The shop has told how the conversation stands, which counts more than what the phone remembers. */
@@ -122,31 +126,50 @@ export class MessageThreadController extends ScopedMessages {
     await this.refresh();
   }
 
-  /** Asks the shop how the conversation stands. */
-  async refresh(): Promise<void> {
+  /** Asks the shop how the conversation stands. `quietly` shows nothing of it until it has worked. */
+  async refresh({ quietly = false } = {}): Promise<void> {
     if (!this.active) return;
     const generation = ++this.generation;
     const isStale = () => !this.active || generation !== this.generation;
-    this.refreshing = true;
-    this.error = undefined;
-    this.changed();
+    this._isReading = true;
+    if (!quietly) {
+      this.refreshing = true;
+      this.succeeded();
+      this.changed();
+    }
+    const { error: shown } = this;
     try {
       await this._readShop(isStale);
+      if (!isStale() && !this.locked) {
+        this.isCutOff = false;
+        // What went wrong meanwhile is news.
+        if (this.error === shown) this.error = undefined;
+      }
     } catch (error) {
       if (!isStale()) await this._refreshFailed(error);
     }
     if (isStale()) return;
+    this._isReading = false;
     this.refreshing = false;
     this.changed();
+  }
+
+  /** A message that the shop may not have goes first: under its id it counts once. */
+  async heal(): Promise<void> {
+    const quietly = { quietly: true };
+    if (this.locked && !(await this.recover(quietly)) && this.neverArrived) await this.retry(quietly);
+    await this.refresh(quietly);
+    if (this._lacksOlder) await this.loadOlder();
   }
 
   /** Reads the messages before those that are there. */
   async loadOlder(): Promise<void> {
     const { threadId, olderCursor: cursor, generation } = this;
-    if (!this.active || this.refreshing || this.loadingOlder || !this.hasOlder) return;
+    if (!this.active || this._isReading || this.loadingOlder || !this.hasOlder) return;
     if (threadId === undefined || cursor === undefined) return;
     const isStale = () => !this.active || generation !== this.generation;
     this.loadingOlder = true;
+    this._lacksOlder = false;
     this.changed();
     try {
       const reply = await this.gateway.request('GET', `/account/messages/${threadId}?before_id=${cursor}`);
@@ -160,7 +183,10 @@ export class MessageThreadController extends ScopedMessages {
         await this.flush();
       }
     } catch (error) {
-      if (!isStale()) this.error = this.message(error);
+      if (!isStale()) {
+        this._lacksOlder = true;
+        this.failed(error);
+      }
     }
     this.loadingOlder = false;
     this.changed();
@@ -217,8 +243,8 @@ export class MessageThreadController extends ScopedMessages {
   }
 
   /** Sends what is pending, under its id: the shop takes it once, however often it comes. */
-  async retry(): Promise<boolean> {
-    if (!this.active || this.busy || !this.locked) return false;
+  async retry({ quietly = false } = {}): Promise<boolean> {
+    if (!this._maySettle) return false;
     const { endpoint, operation_id: id } = this.pending;
     const payload = objectMap(this.pending.payload);
     if (typeof endpoint !== 'string' || !endpointShape.test(endpoint) || payload.operation_id !== id) {
@@ -229,20 +255,22 @@ export class MessageThreadController extends ScopedMessages {
     return this._settle(
       () => this.gateway.request('POST', endpoint, payload),
       (error) => this._sendingFailed(error),
+      quietly,
     );
   }
 
   /** Asks the shop what has become of what is pending. */
-  async recover(): Promise<boolean> {
-    if (!this.active || this.busy || !this.locked) return false;
+  async recover({ quietly = false } = {}): Promise<boolean> {
+    if (!this._maySettle) return false;
     const id = encodeURIComponent(textForm(this.pending.operation_id));
     return this._settle(
       () => this.gateway.request('GET', `/account/messages/operations/${id}`),
       (error) => {
         // What is pending is shown with how it stands.
         if (neverArrived(error)) this.neverArrived = true;
-        else this.error = this.message(error);
+        else this.failed(error);
       },
+      quietly,
     );
   }
 
@@ -335,7 +363,7 @@ export class MessageThreadController extends ScopedMessages {
 
   private async _refreshFailed(error: unknown): Promise<void> {
     this.offline = true;
-    this.error = this.message(error);
+    this.failed(error);
     const isGone = error instanceof AuthFailure && [403, 404].includes(error.status);
     if (!isGone || this.threadId === undefined) return;
     this._told = true;
@@ -400,13 +428,21 @@ export class MessageThreadController extends ScopedMessages {
     return false;
   }
 
+  private get _maySettle(): boolean {
+    if (this.busy) this.changed(); // also what goes on quietly, now that the shopper asks for it
+    return this.active && !this.busy && this.locked;
+  }
+
   private async _settle(
     ask: () => Promise<JsonObject>,
     onFailure: (error: unknown) => void | Promise<void>,
+    quietly: boolean,
   ): Promise<boolean> {
     this.busy = true;
-    this.error = undefined;
-    this.changed();
+    if (!quietly) {
+      this.succeeded();
+      this.changed();
+    }
     let isAccepted = false;
     try {
       const receipt = await ask();
@@ -428,7 +464,7 @@ export class MessageThreadController extends ScopedMessages {
     }
     if (!this.active) return;
     this.neverArrived = false;
-    this.error = this.message(error);
+    this.failed(error);
     try {
       await this.flush();
     } catch {
@@ -449,6 +485,7 @@ export class MessageThreadController extends ScopedMessages {
         break;
       default:
         this.error = 'نتیجه ارسال هنوز در حال بررسی است.';
+        this.isCutOff = true;
     }
     await this.flush();
     return false;
@@ -487,7 +524,7 @@ export class MessageThreadController extends ScopedMessages {
       this._untouched.clear();
     }
     this.pending = {};
-    this.error = undefined;
+    this.succeeded();
     const isBegun = scope !== this.scope;
     if (isBegun) {
       // Whoever found the conversation in the list may have written there already.

@@ -1,5 +1,6 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { plainText } from '../../base/plain-text.ts';
+import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { MessageGateway } from './message-gateway.ts';
 import { MessageSchema } from './message-schema.ts';
@@ -16,6 +17,8 @@ export class ScopedMessages extends ChangeNotifier {
   error: string | undefined;
   /** The shop could not be asked last time. */
   offline = false;
+  /** Something is missing, or waits, because the shop was out of reach or busy. */
+  isCutOff = false;
   schema = new MessageSchema();
 
   constructor(gateway: MessageGateway, store: MessageStore) {
@@ -40,6 +43,16 @@ export class ScopedMessages extends ChangeNotifier {
 
   changed(): void {
     if (this.active) this.notifyListeners();
+  }
+
+  succeeded(): void {
+    this.error = undefined;
+    this.isCutOff = false;
+  }
+
+  failed(failure: unknown): void {
+    this.error = this.message(failure);
+    this.isCutOff = isPassing(failure);
   }
 
   /** A failure in the shopper's words. */

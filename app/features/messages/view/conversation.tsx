@@ -85,7 +85,14 @@ interface Row {
 }
 
 function Messages({ thread, position }: { thread: MessageThreadController; position: ListPosition }) {
-  const { ticket, connectedMessages: messages, hasOlder, loadingOlder, refreshing } = useListenable(thread);
+  const {
+    ticket,
+    connectedMessages: messages,
+    hasOlder,
+    loadingOlder,
+    refreshing,
+    isCutOff,
+  } = useListenable(thread);
   const isOpened = textForm(ticket.body).trim() !== '';
   const openingDay = isOpened ? messageDate(ticket.created_at) : '';
   const rows = useMemo(() => rowsOf(messages, openingDay), [messages, openingDay]);
@@ -119,7 +126,7 @@ function Messages({ thread, position }: { thread: MessageThreadController; posit
           {loadingOlder ? 'در حال دریافت…' : 'پیام‌های قبل'}
         </Button>
       )}
-      {!isOpened && rows.length === 0 && !refreshing && (
+      {!isOpened && rows.length === 0 && !refreshing && !isCutOff && (
         <ZvEmpty icon="forum" title="پیام‌ها اینجا نمایش داده می‌شوند" />
       )}
       {isOpened && <MessageRow row={{ message: openingOf(ticket), day: openingDay }} />}
@@ -160,12 +167,18 @@ function MessageRow({ row: { message, day } }: { row: Row }) {
 }
 
 function Notices({ thread, actions }: ConversationProps) {
-  const { error, offline, locked, closed, editable } = thread;
+  const { error, offline, locked, closed, editable, refreshing } = thread;
   return (
     <div className={styles.notices}>
       <ZvReadableColumn>
         <div className={styles.stack}>
-          {error !== undefined && <MessageNotice text={error} offline={offline} />}
+          {error !== undefined && (
+            <MessageNotice
+              text={error}
+              offline={offline}
+              onRetry={locked || refreshing ? undefined : () => void thread.refresh()}
+            />
+          )}
           {locked && <PendingMessage thread={thread} onRecover={actions.recover} />}
           {closed && !locked && (
             <Button

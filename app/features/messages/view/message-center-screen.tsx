@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { systemClock, type Timer } from '../../../base/clock.ts';
 import { intValue, type JsonObject } from '../../../base/json.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
@@ -45,13 +46,10 @@ function MessageCenter() {
   const context = useViewContext();
   const stack = usePageStack();
   const [position] = useState(() => new ListPosition());
-  const [center] = useState(
+  const center = usePageData(
     () => new MessageCenterController(new AuthMessageGateway(auth), new MessageStore(platform.secureStore)),
+    (center) => void center.initialize(),
   );
-  useEffect(() => {
-    void center.initialize();
-    return () => center.dispose();
-  }, [center]);
   useSupportNews(() => void center.refresh());
 
   const open = useCallback(

@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import { useViewContext } from '../../../design/use-view-context.tsx';
@@ -44,26 +45,25 @@ export interface ThreadActions {
 
 function MessageThread({ threadId }: { threadId: number | undefined }) {
   const { auth, platform } = useAppState();
-  const [thread] = useState(
+  const device = useDevice();
+  const thread = usePageData(
     () =>
       new MessageThreadController(
         new AuthMessageGateway(auth),
         new MessageStore(platform.secureStore),
         threadId,
       ),
+    (thread) => {
+      // The phone may refuse; then the draft of a moment ago is what stays.
+      const save = () => void thread.flush().catch(() => undefined);
+      const stopFollowing = onLeave(device, save);
+      void thread.initialize();
+      return () => {
+        stopFollowing();
+        save();
+      };
+    },
   );
-  const device = useDevice();
-  useEffect(() => {
-    // The phone may refuse; then the draft of a moment ago is what stays.
-    const save = () => void thread.flush().catch(() => undefined);
-    const stopFollowing = onLeave(device, save);
-    void thread.initialize();
-    return () => {
-      stopFollowing();
-      save();
-      thread.dispose();
-    };
-  }, [device, thread]);
   useSupportNews(() => void thread.refresh());
   const actions = useThreadActions(thread);
   const { ready, threadId: id } = useListenable(thread);
