@@ -3,9 +3,10 @@ import { compileAhead } from './tools/compile-ahead.ts';
 import { iconSprite } from './tools/icon-sprite.ts';
 import { logoInPage } from './tools/logo-in-page.ts';
 import { preactForReact } from './tools/preact.ts';
+import { shortClassNames } from './tools/short-class-names.ts';
 
 export default defineConfig({
-  plugins: [preactForReact(), iconSprite(), logoInPage(), compileAhead()],
+  plugins: [preactForReact(), iconSprite(), logoInPage(), shortClassNames(), compileAhead()],
   build: {
     target: 'chrome111',
     modulePreload: {
