@@ -11,6 +11,15 @@ import { hasJournaledOrder } from './journaled-order.ts';
 const loadFailed = 'دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.';
 const unanswered = 'پاسخ ثبت سفارش دریافت نشد. نتیجه همین درخواست را بررسی کنید.';
 
+/** Whether the shopper was asked at any time to look into what has become of the order. */
+function watchOutcome(checkout: CheckoutController): () => boolean {
+  let isAsked = false;
+  checkout.addListener(() => {
+    isAsked ||= checkout.isUnsettled;
+  });
+  return () => isAsked;
+}
+
 describe('at the sample shop', () => {
   let phone: CheckoutPhone;
   beforeEach(async () => {
@@ -31,9 +40,11 @@ describe('at the sample shop', () => {
     const checkout = await phone.openReview();
     expect(checkout).toMatchObject({ canSubmit: true, message: undefined, busy: false });
     expect(checkout.reviewItems).toMatchObject([{ quantity: 2, total: '200000' }]);
+    const isAskedAbout = watchOutcome(checkout);
     const submitted = checkout.submit();
     expect(checkout.busy).toBe(true);
     await submitted;
+    expect(isAskedAbout()).toBe(false);
     expect(checkout.receipt).toMatchObject({ order: { status: 'pending' }, payment: { status: 'pending' } });
     await checkout.submit();
     expect(phone.orders).toHaveLength(1);
@@ -78,14 +89,16 @@ describe('at the sample shop', () => {
     const checkout = await phone.openReview();
     phone.onRequest = onRequest;
     await checkout.submit();
-    expect(checkout).toMatchObject({ hasOpenOperation: true, canSubmit: false, message: unanswered });
+    expect(checkout).toMatchObject({ isUnsettled: true, canSubmit: false, message: unanswered });
     checkout.dispose();
     phone.takeNames();
 
     // The application was ended meanwhile.
     phone.onRequest = (_, ask) => ask();
     const next = phone.openCheckout();
+    const isAskedAbout = watchOutcome(next);
     await next.initialize();
+    expect(isAskedAbout()).toBe(!next.receipt);
     const id = String(next.operation?.operation_id);
     expect(phone.takeNames()).toEqual([`GET /checkout/operations/${id}`]);
     expect(next.neverArrived).toBe(!next.receipt);

@@ -89,6 +89,8 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
 
   private readonly _clock: Clock;
   private readonly _followsOrder: boolean;
+  /** What is asked or sent now comes before anything is known of the order. */
+  private _isFirstRequest = false;
   /** The last order, when its receipt was seen: it is kept until another one takes its place. */
   private _seenOrder: OrderOperation | undefined;
   /** Of the present order, here or in an earlier run: the shop has taken it. */
@@ -160,9 +162,15 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     return this.receipt !== undefined || (this.hasOpenOperation && this._isReceiptShown && !this.rejection);
   }
 
+  /** What has become of the order is for the shopper to find out: no answer came, one that leaves it open, or a refusal. */
+  get isUnsettled(): boolean {
+    return this.hasOpenOperation && !this.isPlaced && !this._isFirstRequest;
+  }
+
   /** Takes up what an earlier run has left: first of all an order whose outcome is open. */
   async initialize(): Promise<void> {
     if (this.busy) return;
+    this._isFirstRequest = true;
     await this._run(false, async () => {
       const journal = await this._readJournal();
       if (this.disposed) return;
@@ -237,6 +245,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
       return;
     }
     this._quoteTimer?.cancel();
+    this._isFirstRequest = true;
     await this._run(true, async () => {
       this.operation = Object.freeze({
         operation_id: requestUuid(),
@@ -347,6 +356,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
       await work().catch((error: unknown) => this._failed(error, uncertain));
     } finally {
       this.busy = false;
+      this._isFirstRequest = false;
       this.notifyListeners();
       this._noteReceipt();
     }
@@ -452,8 +462,6 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     else if (isFilled(reply.order)) {
       this.receipt = reply;
       this.rejection = undefined;
-      // It is shown before the phone notes that it was seen.
-      this.notifyListeners();
       // Whoever is just leaving the receipt for good has the last word.
       if (!this._finishing) await this._save();
     } else this.message = 'ثبت سفارش در حال بررسی است. نتیجه را دوباره بررسی کنید.';

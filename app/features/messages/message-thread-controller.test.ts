@@ -27,7 +27,12 @@ describe('at the sample shop', () => {
     thread.edit('subject', ' باتری ');
     thread.edit('body', ' کدام باتری؟ ');
     phone.requests.length = 0;
+    let isAskedAbout = false;
+    thread.addListener(() => {
+      isAskedAbout ||= thread.isUnsettled;
+    });
     expect(await thread.send()).toBe(true);
+    expect(isAskedAbout).toBe(false);
     expect(phone.requests).toMatchObject([
       { body: { subject: 'باتری', body: 'کدام باتری؟', topic: 'order', attachments: [] } },
     ]);

@@ -54,6 +54,8 @@ export class MessageThreadController extends ScopedMessages {
   generation = 0;
 
   private readonly _clock: Clock;
+  /** What is pending is on its way for the first time. */
+  private _isFirstRequest = false;
   private _saveTimer: Timer | undefined;
   /** The shop is being asked how the conversation stands, whether or not that is shown. */
   private _isReading = false;
@@ -85,6 +87,11 @@ export class MessageThreadController extends ScopedMessages {
 
   get locked(): boolean {
     return Object.keys(this.pending).length > 0;
+  }
+
+  /** What has become of a message is for the shopper to find out: there was no answer, or one that leaves it open. */
+  get isUnsettled(): boolean {
+    return this.locked && !this._isFirstRequest;
   }
 
   get editable(): boolean {
@@ -410,6 +417,7 @@ export class MessageThreadController extends ScopedMessages {
     const payload = parseObject(JSON.stringify({ ...content, operation_id: id }));
     this.pending = { operation_id: id, endpoint, kind, payload, state: 'pending' };
     this.neverArrived = false;
+    this._isFirstRequest = true;
     this.busy = true;
     this.changed();
     let isStored = true;
@@ -424,6 +432,7 @@ export class MessageThreadController extends ScopedMessages {
       if (isMine) this.pending = {};
       this.error = 'ذخیره پیام انجام نشد. دوباره تلاش کنید.';
     }
+    this._isFirstRequest = false;
     this.changed();
     return false;
   }
@@ -450,6 +459,7 @@ export class MessageThreadController extends ScopedMessages {
     } catch (error) {
       if (this.active) await onFailure(error);
     }
+    this._isFirstRequest = false;
     this.busy = false;
     this.changed();
     return isAccepted;

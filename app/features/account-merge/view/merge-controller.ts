@@ -112,8 +112,8 @@ export class MergeController extends ChangeNotifier {
     }
     this.pendingMerge = merge;
     this.operationId = merge.operationId;
-    this.phase = 'uncertain';
-    await this.recover();
+    // Before the shop has answered, there is nothing for the shopper to look into.
+    await this._recover(merge, 'committing');
   }
 
   /** Asks for a fresh plan. A second time takes the place of the first. */
@@ -184,12 +184,7 @@ export class MergeController extends ChangeNotifier {
   /** Asks what has become of the merge, and finishes it. Never sends a merge. */
   async recover(): Promise<void> {
     const merge = this.pendingMerge ?? this.auth.pendingMerge;
-    if (this.disposed || this.busy || !merge) return;
-    this.pendingMerge = merge;
-    this.phase = 'uncertain';
-    await this._act(async () =>
-      this._afterOperation(await merge.recover(this._preserve(merge), this._isActive)),
-    );
+    if (!this.busy && merge) await this._recover(merge, 'uncertain');
   }
 
   /**
@@ -299,6 +294,15 @@ export class MergeController extends ChangeNotifier {
     this.operationId = operationId;
     const staged = await this.drafts.stage(operationId, this.sourceUserId, target);
     if (!run.stale) this.stagedDrafts = staged;
+  }
+
+  private async _recover(merge: AccountMerge, phase: MergePhase): Promise<void> {
+    if (this.disposed) return;
+    this.pendingMerge = merge;
+    this.phase = phase;
+    await this._act(async () =>
+      this._afterOperation(await merge.recover(this._preserve(merge), this._isActive)),
+    );
   }
 
   /** Runs one step that ends in an outcome; a failure leaves what is open as uncertain. */

@@ -14,7 +14,7 @@ export function MergeOperation({ model, onRecover, onRetry, onRevise, onSignIn }
   return (
     <Card className={styles.card}>
       <Standing model={model} />
-      {!canRevise && <p>درخواست قبلی شما محفوظ است.</p>}
+      {!canRevise && !isCommitting && <p>درخواست قبلی شما محفوظ است.</p>}
       {message && <RequestNotice text={message} />}
       {!isCommitting && needsSignIn && (
         <Button wide busy={busy} onClick={onSignIn}>

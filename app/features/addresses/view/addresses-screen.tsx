@@ -277,7 +277,7 @@ function StorageNotice({ state }: { state: AddressesState }) {
 function PendingSave({ state }: { state: AddressesState }) {
   const stack = usePageStack();
   const { draft, saving, offline } = state;
-  if (!draft?.pending) return null;
+  if (!draft?.pending || saving) return null; // it is only now being sent
   const compare = async () => {
     const goesOn = await showDialog<boolean>(stack, {
       view: (dialog) => (
@@ -293,11 +293,11 @@ function PendingSave({ state }: { state: AddressesState }) {
       title="نتیجه ذخیره در انتظار بررسی"
       actions={
         <>
-          <Button variant="text" busy={saving} onClick={() => void state.load()}>
+          <Button variant="text" onClick={() => void state.load()}>
             بررسی نتیجه ذخیره
           </Button>
           {draft.reviewNeeded && !offline && (
-            <Button variant="text" busy={saving} onClick={() => void compare()}>
+            <Button variant="text" onClick={() => void compare()}>
               مقایسه و ادامه ویرایش
             </Button>
           )}

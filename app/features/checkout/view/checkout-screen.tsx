@@ -89,8 +89,7 @@ function Checkout({ followsOrder }: CheckoutScreenProps) {
 /** Where the shopper is, and how that is said; nowhere yet as long as it is not known. */
 function presentStep({ checkout, step, busy }: CheckoutScreenState): [string | undefined, string] {
   if (checkout.receipt) return ['receipt', 'پیگیری سفارش'];
-  if (checkout.hasOpenOperation && !checkout.isPlaced)
-    return ['sent', busy ? 'در حال بررسی سفارش' : 'نتیجه سفارش را بررسی کنید'];
+  if (checkout.isUnsettled) return ['sent', busy ? 'در حال بررسی سفارش' : 'نتیجه سفارش را بررسی کنید'];
   return [Object.keys(checkout.snapshot).length > 0 ? `${step}` : undefined, stepName(step)];
 }
 
@@ -103,14 +102,14 @@ interface BodyProps {
 
 function Body({ state, place, checks, onVerified }: BodyProps & { onVerified: () => void }) {
   const isPhoneWanted = useHub(needsPhone);
-  const { receipt, hasOpenOperation, isPlaced, snapshot, message } = state.checkout;
+  const { receipt, isUnsettled, isPlaced, snapshot, message } = state.checkout;
   if (receipt)
     return (
       <Scrolling place={place}>
         <OrderReceipt state={state} />
       </Scrolling>
     );
-  if (hasOpenOperation && !isPlaced)
+  if (isUnsettled)
     return (
       <Scrolling place={place}>
         <PendingOrder state={state} />

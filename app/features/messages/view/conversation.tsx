@@ -33,7 +33,7 @@ const nearOldest = 240;
 
 /** What was said, the newest at the bottom, and the field for the next message. */
 export function Conversation({ thread, actions }: ConversationProps) {
-  const { refreshing, busy, ticket, error, locked, closed } = useListenable(thread);
+  const { refreshing, busy, ticket, error, isUnsettled, closed } = useListenable(thread);
   const [position] = useState(() => new ListPosition({ fromEnd: true }));
   const isLoaded = Object.keys(ticket).length > 0;
   const send = async () => {
@@ -57,8 +57,8 @@ export function Conversation({ thread, actions }: ConversationProps) {
           </ZvReadableColumn>
         </LazyScroller>
       </PullToRefresh>
-      {(error !== undefined || locked || closed) && <Notices thread={thread} actions={actions} />}
-      {isLoaded && !closed && !locked && <Composer thread={thread} onSend={() => void send()} />}
+      {(error !== undefined || isUnsettled || closed) && <Notices thread={thread} actions={actions} />}
+      {isLoaded && !closed && !isUnsettled && <Composer thread={thread} onSend={() => void send()} />}
     </>
   );
 }
@@ -167,7 +167,7 @@ function MessageRow({ row: { message, day } }: { row: Row }) {
 }
 
 function Notices({ thread, actions }: ConversationProps) {
-  const { error, offline, locked, closed, editable, refreshing } = thread;
+  const { error, offline, locked, isUnsettled, closed, editable, refreshing } = thread;
   return (
     <div className={styles.notices}>
       <ZvReadableColumn>
@@ -179,8 +179,8 @@ function Notices({ thread, actions }: ConversationProps) {
               onRetry={locked || refreshing ? undefined : () => void thread.refresh()}
             />
           )}
-          {locked && <PendingMessage thread={thread} onRecover={actions.recover} />}
-          {closed && !locked && (
+          {isUnsettled && <PendingMessage thread={thread} onRecover={actions.recover} />}
+          {closed && !isUnsettled && (
             <Button
               variant="text"
               icon="forum"
@@ -198,7 +198,7 @@ function Notices({ thread, actions }: ConversationProps) {
 }
 
 function Composer({ thread, onSend }: { thread: MessageThreadController; onSend: () => void }) {
-  const { body, editable, fieldErrors } = thread;
+  const { body, busy, editable, fieldErrors } = thread;
   const edit = useCallback((text: string) => thread.edit('body', text), [thread]);
   return (
     <div className={styles.composer}>
@@ -218,6 +218,7 @@ function Composer({ thread, onSend }: { thread: MessageThreadController; onSend:
             icon="send"
             variant="filled"
             label="ارسال پیام"
+            busy={busy}
             disabled={!editable || body.trim() === ''}
             onClick={onSend}
           />

@@ -18,7 +18,7 @@ import { TicketField } from './ticket-field.tsx';
 
 /** The form that begins a conversation: the shop says what it wants to know. */
 export function NewTicket({ thread, actions }: { thread: MessageThreadController; actions: ThreadActions }) {
-  const { refreshing, busy, error, offline, schema, locked, editable } = useListenable(thread);
+  const { refreshing, busy, error, offline, schema, locked, isUnsettled, editable } = useListenable(thread);
   const scroller = useRef<HTMLDivElement>(null);
   const [checks] = useState(() => new FormChecks());
   const send = async () => {
@@ -48,7 +48,7 @@ export function NewTicket({ thread, actions }: { thread: MessageThreadController
             />
           )}
           {schema.blocker !== undefined && !schema.canCreate && <MessageNotice text={schema.blocker} />}
-          {locked && <PendingMessage thread={thread} onRecover={actions.recover} />}
+          {isUnsettled && <PendingMessage thread={thread} onRecover={actions.recover} />}
           {(schema.canCreate || locked) && (
             <Form checks={checks} className={styles.fields}>
               {creationFields(schema.fields).map((field) => (
