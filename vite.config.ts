@@ -7,6 +7,8 @@ import { shortClassNames } from './tools/short-class-names.ts';
 
 export default defineConfig({
   plugins: [preactForReact(), iconSprite(), logoInPage(), shortClassNames(), compileAhead()],
+  // The host serves it under a place that nobody else knows.
+  base: './',
   build: {
     target: 'chrome111',
     modulePreload: {

@@ -5,7 +5,8 @@ import type { IncomingMessage } from 'node:http';
 const commonName = /^(127\.0\.0\.1|localhost)(:[0-9]+)?$/;
 /** That of the pages, in this run of the host or another. */
 const pageName = /^[0-9a-f]{32}\.localhost(:[0-9]+)?$/;
-const ownPage = /^\/([^/?#]+\.html)?([?#]|$)/;
+/** With the place of this run or another before it. */
+const ownPage = /^\/([0-9a-f]{32}\/)?([^/?#]+\.html)?([?#]|$)/;
 
 /**
  * Who may come in. The port behind it can read files and send any request, so a page must have been
@@ -24,6 +25,11 @@ export class Door {
    * and give the cookies of a name to all of its ports: under a common one, to the pages of whoever else is here.
    */
   readonly name: string;
+  /**
+   * The path under which the pages and their files lie. A page that this one shows learns the name, can lead to a
+   * foreign port of it, and there the browser brings the cookie along; but only to this path, which nobody tells.
+   */
+  readonly place: string;
   /** Name and key end with the host: until the next one comes, somebody else can take its port and hear of both. */
   private readonly _run = randomBytes(16).toString('hex');
   private readonly _key: string;
@@ -33,6 +39,7 @@ export class Door {
     this.acquaintance = acquaintance.toString('hex');
     this._key = this._seal('key', this._run);
     this.name = `${this._seal('name', this._run).slice(0, 32)}.localhost`;
+    this.place = `/${this._seal('place', this._run).slice(0, 32)}/`;
     this._cookie = `key=${this._key}`;
   }
 
@@ -53,17 +60,18 @@ export class Door {
 
   /** For the browser that has come with the key, which then holds it until it is closed. */
   get cookie(): string {
-    return `${this._cookie}; Path=/; HttpOnly; SameSite=Strict`;
+    return `${this._cookie}; Path=${this.place}; HttpOnly; SameSite=Strict`;
   }
 
   /** Whether the address itself holds the key. */
   isOpenedBy({ url = '' }: IncomingMessage): boolean {
-    return ownPage.test(url) && same(url.slice(url.indexOf('?')), this.keyQuery);
+    return this._isInside(url) && ownPage.test(url) && same(url.slice(url.indexOf('?')), this.keyQuery);
   }
 
-  /** Whether a browser holds the key. */
-  admitsBrowser({ headers }: IncomingMessage): boolean {
-    return (headers.cookie ?? '').split(/;\s*/).some((cookie) => same(cookie, this._cookie));
+  /** Whether a browser holds the key, and asks where it is worth something. */
+  admitsBrowser({ headers, url = '' }: IncomingMessage): boolean {
+    const cookies = (headers.cookie ?? '').split(/;\s*/);
+    return this._isInside(url) && cookies.some((cookie) => same(cookie, this._cookie));
   }
 
   /**
@@ -103,6 +111,10 @@ export class Door {
   admitsCommand(request: IncomingMessage): boolean {
     const { authorization = '', host = '', origin } = request.headers;
     return commonName.test(host) && origin === undefined && same(authorization, `Bearer ${this.secret}`);
+  }
+
+  private _isInside(url: string): boolean {
+    return same(url.slice(0, this.place.length), this.place);
   }
 
   private _seal(...parts: readonly string[]): string {

@@ -149,10 +149,11 @@ export class FramedPage {
     return frameAddress(url, depth, this.key, this._port);
   }
 
-  /** Where the document's own scripts want to go, the host has to be asked as well. */
+  /** Where the document's own scripts want to go, the host has to be asked as well, whatever the scheme. */
   private _script(depth: FrameDepth): string {
+    const here = `.${this.key}.localhost:${this._port}`;
     return `<script>navigation.addEventListener('navigate', (event) => {
-  if (!event.cancelable || event.formData || !event.destination.url.startsWith('https:')) return;
+  if (!event.cancelable || event.formData || new URL(event.destination.url).host.endsWith('${here}')) return;
   event.preventDefault();
   location.href = '${wordedAddress('', depth, this.key, this._port)}' + encodeURIComponent(event.destination.url);
 })</script>`;

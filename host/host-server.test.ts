@@ -163,14 +163,14 @@ test('nobody else gets through the door', async () => {
 
 test('another page may lead here, and can neither take nor start anything', async () => {
   const { port, server } = await startServer();
-  const { search: key, host } = new URL(server.address());
+  const { search: key, host, pathname: place } = new URL(server.address());
   const statuses = async (mode: string) => {
     const headers = { Host: host, 'Sec-Fetch-Site': 'cross-site', 'Sec-Fetch-Mode': mode };
-    const paths = ['/', '/showcase.html', '/__open-in-editor', '/__open-in-editor/a.html'];
+    const paths = ['', 'showcase.html', '__open-in-editor', '__open-in-editor/a.html'];
     // `fetch` keeps these headers to itself.
     const ask = (path: string) =>
       new Promise((resolve) =>
-        get({ host: '127.0.0.1', port, path: path + key, headers, agent: false }, (answer) =>
+        get({ host: '127.0.0.1', port, path: place + path + key, headers, agent: false }, (answer) =>
           resolve(answer.resume().statusCode),
         ),
       );
@@ -181,8 +181,8 @@ test('another page may lead here, and can neither take nor start anything', asyn
 });
 
 test('the cookie with the key belongs to a name that no other page of this machine has', async () => {
-  const { own, port, server, host } = await startServer();
-  const { hostname, search } = new URL(own + server.door.keyQuery);
+  const { port, server, host } = await startServer();
+  const { hostname, search } = new URL(server.address());
   expect(hostname).toMatch(/^[0-9a-f]{32}\.localhost$/);
   const common = await fetch(`http://127.0.0.1:${port}/${search}`);
   expect([common.status, common.headers.getSetCookie()]).toEqual([403, []]);
@@ -193,6 +193,12 @@ test('the cookie with the key belongs to a name that no other page of this machi
     async () => '',
   );
   expect(other.door.name).not.toBe(server.door.name);
+});
+
+test('a window shows in its frames only what its own host hands it', async () => {
+  const { server } = await startServer();
+  const rules = (await askLikeABrowser(server.address())).headers.get('content-security-policy');
+  expect(rules).toMatch(/frame-src http:\/\/\*\.localhost:[1-9][0-9]*$/);
 });
 
 test('nobody else can wait for the page where a browser looks first', async () => {
@@ -212,23 +218,31 @@ test('nobody else can wait for the page where a browser looks first', async () =
 
 test('only a browser that was opened with the key gets the page and its files', async () => {
   const { own, server, host } = await startServer();
-  const { search } = new URL(server.address());
+  const { search, pathname: place } = new URL(server.address());
   const opened = await askLikeABrowser(server.address('showcase.html'));
   expect(opened.status).toBe(200);
   const [cookie = '', ...rules] = opened.headers.getSetCookie().join().split('; ');
-  expect(rules).toEqual(['Path=/', 'HttpOnly', 'SameSite=Strict']);
+  expect(rules).toEqual([`Path=${place}`, 'HttpOnly', 'SameSite=Strict']);
 
   const statusOf = async (path: string, cookie = '') =>
     (await askLikeABrowser(own + path, { headers: { Cookie: cookie } })).status;
-  expect(await statusOf('/app/main.tsx', `other=1; ${cookie}`)).toBe(200);
-  expect(await statusOf('/', cookie)).toBe(200);
+  expect(await statusOf(`${place}app/main.tsx`, `other=1; ${cookie}`)).toBe(200);
+  expect(await statusOf(place, cookie)).toBe(200);
   const wrong = cookie.replace(/.$/, (end) => (end === '0' ? '1' : '0'));
   for (const refused of [
-    statusOf('/'),
-    statusOf('/', wrong),
-    statusOf(`/${search.slice(0, -1)}`),
-    statusOf('/?key='),
-    statusOf(`/app/main.tsx${search}`),
+    statusOf(place),
+    statusOf(place, wrong),
+    statusOf(place + search.slice(0, -1)),
+    statusOf(`${place}?key=`),
+    statusOf(`${place}app/main.tsx${search}`),
+    // A foreign port of this name gets the cookie only where it asks for the very place.
+    statusOf('/', cookie),
+    statusOf('/app/main.tsx', cookie),
+    statusOf(
+      place.replace(/[0-9a-f]/, (first) => (first === '0' ? '1' : '0')),
+      cookie,
+    ),
+    statusOf(`/${search}`),
   ]) {
     expect(await refused).toBe(403);
   }
@@ -259,7 +273,9 @@ test('an open page finds its host again after a restart, and nobody else learns 
   expect(found).not.toBe(former);
   expect(await (await askLikeABrowser(found ?? '')).text()).toBe('page');
   const formerCookie = { Cookie: server.door.cookie.split(';')[0] ?? '' };
-  expect((await askLikeABrowser(new URL(found ?? '').origin, { headers: formerCookie })).status).toBe(403);
+  expect((await askLikeABrowser((found ?? '').replace(/\?.*/, ''), { headers: formerCookie })).status).toBe(
+    403,
+  );
 
   // Whoever has taken the former port can only pass the question on.
   const stranger = createServer(async ({ url = '' }, response) => {
@@ -352,7 +368,7 @@ async function again(write: (n: number) => Promise<void>): Promise<never> {
 }
 
 test("the phone's notifications lie on a page of their own, for whoever holds the key", async () => {
-  const { host, server, own } = await startServer();
+  const { host, server } = await startServer();
   const { notifications } = host;
   const binding = { id: 'binding-0123456789', expiresAt: Date.now() + 3_600_000 };
   notifications.keep({ permission: 1, registered: true, binding });
@@ -367,7 +383,7 @@ test("the phone's notifications lie on a page of their own, for whoever holds th
   const page = await askLikeABrowser(server.address(notificationsPage));
   expect(await page.text()).toContain('value="wp-panel:41"');
   const tap = (cookie: string) =>
-    askLikeABrowser(`${own}/host-tap`, {
+    askLikeABrowser(new URL('tap.html', server.address()).href, {
       method: 'POST',
       headers: { cookie },
       body: `${new URLSearchParams({ id: 'wp-panel:41' })}`,

@@ -19,7 +19,7 @@ const portPath = '/host-port';
 const sidePortPath = '/host-port?background';
 /** For a worker, which gets the files and nothing else. */
 const filesPortPath = '/host-port?files';
-const movedPath = '/host-moved';
+const movedPage = 'moved.html';
 const returnPath = '/host-return';
 const commandPath = '/host-command';
 const textPath = '/host-text/';
@@ -27,7 +27,7 @@ const textPath = '/host-text/';
 export const notificationsPage = 'notifications.html';
 /** The phone's home screen. */
 export const widgetsPage = 'widgets.html';
-const tapPath = '/host-tap';
+const tapPage = 'tap.html';
 
 /** Browsers read long scripts slowly, data included: what is longer than this does not stand in the page. */
 const longestText = 4096;
@@ -58,8 +58,8 @@ export class HostServer {
     this.door = new Door(readKey(host.folder, 'door.key'));
     this.server = createServer((request, response) => {
       // No other page may show this one inside itself and borrow the shopper's taps. What it shows itself comes
-      // through the host.
-      const rules = "frame-ancestors 'self'; frame-src 'self' http://*.localhost:*";
+      // through the host, and from nowhere else: who holds another port of this machine may be anybody.
+      const rules = `frame-ancestors 'self'; frame-src ${this._frames.origins}`;
       response.setHeader('Content-Security-Policy', rules);
       response.setHeader('X-Content-Type-Options', 'nosniff');
       response.setHeader('Referrer-Policy', 'same-origin');
@@ -77,13 +77,14 @@ export class HostServer {
 
   /** Listens on loopback only; answers with the port. */
   async listen(port: number): Promise<number> {
+    await this._frames.listen();
     await listenOnLoopback(this.server, port);
     return this._port;
   }
 
   /** The address that opens a page in a browser. It holds the key, which is nobody else's business. */
   address(page = ''): string {
-    return `http://${this.door.name}:${this._port}/${page}${this.door.keyQuery}`;
+    return `http://${this.door.name}:${this._port}${this.door.place}${page}${this.door.keyQuery}`;
   }
 
   /** The page's own data, to be written into it as JSON. */
@@ -95,7 +96,7 @@ export class HostServer {
         path: portPath,
         sidePath: sidePortPath,
         filesPath: filesPortPath,
-        movedPath,
+        movedPath: this.door.place + movedPage,
         token: this.door.token,
         acquaintance: { path: returnPath, secret: this.door.acquaintance },
       },
@@ -118,19 +119,21 @@ export class HostServer {
 
   /** The page holds the token, and its sources may be nobody else's business either. */
   private _sendPage(page: PageHandler, request: IncomingMessage, response: ServerResponse): void {
-    if (this.door.isOpenedBy(request)) {
-      response.setHeader('Set-Cookie', this.door.cookie);
-      request.url = request.url?.replace(/\?.*/, '');
-    } else if (!this.door.admitsBrowser(request)) {
+    const isOpened = this.door.isOpenedBy(request);
+    if (isOpened) response.setHeader('Set-Cookie', this.door.cookie);
+    else if (!this.door.admitsBrowser(request)) {
       const isLedHere = request.headers['sec-fetch-site'] === 'cross-site';
       sendNotice(response, 403, keyNotice(isLedHere));
       return;
     }
-    if (request.url === movedPath) sendNotice(response, 200, movedNotice());
+    // The pages know nothing of their place.
+    const file = (request.url ?? '').slice(this.door.place.length);
+    request.url = `/${isOpened ? file.replace(/\?.*/, '') : file}`;
+    if (file === movedPage) sendNotice(response, 200, movedNotice());
     else if (request.url === `/${notificationsPage}`) this._sendNotifications(response);
     else if (request.url === `/${widgetsPage}`)
       sendNotice(response, 200, widgetsNotice(this._host.widgets.data));
-    else if (request.url === tapPath && request.method === 'POST') void this._tap(request, response);
+    else if (file === tapPage && request.method === 'POST') void this._tap(request, response);
     else page(request, response);
   }
 
@@ -143,7 +146,7 @@ export class HostServer {
   private _sendNotifications(response: ServerResponse): void {
     const { notifications, updates } = this._host;
     const { badge, shown } = notifications;
-    sendNotice(response, 200, phoneNotice(badge, shown, tapPath, updateSwitches(updates)));
+    sendNotice(response, 200, phoneNotice(badge, shown, tapPage, updateSwitches(updates)));
   }
 
   private async _tap(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -152,7 +155,7 @@ export class HostServer {
     await notifications.tap(pressed.get('id') ?? '');
     // An order that the host does not know changes nothing.
     await answerUpdate(updates, (pressed.get('update') ?? '').split(' ')).catch(() => undefined);
-    response.writeHead(303, { Location: `/${notificationsPage}` }).end();
+    response.writeHead(303, { Location: notificationsPage }).end();
   }
 
   /** One long preference, for a page that cannot wait for a message. */

@@ -33,7 +33,7 @@ export function movedNotice(): string {
   return notice(
     `<h1>زلورا در پنجرهٔ دیگری باز شد</h1>
     <p>برنامه فقط در یک پنجره کار می‌کند تا چیزی از سبد خرید گم نشود.</p>
-    <a href="/">ادامه در همین پنجره</a>`,
+    <a href="./">ادامه در همین پنجره</a>`,
   );
 }
 
@@ -52,16 +52,16 @@ export function keyNotice(isLedHere = false): string {
 export function phoneNotice(
   badge: number,
   shown: readonly PhoneNotification[],
-  tapPath: string,
+  tapPage: string,
   switches: readonly { readonly order: string; readonly text: string }[],
 ): string {
   const updates = switches.map(
     ({ order, text }) =>
-      `<form method="post" action="${tapPath}"><button name="update" value="${order}">${text}</button></form>`,
+      `<form method="post" action="${tapPage}"><button name="update" value="${order}">${text}</button></form>`,
   );
   const rows = shown.map(
     ({ id, text }) =>
-      `<form method="post" action="${tapPath}"><button name="id" value="${escaped(id)}">${escaped(text)}</button></form>`,
+      `<form method="post" action="${tapPage}"><button name="id" value="${escaped(id)}">${escaped(text)}</button></form>`,
   );
   return notice(
     `<h1>اعلان‌های گوشی</h1>

@@ -74,6 +74,7 @@ export async function sourcePage(server: () => HostServer, dataFolder: string): 
   const { createServer } = await import('vite');
   const vite: ViteDevServer = await createServer({
     root,
+    base: server().door.place,
     appType: 'custom',
     logLevel: 'warn',
     clearScreen: false,
@@ -91,6 +92,7 @@ export async function sourcePage(server: () => HostServer, dataFolder: string): 
       const url = request.url ?? '/';
       const file = fileOf(url, root);
       if (!file?.endsWith('.html') || file.slice(root.length + 1).includes(sep)) {
+        request.url = server().door.place + url.slice(1);
         vite.middlewares(request, response, () => response.writeHead(404).end());
         return;
       }

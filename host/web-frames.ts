@@ -14,10 +14,19 @@ export class WebFrames {
     this._server = createServer((request, response) => this._answer(request, response));
   }
 
-  async open(parts: FramedPageParts): Promise<FramedPage> {
+  /** From where a window may show something in a frame; nothing before `listen` has ended. */
+  get origins(): string {
+    return this._server.listening ? `http://*.localhost:${this._port}` : "'none'";
+  }
+
+  listen(): Promise<void> {
     this._listening ??= listenOnLoopback(this._server, 0);
-    await this._listening;
-    const page = new FramedPage(parts, (this._server.address() as AddressInfo).port);
+    return this._listening;
+  }
+
+  async open(parts: FramedPageParts): Promise<FramedPage> {
+    await this.listen();
+    const page = new FramedPage(parts, this._port);
     this._pages.set(page.key, page);
     return page;
   }
@@ -29,6 +38,10 @@ export class WebFrames {
   close(): void {
     this._server.close();
     this._server.closeAllConnections();
+  }
+
+  private get _port(): number {
+    return (this._server.address() as AddressInfo).port;
   }
 
   private _answer(request: IncomingMessage, response: ServerResponse): void {

@@ -24,7 +24,8 @@ export async function findHost(
     if (typeof run !== 'string' || proof !== (await seal(secret, 'host', port, question, run)))
       return undefined;
     const name = (await seal(secret, 'name', run)).slice(0, 32);
-    return `http://${name}.localhost:${port}/?key=${await seal(secret, 'key', run)}`;
+    const place = (await seal(secret, 'place', run)).slice(0, 32);
+    return `http://${name}.localhost:${port}/${place}/?key=${await seal(secret, 'key', run)}`;
   } catch {
     return undefined; // nobody is there yet
   }
@@ -45,7 +46,8 @@ export async function returnToHost(host: HostAcquaintance): Promise<void> {
     const address = document.hidden ? undefined : await findHost(host, location.origin);
     if (address === undefined) continue;
     const { pathname, hash } = location;
-    location.replace(address.replace('/?', `${pathname}?`) + hash);
+    const page = pathname.slice(pathname.lastIndexOf('/') + 1);
+    location.replace(address.replace('?', `${page}?`) + hash);
     return;
   }
 }

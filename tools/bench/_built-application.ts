@@ -74,6 +74,7 @@ export async function startBuiltApplication(
     serve(join(scratch, page), {
       root: join(import.meta.dirname, 'pages', page),
       configFile: false,
+      base: './',
       plugins: [react(), iconSprite()],
       ...config,
     });

@@ -29,6 +29,7 @@ async function run(): Promise<readonly Figure[]> {
   await build({
     root: join(import.meta.dirname, 'pages/apply-patch'),
     configFile: false,
+    base: './',
     logLevel: 'warn',
     build: { outDir, emptyOutDir: true, target: 'chrome111' },
   });

@@ -24,6 +24,7 @@ async function run(): Promise<readonly Figure[]> {
   await build({
     root,
     configFile: false,
+    base: './',
     logLevel: 'warn',
     build: { outDir, emptyOutDir: true, target: 'chrome111' },
   });

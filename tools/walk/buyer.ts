@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { lureAway } from './thief.ts';
 import type { Walker } from './walker.ts';
 
 /** Somebody fills a cart, loses the network, finds it again, and orders. */
@@ -47,6 +48,9 @@ async function order(walker: Walker): Promise<void> {
   await walker.seen('checkbox').tap();
   await walker.open('ثبت سفارش', 'order-placed', 1500);
   await walker.open('پرداخت سفارش', 'payment', 1500);
+  await lureAway(page);
+  await walker.back();
+  await walker.press('پرداخت سفارش', 1500);
   await page.frameLocator('iframe').getByRole('button', { name: 'پرداخت', exact: true }).tap();
   await page.getByText('در حال آماده‌سازی', { exact: true }).waitFor();
   await walker.open('سفارش‌های من', 'orders-after-payment', 1500);
