@@ -14,6 +14,7 @@ import { chromium } from 'playwright-core';
 import { startApplication } from '../host/application.ts';
 import { findChromium } from './chromium.ts';
 import { barriersOf } from './walk/barriers.ts';
+import { watchJumps } from './walk/jumps.ts';
 import { Walker } from './walk/walker.ts';
 import { walks } from './walk/walks.ts';
 
@@ -42,12 +43,15 @@ for (const look of looks) {
   const ended = await Promise.all(Object.keys(walks).map((name) => go(look, name as keyof typeof walks)));
   const screens = ended.reduce((sum, { count }) => sum + count, 0);
   const failures = ended.flatMap(({ failures }) => failures);
+  const jumps = ended.flatMap(({ jumps }) => jumps);
   failed ||= failures.length > 0;
   const seconds = Math.round((performance.now() - began) / 1000);
   console.log(
-    [`${look.name}: ${screens} screens in ${join(folder, look.name)} (${seconds} s)`, ...failures].join(
-      '\n  ',
-    ),
+    [
+      `${look.name}: ${screens} screens in ${join(folder, look.name)} (${seconds} s)`,
+      ...failures,
+      ...jumps,
+    ].join('\n  '),
   );
 }
 await browser.close();
@@ -66,6 +70,9 @@ async function go(look: (typeof looks)[number], name: keyof typeof walks) {
     locale: 'fa-IR',
     colorScheme: look.dark ? 'dark' : 'light',
   });
+  const jumps: string[] = [];
+  let last = 'the start';
+  await watchJumps(context, (jump) => jumps.push(`${name}, after ${last}: ${jump}`));
   const page = await context.newPage();
   const failures: string[] = [];
   const fail = (message: string) => failures.push(`${name}: ${message}`);
@@ -80,6 +87,7 @@ async function go(look: (typeof looks)[number], name: keyof typeof walks) {
     await page.goto(application.address());
     const shoot = async (screen: string) => {
       count++;
+      last = screen;
       const file = `${name}-${String(count).padStart(2, '0')}-${screen}.png`;
       await page.screenshot({ path: join(target, file) });
       // The other looks hold the same.
@@ -95,5 +103,5 @@ async function go(look: (typeof looks)[number], name: keyof typeof walks) {
   await Promise.race([context.close(), setTimeout(10_000)]);
   await application.close();
   rmSync(data, { recursive: true, force: true });
-  return { count, failures };
+  return { count, failures, jumps };
 }

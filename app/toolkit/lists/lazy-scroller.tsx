@@ -147,7 +147,7 @@ function Items<T>(props: SectionProps<T>) {
   });
   const ids = useListenable(section, (shown) => shown.slots.map(({ id }) => id));
   const [heights] = useState(() =>
-    measured ? new MeasuredHeights(section, () => list?.rowsMeasured()) : undefined,
+    measured ? new MeasuredHeights(section, (isReported) => list?.rowsMeasured(isReported)) : undefined,
   );
 
   useLayoutEffect(() => {

@@ -137,6 +137,10 @@ export class LazySection<T> extends ChangeNotifier {
     return next === undefined || next === index + 1 ? index : undefined;
   }
 
+  isMeasured(key: ItemKey): boolean {
+    return this._heights.has(key);
+  }
+
   /** Takes the measured height of a built item; true when it moves others. Call `fill` afterwards. */
   measure(key: ItemKey, height: number): boolean {
     this._heights.set(key, height);

@@ -165,8 +165,8 @@ export class ListPosition extends ScrollPosition {
    * Rows have turned out higher or lower than they were taken for: moves what lies below them, before it is
    * painted. Nothing may be built, or grow unasked, while the browser reports heights: that waits for the next frame.
    */
-  rowsMeasured(): void {
-    this._isMeasuring = true;
+  rowsMeasured(isReported: boolean): void {
+    this._isMeasuring = isReported;
     this._watchContent?.(false);
     this.layoutChanged();
     this._isMeasuring = false;
