@@ -17,6 +17,8 @@ interface Guest {
 interface OpenServer {
   readonly server: Server;
   readonly sockets: Set<WebSocket>;
+  /** The connections on which somebody has asked: once on each, since every answer is the last. */
+  readonly asked: WeakSet<Duplex>;
 }
 
 const refusal = 'HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n';
@@ -102,7 +104,7 @@ export class LoopbackService {
     };
     // Which host a request names is for the page to judge.
     const server = createServer({ ...limits, requireHostHeader: false });
-    const open = { server, sockets: new Set<WebSocket>() };
+    const open = { server, sockets: new Set<WebSocket>(), asked: new WeakSet<Duplex>() };
     server.maxHeadersCount = 0; // the page sees every header or none
     if (idleTimeoutMs !== null) server.setTimeout(idleTimeoutMs);
     const judge = (request: IncomingMessage, socket: Duplex, early: Buffer = Buffer.alloc(0)) =>
@@ -131,7 +133,13 @@ export class LoopbackService {
   }
 
   private _judge(server: ServerId, guest: Guest & OpenServer): void {
-    const { request, socket } = guest;
+    const { request, socket, asked } = guest;
+    // Whoever asks again without waiting could ask so often that the page does nothing but judge.
+    if (asked.has(socket)) {
+      socket.destroy();
+      return;
+    }
+    asked.add(socket);
     const id = ++this._guestCount;
     this._guests.set(id, guest);
     socket.on('error', () => undefined); // it is about to close, which says enough
