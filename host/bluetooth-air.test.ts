@@ -40,3 +40,14 @@ test('two phones that send the same product have two codes', async () => {
   expect(new Set(codes).size).toBe(2);
   expect(new BluetoothAir(phones[0]?.host.folder.temporary ?? '').codes.toSorted()).toEqual(codes.toSorted());
 });
+
+test('nobody is chosen where two send under one code, and nobody is hidden by many others', () => {
+  const air = new BluetoothAir(start().host.folder.temporary);
+  const codes = [1, 2, 3, 4, 5, 6, 7, 8].map((number) => `${number}`.repeat(6));
+  for (const code of codes) air.advertise(code, `https://a.example/${code}`, 60_000);
+  const seen = [0, 1].flatMap((turn) => air.codesInTurn(turn));
+  expect([seen.length, new Set(seen)]).toEqual([12, new Set(codes)]);
+  air.advertise('111111', 'https://b.example/', 60_000);
+  air.advertise('222222', 'https://a.example/222222', 60_000);
+  expect([air.read('111111'), air.read('222222')]).toEqual([undefined, 'https://a.example/222222']);
+});

@@ -20,6 +20,8 @@ export const usualAir = join(tmpdir(), `zelvora-air-${userInfo().username}`);
 /** Somebody else may have made the folder, and left there what he likes. */
 const mostFiles = 100;
 const longestBeacon = 1000;
+/** The page that chooses has room for no more. */
+const mostCodes = 6;
 
 interface Beacon {
   readonly code: string;
@@ -49,8 +51,18 @@ export class BluetoothAir {
     return [...new Set(beacons.map(({ code }) => code))];
   }
 
+  /** As many as there is room for, so that everybody comes into sight some time, however many others send. */
+  codesInTurn(turn: number): readonly string[] {
+    const { codes } = this;
+    if (codes.length <= mostCodes) return codes;
+    const first = (turn * mostCodes) % codes.length;
+    return [...codes.slice(first), ...codes.slice(0, first)].slice(0, mostCodes);
+  }
+
+  /** Nothing where two send different addresses under one code: nobody could say which is meant. */
   read(code: string): string | undefined {
-    return this._beacons().find((beacon) => beacon.code === code)?.url;
+    const urls = new Set(this._beacons().flatMap((beacon) => (beacon.code === code ? [beacon.url] : [])));
+    return urls.size === 1 ? [...urls][0] : undefined;
   }
 
   private _beacons(): readonly Beacon[] {

@@ -11,6 +11,8 @@ const scanningMs = 60_000;
 /** So long a phone looks around until it says that nobody is there. */
 const lonelyMs = 15_000;
 const lookEveryMs = 300;
+/** So long the codes of a turn stay in sight. */
+const turnMs = 6000;
 
 const channel = 'zelvora/product-ble';
 
@@ -48,8 +50,9 @@ export function productBle({ channels, phone }: Host): void {
     scan: order((session, air) => {
       let told: string | undefined;
       let aloneMs = 0;
+      const began = Date.now();
       const look = () => {
-        const { codes } = air;
+        const codes = air.codesInTurn(Math.floor((Date.now() - began) / turnMs));
         if (codes.join() !== told) session.tell('scanning', { codes });
         told = codes.join();
         aloneMs = codes.length === 0 ? aloneMs + lookEveryMs : 0;

@@ -1,5 +1,6 @@
 import { type ReactNode, useId } from 'react';
 import { classNames } from '../class-names.ts';
+import { decisiveControl } from '../gestures/decisive.ts';
 import { Checkbox, type CheckboxProps } from './checkbox.tsx';
 import { Icon } from './icon.tsx';
 import type { IconName } from './icon-names.ts';
@@ -18,12 +19,14 @@ export interface ListTileProps extends TileContent {
   /** Without it the row only tells something. */
   readonly onPress?: () => void;
   readonly disabled?: boolean;
+  /** Can be pressed only once it can have been read, as a decisive button. */
+  readonly decisive?: boolean;
   /** The one that holds now; "page" in a menu of pages. */
   readonly selected?: boolean | 'page';
 }
 
 /** A row of a list. One that leads to another page ends in `<Icon name="chevron_right" />`. */
-export function ListTile({ onPress, disabled, selected, ...content }: ListTileProps) {
+export function ListTile({ onPress, disabled, decisive, selected, ...content }: ListTileProps) {
   const className = classNames(
     styles.tile,
     Boolean(content.subtitle) && styles.twoLines,
@@ -37,6 +40,7 @@ export function ListTile({ onPress, disabled, selected, ...content }: ListTilePr
       disabled={disabled}
       aria-current={selected || undefined}
       onClick={onPress}
+      {...(decisive && decisiveControl)}
     >
       {contentOf(content)}
     </button>

@@ -152,7 +152,8 @@ function Session({ state }: Part) {
         قطع اتصال
       </Button>
       {pendingOffer && (
-        <Card className={styles.offer}>
+        // One proposal may follow another at once: the finger was on its way to the former.
+        <Card key={`${pendingOffer.key} ${pendingOffer.value}`} className={styles.offer}>
           <p className={styles.question} role="alert">
             پیشنهاد برنامهٔ مقابل برای «{pairingSettings[pendingOffer.key].label}»
             <br />
@@ -169,8 +170,9 @@ function Session({ state }: Part) {
         </Card>
       )}
       {offeredProduct !== undefined && (
-        <div className={styles.row}>
+        <div key={offeredProduct} className={styles.row}>
           <ListTile
+            decisive
             title={
               <>
                 پیوند کالای <bdi dir="ltr">{offeredProduct}</bdi>
