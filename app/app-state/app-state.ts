@@ -383,9 +383,9 @@ export class AppState extends ChangeNotifier {
     return this._act((hub) => hub.models.prepareCard(product));
   }
 
-  /** Nothing when the product has no pinout. */
-  loadProductPinout(id: number): Promise<BoardPinout | undefined> {
-    return this._act((hub) => hub.loader.loadPinout(id));
+  /** Nothing when the product has no pinout. Waits for a shop that is out of reach, as long as `isWanted`. */
+  loadProductPinout(id: number, isWanted: () => boolean): Promise<BoardPinout | undefined> {
+    return this._act((hub) => hub.recovery.insist(() => hub.loader.loadPinout(id), isWanted));
   }
 
   get pdpViewerPresenceAvailable(): boolean {

@@ -2,6 +2,7 @@ import { BackOff } from '../../base/back-off.ts';
 import type { Listenable, ValueNotifier } from '../../base/change-notifier.ts';
 import type { Clock, Timer } from '../../base/clock.ts';
 import { reportError } from '../../base/report-error.ts';
+import { isPassing } from '../../data/passing-failure.ts';
 
 /** What reads something of the shop, and can say what became of it. */
 export interface Healing extends Listenable {
@@ -79,6 +80,19 @@ export class Recovery {
       data.removeListener(look);
       giveUp?.();
     };
+  }
+
+  /** What `read` gives at last: it is tried again as long as it fails in passing and `isWanted`. */
+  async insist<T>(read: () => Promise<T>, isWanted: () => boolean): Promise<T> {
+    for (;;) {
+      try {
+        return await read();
+      } catch (error) {
+        if (!isPassing(error)) throw error;
+        await new Promise<void>((again) => this.whenBack(again));
+        if (!isWanted()) throw error;
+      }
+    }
   }
 
   /** The shop can probably be reached now. */

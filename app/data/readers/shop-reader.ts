@@ -17,6 +17,7 @@ import { StoreRates } from '../../domain/store-rates.ts';
 import type { BoundedHttp } from '../bounded-http.ts';
 import { GalleryReportException } from '../gallery-report-exception.ts';
 import { jsonBody } from '../json-body.ts';
+import { isPassing } from '../passing-failure.ts';
 import { mediaDelivery, shopAddress } from '../shop-address.ts';
 import type { StoreApiRoutes } from '../store-api-routes.ts';
 import { orStoreApi, StoreException } from '../store-exception.ts';
@@ -88,6 +89,8 @@ export class ShopReader {
     const address = shopAddress('/wp-json/zelvora/v1/events/search-freshness', [['since', '0']]);
     const bounds = { maxBytes: 1_048_576, totalTimeout: 9000 };
     const { status, body } = await this._http.send('GET', address, fresh, bounds);
+    const refusal = new StoreException(status);
+    if (isPassing(refusal)) throw refusal; // who asks again hears more
     if (status !== 200) return undefined;
     const rates = StoreRates.parse(objectMap(jsonBody(body)).currency, { storefront: true });
     if (rates) return rates;

@@ -96,9 +96,9 @@ describe('orders', () => {
     scene.shop.on('/app-api/account/orders', { body: page });
     for (const number of [2, 9]) expect(await scene.auth.orders(number)).toEqual(page);
     scene.shop.online = false;
-    expect(await scene.auth.orders(9)).toEqual({ ...page, cached: true });
+    expect(await scene.auth.orders(9)).toEqual({ ...page, cached: true, passing: true });
     await scene.restart().restore();
-    expect(await scene.auth.orders(2)).toEqual({ ...page, cached: true });
+    expect(await scene.auth.orders(2)).toEqual({ ...page, cached: true, passing: true });
     await expect(scene.auth.orders(9)).rejects.toThrow('Offline');
     scene.shop.online = true;
     scene.shop.on('/app-api/account/orders', 401);

@@ -1,4 +1,5 @@
 import { intValue, type JsonObject, objectList, objectMap, textForm } from '../../base/json.ts';
+import { isPassing } from '../passing-failure.ts';
 import type { AccountRequests } from './account-requests.ts';
 import { AuthFailure } from './auth-failure.ts';
 import type { AuthSession } from './auth-session.ts';
@@ -50,7 +51,10 @@ export class AccountData {
     return objectList((await this._requests.request('GET', '/auth/sessions')).items);
   }
 
-  /** One page of the orders; the last one that was read, marked "cached", when the shop is out of reach. */
+  /**
+   * One page of the orders. While the shop can't tell it, the last one that was read, marked "cached"; with "passing"
+   * when the shop may tell it later.
+   */
   async orders(page: number): Promise<JsonObject> {
     const key = String(page);
     const isCurrent = this._session.watch();
@@ -64,7 +68,7 @@ export class AccountData {
     } catch (error) {
       const kept = this._session.orderPages.get(key);
       if ((error instanceof AuthFailure && error.status === 401) || !kept || !isCurrent()) throw error;
-      return { ...kept, cached: true };
+      return { ...kept, cached: true, passing: isPassing(error) };
     }
   }
 

@@ -1,4 +1,5 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
+import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthController } from '../sign-in/auth-controller.ts';
 import { Order } from './order.ts';
@@ -13,6 +14,7 @@ export type LinkedOrder =
 
 /** One order that a notice points to, for the sign-in that was told of it and for no other. */
 export class LinkedOrderState extends ChangeNotifier {
+  isCutOff = false;
   readonly session: string | undefined;
   private readonly _auth: AuthController;
   private readonly _orderId: string;
@@ -34,12 +36,19 @@ export class LinkedOrderState extends ChangeNotifier {
     return this.session !== undefined && this._present === this.session;
   }
 
-  async load(): Promise<void> {
-    this._show({ phase: 'loading' });
+  heal(): Promise<void> {
+    return this.load({ quietly: true });
+  }
+
+  /** `quietly` leaves a failure in sight until the order is there. */
+  async load({ quietly = false } = {}): Promise<void> {
+    if (!quietly) this._show({ phase: 'loading' });
+    this.isCutOff = false;
     try {
       if (!this.isCurrent) throw new AuthFailure(403, notYours);
       this._show({ phase: 'found', order: new Order(await this._auth.orderById(this._orderId)) });
     } catch (error) {
+      this.isCutOff = isPassing(error);
       const isRefused = error instanceof AuthFailure && [401, 403, 404].includes(error.status);
       const message = isRefused ? notYours : 'دریافت سفارش انجام نشد.';
       this._show({ phase: 'failed', message, retry: !isRefused });

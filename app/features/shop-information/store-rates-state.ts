@@ -1,5 +1,6 @@
 import { ChangeNotifier, type Listenable } from '../../base/change-notifier.ts';
 import type { JsonValue } from '../../base/json.ts';
+import { isPassing } from '../../data/passing-failure.ts';
 import { StoreRates } from '../../domain/store-rates.ts';
 import { onResume } from '../../platform/follow-state.ts';
 import type { ApplicationState } from '../../platform/platform.ts';
@@ -16,9 +17,11 @@ interface RatesSources {
 
 /** The shop's exchange rates, read again whenever they may have changed. What is known stays when that fails. */
 export class StoreRatesState extends ChangeNotifier {
+  isCutOff = false;
   private readonly _sources: RatesSources;
   private _rates: StoreRates | undefined;
   private _loading = false;
+  private _isAsking = false;
   private _again = false;
   private _isLive = false;
   private _stopFollowing: (() => void) | undefined;
@@ -42,6 +45,10 @@ export class StoreRatesState extends ChangeNotifier {
     return this._isLive;
   }
 
+  heal(): Promise<void> {
+    return this.load({ quietly: true });
+  }
+
   start(): void {
     this._sources.changes.addListener(this.signal);
     this._stopFollowing = onResume(this._sources.device, this.signal);
@@ -49,20 +56,26 @@ export class StoreRatesState extends ChangeNotifier {
   }
 
   /** However often it is called while the shop is asked, the shop is asked once more. */
-  async load(): Promise<void> {
-    if (this._loading) {
+  async load({ quietly = false } = {}): Promise<void> {
+    this._loading ||= !quietly;
+    if (!quietly) this.notifyListeners();
+    if (this._isAsking) {
       this._again = true;
       return;
     }
-    this._loading = true;
-    this.notifyListeners();
+    this._isAsking = true;
     do {
       this._again = false;
-      const rates = await this._sources.read().catch(() => undefined);
+      this.isCutOff = false;
+      const rates = await this._sources.read().catch((error: unknown) => {
+        this.isCutOff = isPassing(error);
+        return undefined;
+      });
       if (this.disposed) return;
       this._isLive = rates !== undefined;
       this._rates = rates ?? this._rates;
     } while (this._again);
+    this._isAsking = false;
     this._loading = false;
     this.notifyListeners();
   }

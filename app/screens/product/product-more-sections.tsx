@@ -83,7 +83,11 @@ function Pinout({ screen, page, product }: MoreSectionsProps) {
         key={[productId, isResolved, quality?.revision, quality?.fields.get('pinout')?.revision].join()}
         productId={productId}
         preferences={hub.repository.preferences}
-        loadPinout={isResolved ? async () => pinoutSnapshot(product) : (id) => hub.loadProductPinout(id)}
+        loadPinout={
+          isResolved
+            ? async () => pinoutSnapshot(product)
+            : (id, isWanted) => hub.loadProductPinout(id, isWanted)
+        }
         onOpenSource={screen.links.openResource}
       />
     </div>

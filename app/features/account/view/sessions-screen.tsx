@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { type JsonObject, textForm } from '../../../base/json.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
@@ -24,11 +24,10 @@ export function SessionsScreen() {
   const context = useViewContext();
   const stack = usePageStack();
   const { route } = useRoute();
-  const [state] = useState(() => new SessionsState(auth));
-  useEffect(() => {
-    void state.load();
-    return () => state.dispose();
-  }, [state]);
+  const state = usePageData(
+    () => new SessionsState(auth),
+    (state) => void state.load(),
+  );
   // Outlives the guarded part: leaving with this device closes the page.
   const revoke = async (session: JsonObject) => {
     const isSure = await showDialog<boolean>(stack, {

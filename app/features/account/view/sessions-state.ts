@@ -1,11 +1,13 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { FormatError } from '../../../base/errors.ts';
 import { type JsonObject, textForm } from '../../../base/json.ts';
+import { isPassing } from '../../../data/passing-failure.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 
 /** The devices on which the account is open. */
 export class SessionsState extends ChangeNotifier {
+  isCutOff = false;
   private readonly _auth: AuthController;
   private _sessions: readonly JsonObject[] | undefined;
   private _revoking: string | undefined;
@@ -30,16 +32,24 @@ export class SessionsState extends ChangeNotifier {
     return this._error;
   }
 
-  async load(): Promise<void> {
+  heal(): Promise<void> {
+    return this.load({ quietly: true });
+  }
+
+  /** `quietly` shows nothing of it until it has worked. */
+  async load({ quietly = false } = {}): Promise<void> {
     if (!this._auth.privateContextAllowed) return;
-    this._error = undefined;
+    if (!quietly) this._error = undefined;
+    this.isCutOff = false;
     this.notifyListeners();
     try {
       const sessions = await this._auth.sessions();
       // The shopper is signed in on this very device.
       if (sessions.length === 0) throw new FormatError('Expected this device among the sessions');
       this._sessions = sessions;
+      this._error = undefined;
     } catch (error) {
+      this.isCutOff = isPassing(error);
       this._fail(error, 'دریافت نشست‌ها انجام نشد.');
     }
     this.notifyListeners();

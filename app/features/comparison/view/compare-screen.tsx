@@ -50,17 +50,24 @@ export function CompareScreen() {
   );
 }
 
-/** Reads the details of the products that are compared when the page opens; gives those still on their way. */
+/**
+ * Reads the details of the products that are compared when the page opens; gives those still on their way. What can't
+ * be read now is shown as far as it is known, and comes when the shop is back.
+ */
 function useDetails(ids: readonly number[]): ReadonlySet<number> {
   const hub = useAppState();
   const [first] = useState(ids);
   const [loading, setLoading] = useState<ReadonlySet<number>>(() => new Set(first));
   useEffect(() => {
+    let isOpen = true;
     for (const id of first) {
       const end = () => setLoading((others) => new Set([...others].filter((other) => other !== id)));
-      // What can't be read is shown as far as it is known.
-      hub.loadProduct(id, { allowSummary: false }).then(end, end);
+      const read = () => hub.loadProduct(id, { allowSummary: false }).finally(end);
+      hub.recovery.insist(read, () => isOpen).catch(() => undefined);
     }
+    return () => {
+      isOpen = false;
+    };
   }, [hub, first]);
   return loading;
 }

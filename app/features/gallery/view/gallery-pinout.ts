@@ -1,16 +1,17 @@
+import type { AppState } from '../../../app-state/app-state.ts';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { Generation } from '../../../base/generation.ts';
 import type { BoardPinout } from '../../../domain/board-pinout.ts';
 
 /** The pinout of the board on the photo that is shown, and whether its pins lie over the photo. */
 export class GalleryPinout extends ChangeNotifier {
-  private readonly _load: (productId: number) => Promise<BoardPinout | undefined>;
+  private readonly _load: AppState['loadProductPinout'];
   private readonly _loads = new Generation();
   private _owner: number | undefined;
   private _pinout: BoardPinout | undefined;
   private _showPins = false;
 
-  constructor(load: (productId: number) => Promise<BoardPinout | undefined>) {
+  constructor(load: AppState['loadProductPinout']) {
     super();
     this._load = load;
   }
@@ -42,9 +43,14 @@ export class GalleryPinout extends ChangeNotifier {
     this._pinout = undefined;
     this.notifyListeners();
     // Without its pinout the photo is as good as ever.
-    const pinout = await this._load(owner).catch(() => undefined);
+    const pinout = await this._load(owner, () => !load.stale).catch(() => undefined);
     if (load.stale || pinout?.productId !== owner) return;
     this._pinout = pinout;
     this.notifyListeners();
+  }
+
+  override dispose(): void {
+    this._loads.end();
+    super.dispose();
   }
 }

@@ -55,7 +55,7 @@ export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
     this._images = gallery.initialPhotos ?? gallery.product.images;
     this._index = this._within(gallery.initialIndex);
     this.pages = new PagerPosition(this._index);
-    this.pinout = new GalleryPinout((id) => hub.loadProductPinout(id));
+    this.pinout = new GalleryPinout((id, isWanted) => hub.loadProductPinout(id, isWanted));
   }
 
   /** The gallery is on the screen; gives the way to take it away. */
@@ -73,6 +73,7 @@ export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
       if (this._immersive) this._tellHost(false);
       this.zoom.reset();
       this.hand.stop();
+      this.pinout.dispose();
     };
   }
 

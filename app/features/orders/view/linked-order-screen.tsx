@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
@@ -29,11 +29,10 @@ export function LinkedOrderScreen(props: LinkedOrderScreenProps) {
 function LinkedOrder({ orderId, linkedSession }: LinkedOrderScreenProps) {
   const { auth } = useAppState();
   const stack = usePageStack();
-  const [linked] = useState(() => new LinkedOrderState(auth, orderId, linkedSession));
-  useEffect(() => {
-    void linked.load();
-    return () => linked.dispose();
-  }, [linked]);
+  const linked = usePageData(
+    () => new LinkedOrderState(auth, orderId, linkedSession),
+    (linked) => void linked.load(),
+  );
   const state = useListenable(linked, ({ state }) => state);
   const isCurrent = useListenable(auth, () => linked.isCurrent);
   if (state.phase === 'found' && isCurrent) {

@@ -40,13 +40,14 @@ export function OrderDetailsScreen(props: OrderDetailsScreenProps) {
 }
 
 function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
-  const { auth } = useAppState();
+  const { auth, recovery } = useAppState();
   const [order, setOrder] = useState(known);
   const [reads] = useState(() => new Generation());
   useOrderPage(order, async () => {
     const read = reads.next();
-    // Without an answer the order stays as it was known.
-    const now = await auth.orderById(order.id).catch(() => undefined);
+    // Until there is an answer the order stays as it was known.
+    const ask = () => auth.orderById(order.id);
+    const now = await recovery.insist(ask, () => !read.stale).catch(() => undefined);
     if (now && !read.stale) setOrder(new Order(now));
   });
   const { items, paymentMethod } = order;

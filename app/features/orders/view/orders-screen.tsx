@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
@@ -29,11 +30,10 @@ export function OrdersScreen() {
 function Orders() {
   const { auth } = useAppState();
   const [position] = useState(() => new ListPosition());
-  const [state] = useState(() => new OrdersState(auth));
-  useEffect(() => {
-    void state.start();
-    return () => state.dispose();
-  }, [state]);
+  const state = usePageData(
+    () => new OrdersState(auth),
+    (state) => void state.start(),
+  );
   return (
     <div className={styles.page}>
       <AppBar title="سفارش‌های من" />

@@ -6,8 +6,8 @@ import type { PinoutCardProps } from './pinout-card.tsx';
 
 export interface ProductPinoutProps {
   readonly productId: number;
-  /** Asked once for each product. */
-  readonly loadPinout: (productId: number) => Promise<BoardPinout | undefined>;
+  /** Asked once for each product. May take its time as long as `isWanted`. */
+  readonly loadPinout: (productId: number, isWanted: () => boolean) => Promise<BoardPinout | undefined>;
   /** Keeps what the shopper opened, turned and switched. */
   readonly preferences: Preferences;
   /** Follows the link to where the pinout comes from. */
@@ -34,7 +34,7 @@ function useBoard({ productId, loadPinout }: ProductPinoutProps): BoardPinout | 
   const load = useEffectEvent(loadPinout);
   useEffect(() => {
     let isWanted = true;
-    load(productId).then(
+    load(productId, () => isWanted).then(
       (answer) => isWanted && setBoard(answer),
       () => undefined, // the page is as good without it
     );

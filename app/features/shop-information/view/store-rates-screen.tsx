@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { CurrencyFlag } from '../../../design/currency-flag.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { PageProgress } from '../../../design/page-progress.tsx';
@@ -21,7 +22,7 @@ import styles from './store-rates-screen.module.css';
 export function StoreRatesScreen() {
   const hub = useAppState();
   const [position] = useState(() => new ListPosition());
-  const [state] = useState(
+  const state = usePageData(
     () =>
       new StoreRatesState({
         known: hub.bootstrap.currency,
@@ -29,11 +30,8 @@ export function StoreRatesScreen() {
         changes: hub.catalogChangeCount,
         device: hub.platform.device,
       }),
+    (state) => state.start(),
   );
-  useEffect(() => {
-    state.start();
-    return () => state.dispose();
-  }, [state]);
   const { loading } = useListenable(state);
   return (
     <div className={styles.page}>
