@@ -1,5 +1,12 @@
 import { FormatError } from '../../base/errors.ts';
-import { isJsonObject, type JsonObject, type JsonValue, objectMap, textForm } from '../../base/json.ts';
+import {
+  isJsonObject,
+  type JsonObject,
+  type JsonValue,
+  objectMap,
+  parseObject,
+  textForm,
+} from '../../base/json.ts';
 import { encodeQuery } from '../../base/uri.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import type { Account } from '../../data/session/account.ts';
@@ -81,12 +88,13 @@ export class SavedAddressRepository {
     });
   }
 
-  /** The record of the write whose outcome is open; empty when there is none. */
+  /** The record of the write whose outcome is open; empty when there is none, or only what nobody could send. */
   async pending(): Promise<JsonObject> {
     this._checkOwner();
     const text = await this._vault.read(this._key);
     this._checkOwner();
-    return objectMap(JSON.parse(text ?? '{}'));
+    const record = parseObject(text ?? undefined);
+    return isOperation(record) ? record : {};
   }
 
   private get _key(): string {
@@ -142,12 +150,9 @@ export class SavedAddressRepository {
   private async _send(record: JsonObject): Promise<SavedAddress | undefined> {
     const id = operationId(record);
     const { method, path, body } = record;
-    if (typeof method !== 'string' || typeof path !== 'string') {
-      throw new FormatError('Invalid address operation');
-    }
     let receipt: JsonObject;
     try {
-      receipt = await this._request(method, path, objectMap(body));
+      receipt = await this._request(textForm(method), textForm(path), objectMap(body));
     } catch (error) {
       if (!(error instanceof AuthFailure) || error.body.operation_status !== 'rejected') throw error;
       receipt = error.body;
@@ -173,10 +178,15 @@ export class SavedAddressRepository {
   }
 }
 
-function operationId(record: JsonObject): string {
-  const id = isJsonObject(record.body) ? textForm(record.body.operation_id) : '';
-  if (!/^[a-f0-9-]{36}$/.test(id)) throw new FormatError('Invalid address operation');
-  return id;
+function isOperation(record: JsonObject): boolean {
+  const { method, path } = record;
+  return (
+    typeof method === 'string' && typeof path === 'string' && /^[a-f0-9-]{36}$/.test(operationId(record))
+  );
+}
+
+function operationId({ body }: JsonObject): string {
+  return isJsonObject(body) ? textForm(body.operation_id) : '';
 }
 
 function isEmpty(record: JsonObject): boolean {

@@ -144,6 +144,15 @@ describe('the book of an account', () => {
     expect(phone.takeNames()).toEqual(['POST /account/addresses']);
   });
 
+  test.each(['{"method":', '[]', '{"method":"PATCH","path":"/a","body":{"operation_id":"?"}}'])(
+    'a note that nobody could send, such as %s, keeps no address from being saved',
+    async (note) => {
+      await phone.secureStore.write(`zelvora.saved-address-operation.${phone.auth.accountId}`, note);
+      expect(await repository.pending()).toEqual({});
+      expect(await repository.save(await repository.list(), undefined, home)).toBeDefined();
+    },
+  );
+
   test('nothing is sent that could not be recorded', async () => {
     const list = await repository.list();
     phone.takeNames();
