@@ -8,11 +8,14 @@ const gap = 12;
 /** As high is a message with a button, which each may become. */
 const fullHeight = 98;
 
-/** Whether the card, which comes up at the head of the screen, lies over what is in use: a control, the search or an offer. */
+/** What no message lies over when it comes: the search, an offer, and what has become of an order. */
+const inUse = '[type=search], [data-part=offer], [data-part=outcome]';
+
+/** Whether the card, which comes up at the head of the screen, lies over what is in use there, or was just touched. */
 export function coversUsed(card: HTMLElement): boolean {
-  const { top, height } = card.getBoundingClientRect();
-  const below = document.elementsFromPoint(innerWidth / 2, top + gap);
-  if (below.some((part) => part.matches('[type=search], [data-part=offer]'))) return true;
+  const { top, bottom, height } = card.getBoundingClientRect();
+  const below = [top + gap, bottom - gap].flatMap((y) => document.elementsFromPoint(innerWidth / 2, y));
+  if (below.some((part) => part.matches(inUse))) return true;
   return touchedWithin(card, { top, bottom: top + Math.max(height, fullHeight) }) !== undefined;
 }
 
@@ -30,14 +33,14 @@ export function keepClear(card: HTMLElement, onHidden?: (isHidden: boolean) => v
     card.style.visibility = isHidden ? 'hidden' : '';
     onHidden?.(isHidden);
     const more = (room ?? usualRoom) - usualRoom;
-    card.style.marginBlockEnd = more === 0 ? '' : `${more}px`;
+    card.style.setProperty('--lift', `${more}px`);
   };
   place();
   afterFrame(place);
   const stopLooking = lookWhileMoving(place);
   return () => {
     stopLooking();
-    card.style.marginBlockEnd = '';
+    card.style.removeProperty('--lift');
     card.style.visibility = '';
     onHidden?.(false);
   };
@@ -45,8 +48,8 @@ export function keepClear(card: HTMLElement, onHidden?: (isHidden: boolean) => v
 
 /** How far above the foot of the screen the card lies. */
 function roomOnPage(card: HTMLElement): number {
-  // A large message over a high foot stays on the screen, and below what is offered there.
-  const most = Math.max(innerHeight - card.offsetHeight - offerEnd() - gap, gap);
+  // A large message over a high foot stays on the screen.
+  const most = Math.max(innerHeight - card.offsetHeight - gap, gap);
   const room = Math.min(Math.max(footHeight() + gap, usualRoom), most);
   const bottom = innerHeight - room;
   const touched = touchedWithin(card, { top: bottom - card.offsetHeight, bottom });
@@ -64,21 +67,21 @@ function roomBeside(card: HTMLElement): number | undefined {
 }
 
 function hasRoomAbove(card: HTMLElement, { top }: { readonly top: number }): boolean {
-  return top - offerEnd() >= card.offsetHeight + 2 * gap;
-}
-
-/** An offer stands at the head of the screen until it is answered. */
-function offerEnd(): number {
-  return document.querySelector('[data-part=offer]')?.getBoundingClientRect().bottom ?? 0;
+  return top >= card.offsetHeight + 2 * gap;
 }
 
 function isWholeScreen({ offsetWidth, offsetHeight }: HTMLElement): boolean {
   return offsetWidth >= innerWidth && offsetHeight >= innerHeight;
 }
 
-/** The foot of a page begins where the part that scrolls ends, not at the end of a card that floats over it. */
+/**
+ * The foot of a page begins where the part that scrolls ends, not at the end of a card that floats over it. An offer
+ * stands there until it is answered.
+ */
 function footHeight(): number {
-  let height = 0;
+  const offer = document.querySelector('[data-part=offer]');
+  const isOffered = offer?.checkVisibility({ visibilityProperty: true, checkVisibilityCSS: true }) === true;
+  let height = offer && isOffered ? innerHeight - offer.getBoundingClientRect().top : 0;
   for (const part of document.elementsFromPoint(innerWidth / 2, innerHeight * 0.4)) {
     const { top, bottom } = part.getBoundingClientRect();
     const { position, overflowY } = getComputedStyle(part);

@@ -5,8 +5,10 @@ import { IconButton } from '../../toolkit/controls/icon-button.tsx';
 import type { IconName } from '../../toolkit/controls/icon-names.ts';
 import { LinearProgress } from '../../toolkit/controls/linear-progress.tsx';
 import { useScaledText } from '../../toolkit/device.tsx';
+import { afterFrame } from '../../toolkit/frames.ts';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { zvSentence } from '../text/sentence.tsx';
+import { goAside } from './go-aside.ts';
 import { coversUsed, keepClear } from './keep-clear.ts';
 import type { Notice, ZvToastKind } from './notices.ts';
 import { throwAway } from './throw-away.ts';
@@ -38,6 +40,15 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
     if (card.current && coversUsed(card.current)) toasts.leaveHead();
     return undefined;
   }, [toasts, id, isAside, mayBeHidden]);
+  const hasStoodAtHead = useRef(false);
+  useLayoutEffect(() => {
+    if (!isAside)
+      return afterFrame(() => {
+        hasStoodAtHead.current = true;
+      });
+    if (card.current && hasStoodAtHead.current) goAside(card.current);
+    return undefined;
+  }, [isAside]);
   const isPossible = usePossible(action, isAside);
   // Whoever writes on has seen that all went well. What can be taken back stays.
   const isOver = kind === 'success' && (!action || action.isThere !== undefined);
@@ -54,6 +65,7 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
       className={styles.card}
       data-key="zv-toast-surface"
       data-kind={kind}
+      data-aside={isAside || undefined}
       data-action={action && (hasRoomBeside ? 'beside' : 'below')}
       // A mouse that rests where the card comes up is not on it.
       onPointerMove={({ pointerType }) => pointerType === 'mouse' && toasts.hold(id, 'pointer', true)}

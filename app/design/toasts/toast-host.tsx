@@ -34,14 +34,8 @@ export function ZvToastHost({ clock, children }: { clock?: Clock; children: Reac
 }
 
 function ToastLayer({ toasts }: { toasts: ToastPresenter }) {
-  const { notice, isAside } = useListenable(toasts, ({ card, isAside: aside }) => ({
-    notice: card,
-    isAside: aside,
-  }));
+  const notice = useListenable(toasts, ({ card }) => card);
   const layer = useRef<HTMLDivElement>(null);
-  // What goes fades where it has stood.
-  const wasAside = useRef(false);
-  if (notice) wasAside.current = isAside;
   const cameFrom = useRef<Element>(null);
   const id = notice?.id;
   const identity = `${id} ${notice?.kind}`;
@@ -62,7 +56,6 @@ function ToastLayer({ toasts }: { toasts: ToastPresenter }) {
     <div
       ref={layer}
       className={styles.layer}
-      data-aside={wasAside.current || undefined}
       onFocus={({ currentTarget, relatedTarget }) => {
         if (currentTarget.contains(relatedTarget)) return;
         cameFrom.current = relatedTarget;

@@ -5,7 +5,7 @@ import { afterFrame } from '../../../toolkit/frames.ts';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
 import type { StackRoute } from '../../../toolkit/pages/stack-route.ts';
 
-/** Knows which page the shopper sees, and whether it is one for shopping. */
+/** Knows which page the shopper sees, and whether it is her cart. */
 export class CartPromptNavigation {
   /** Follows the stack one frame later, so that pages which come and go at once are no news. */
   readonly top: ValueNotifier<StackRoute>;
@@ -26,12 +26,10 @@ export class CartPromptNavigation {
     });
   }
 
-  shopping({ tab, watchedPage }: Pick<AppState, 'tab' | 'watchedPage'>): boolean {
+  /** She looks at what she wants to buy. Anywhere else the offer would come between her finger and a product. */
+  shopping({ tab }: Pick<AppState, 'tab'>): boolean {
     const { value: top } = this.top;
-    if (top.kind !== 'page' || !top.isCurrent) return false;
-    if (top.isFirst) return tab !== StoreTab.account;
-    if (top.name !== undefined) return top.name.startsWith('/product/');
-    return watchedPage !== undefined;
+    return top.isFirst && top.isCurrent && tab === StoreTab.cart;
   }
 
   dispose(): void {

@@ -8,24 +8,21 @@ const shownKey = 'push.order_cart_offer_shown';
 export interface PromptSurroundings {
   /** The store is on the screen, and nothing that blocks it. */
   readonly allowed: boolean;
-  /** No page lies over the card, and no keyboard takes the room. */
+  /** The cart has room for the card, and nothing lies over it. */
   readonly inSight: boolean;
-  /** The shopper is there. Until she comes back everything stays where it is. */
-  readonly inFront: boolean;
 }
 
 /** Offers order notices once in the life of an installation: to a shopper who has a cart and never said yes or no. */
 export class FirstCartOrderPromptState extends ChangeNotifier {
   private readonly _hub: AppState;
   private readonly _navigation: CartPromptNavigation;
-  private _surroundings: PromptSurroundings = { allowed: false, inSight: false, inFront: false };
+  private _surroundings: PromptSurroundings = { allowed: false, inSight: false };
   /** For whom the card is there; nothing before it was, and after it has closed. */
   private _claim: { readonly session: string; readonly account: number } | undefined;
   private _shown = false;
   private _asked = false;
   private _busy = false;
   private _message: string | undefined;
-  private _isOpen = false;
 
   constructor(hub: AppState, navigation: CartPromptNavigation) {
     super();
@@ -50,9 +47,9 @@ export class FirstCartOrderPromptState extends ChangeNotifier {
     this._check();
   }
 
-  /** The card is to be seen. */
+  /** The card stands in the cart. It stays there while the shopper is elsewhere. */
   get isOpen(): boolean {
-    return this._isOpen;
+    return this._claim !== undefined;
   }
 
   /** The shopper has said yes. */
@@ -110,9 +107,7 @@ export class FirstCartOrderPromptState extends ChangeNotifier {
 
   private readonly _check = (): void => {
     if (this._claim && !this._isCurrent) this._claim = undefined;
-    const mayShow = this._hasPlace && this._isEligible;
-    if (mayShow && this._surroundings.inFront && !this._claim) this._claimCard();
-    this._isOpen = mayShow && this._claim !== undefined;
+    if (!this._claim && this._isVisible && this._isEligible) this._claimCard();
     this.notifyListeners();
   };
 
@@ -130,10 +125,6 @@ export class FirstCartOrderPromptState extends ChangeNotifier {
   }
 
   private get _isVisible(): boolean {
-    return this._surroundings.inFront && this._hasPlace;
-  }
-
-  private get _hasPlace(): boolean {
     return this._surroundings.inSight && this._navigation.shopping(this._hub);
   }
 

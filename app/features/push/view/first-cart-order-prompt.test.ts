@@ -3,14 +3,12 @@ import type { AppState } from '../../../app-state/app-state.ts';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { PageStackController } from '../../../toolkit/pages/page-stack.ts';
-import type { RouteOptions } from '../../../toolkit/pages/stack-route.ts';
 import { CartPromptNavigation } from './cart-prompt-navigation.ts';
 import { FirstCartOrderPromptState } from './first-cart-order-prompt-state.ts';
 
 /** A signed-in shopper with a cart, who has never been asked. */
 class Shopper extends ChangeNotifier {
   tab = 3;
-  watchedPage: object | undefined;
   hasPersonalCart = true;
   hasOrderNotificationChoice = false;
   auth = {
@@ -60,7 +58,7 @@ beforeEach(() => {
 
 const frame = () => new Promise<void>(afterFrame);
 
-const here = { allowed: true, inSight: true, inFront: true };
+const here = { allowed: true, inSight: true };
 
 function start(surroundings = here): FirstCartOrderPromptState {
   const hub = shopper as unknown as AppState;
@@ -70,27 +68,18 @@ function start(surroundings = here): FirstCartOrderPromptState {
   return state;
 }
 
-test('the card comes only to who is there, and keeps its place while she is away for a moment', () => {
-  const away = { ...here, inFront: false };
+test('the card comes once, keeps its place while the shopper is elsewhere, and never returns after a no', async () => {
+  const away = { ...here, inSight: false };
   const state = start(away);
-  const isOpen = [away, here, away, here].map((surroundings) => {
-    state.surround(surroundings);
-    return state.isOpen;
-  });
-  expect(isOpen).toEqual([false, true, true, true]);
-});
-
-test('the card comes once, hides while the shopper does something else, and never returns after a no', async () => {
-  const state = start();
-  expect(state.isOpen).toBe(true);
-  await frame();
-  expect([...shopper.kept]).toEqual([['push.order_cart_offer_shown', true]]);
-  state.surround({ ...here, inSight: false });
   expect(state.isOpen).toBe(false);
   state.surround(here);
   expect(state.isOpen).toBe(true);
+  await frame();
+  expect([...shopper.kept]).toEqual([['push.order_cart_offer_shown', true]]);
+  state.surround(away);
+  expect(state.isOpen).toBe(true);
   state.dismiss();
-  shopper.notifyListeners();
+  state.surround(here);
   expect([state.isOpen, start().isOpen]).toEqual([false, false]);
 });
 
@@ -105,24 +94,19 @@ test.each<[string, (shopper: Shopper) => void]>([
   ['a phone whose old registration has not ended', ({ push }) => (push.revocationPending = true)],
   ['a shop without notices', (state) => (state.offers = false)],
   ['a blocked store', ({ clientSupport }) => (clientSupport.blocksStore = true)],
-  ['the account tab', (state) => (state.tab = 4)],
+  ['somebody who looks at products', (state) => (state.tab = 1)],
 ])('%s sees no card', (_, change) => {
   change(shopper);
   expect(start().isOpen).toBe(false);
 });
 
-test.each<[RouteOptions, boolean, boolean]>([
-  [{ name: '/product/abc/', view: () => null }, false, true],
-  [{ name: '/settings/', view: () => null }, true, false],
-  [{ view: () => null }, false, false],
-  [{ view: () => null }, true, true],
-  [{ kind: 'dialog', name: '/product/abc/', view: () => null }, true, false],
-])('over the page %o, a product being watched: %s, the card shows: %s', async (page, isWatched, isOpen) => {
+test('the card does not come up below another page, but once that has closed', async () => {
+  void stack.open({ name: '/product/abc/', view: () => null });
   const state = start();
-  shopper.watchedPage = isWatched ? {} : undefined;
-  void stack.open(page);
+  expect(state.isOpen).toBe(false);
+  stack.pop();
   await frame();
-  expect(state.isOpen).toBe(isOpen);
+  expect(state.isOpen).toBe(true);
 });
 
 test('after a yes the card leads to the phone’s settings when they are in the way', async () => {

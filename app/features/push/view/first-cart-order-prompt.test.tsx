@@ -12,6 +12,7 @@ import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { CartPromptNavigation } from './cart-prompt-navigation.ts';
 import { FirstCartOrderPrompt } from './first-cart-order-prompt.tsx';
+import { OfferPlace } from './offer-place-view.tsx';
 import '../../../design/theme/theme.css';
 import '../../../toolkit/base.css';
 
@@ -41,9 +42,9 @@ function openCart() {
   return { hub, navigation };
 }
 
-test('the card lies over the store; after a yes it says what the phone still wants, and closes', async () => {
+test('the card stands in the cart; after a yes it says what the phone still wants, and closes', async () => {
   const { hub, navigation } = openCart();
-  const { screen } = await renderPage(<p>سبد خرید</p>, undefined, (pages) => (
+  const { screen } = await renderPage(<OfferPlace />, undefined, (pages) => (
     <TestHub hub={hub}>
       {pages}
       <FirstCartOrderPrompt navigation={navigation} allowed />
@@ -55,6 +56,38 @@ test('the card lies over the store; after a yes it says what the phone still wan
   await expect.element(screen.getByRole('button', { name: 'تنظیمات اعلان‌ها' })).toBeEnabled();
   await screen.getByRole('button', { name: 'بستن' }).click();
   await expect.element(card).not.toBeInTheDocument();
+});
+
+test('the offer moves no line of the cart, neither when it comes nor when it goes', async () => {
+  const { hub, navigation } = openCart();
+  const isAllowed = new ValueNotifier(false);
+  const lines = (
+    <div data-testid="cart" style={{ blockSize: 300, overflowY: 'auto' }}>
+      <p style={{ blockSize: 400, margin: 0 }}>برد توسعه</p>
+      <OfferPlace />
+    </div>
+  );
+  const { screen } = await renderPage(lines, undefined, (pages) => (
+    <TestHub hub={hub}>
+      {pages}
+      <Companion {...{ navigation, isAllowed }} lend={() => undefined} />
+    </TestHub>
+  ));
+  const cart = screen.getByTestId('cart');
+  const placeOfLine = () => screen.getByText('برد توسعه').element().getBoundingClientRect().top;
+  const toEnd = () => cart.element().scrollTo(0, 1000);
+  toEnd();
+  const before = placeOfLine();
+  isAllowed.value = true;
+  const no = screen.getByRole('button', { name: 'فعلاً نه' });
+  await expect.element(no).toBeVisible();
+  expect(placeOfLine()).toBe(before);
+  toEnd();
+  const atEnd = placeOfLine();
+  expect(atEnd).toBeLessThan(before);
+  await no.click();
+  await expect.element(no).not.toBeInTheDocument();
+  expect(placeOfLine()).toBe(atEnd);
 });
 
 function Companion({
@@ -71,11 +104,16 @@ function Companion({
   return <FirstCartOrderPrompt navigation={navigation} allowed={allowed} />;
 }
 
-test('no message lies over the card, whichever of them comes first', async () => {
+test('a message that stands aside leaves the offer free', async () => {
   const { hub, navigation } = openCart();
-  const isAllowed = new ValueNotifier(false);
+  const isAllowed = new ValueNotifier(true);
   let context: ViewContext | undefined;
-  const { screen } = await renderPage(<p>سبد خرید</p>, undefined, (pages) => (
+  const cart = (
+    <div style={{ position: 'fixed', insetBlockEnd: 100, insetInline: 0 }}>
+      <OfferPlace />
+    </div>
+  );
+  const { screen } = await renderPage(cart, undefined, (pages) => (
     <TestHub hub={hub}>
       <ZvToastHost clock={new FakeClock()}>
         {pages}
@@ -84,16 +122,12 @@ test('no message lies over the card, whichever of them comes first', async () =>
     </TestHub>
   ));
   const card = screen.getByRole('region', { name: 'از وضعیت سفارشتان باخبر شوید' });
-  for (const text of ['به سبد افزوده شد.', 'به علاقه‌ها اضافه شد.']) {
-    if (context) ZvToast.show(context, text);
-    const message = screen.getByText(text);
-    await expect.element(message).toBeVisible();
-    isAllowed.value = true;
-    await expect.element(card).toBeVisible();
-    const between = () =>
-      message.element().getBoundingClientRect().top - card.element().getBoundingClientRect().bottom;
-    await expect.poll(between).toBeGreaterThan(0);
-    await screen.getByRole('button', { name: 'بستن پیام' }).click();
-    await expect.element(message).not.toBeInTheDocument();
-  }
+  await expect.element(card).toBeVisible();
+  if (context) ZvToast.show(context, 'به علاقه‌ها اضافه شد.');
+  const message = screen.getByText('به علاقه‌ها اضافه شد.');
+  await expect.element(message).toBeVisible();
+  context?.toasts?.stepAside();
+  const between = () =>
+    card.element().getBoundingClientRect().top - message.element().getBoundingClientRect().bottom;
+  await expect.poll(() => between() > 0 && between() < 50).toBe(true);
 });

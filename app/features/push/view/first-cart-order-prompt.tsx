@@ -1,21 +1,16 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
+import { createPortal } from 'react-dom';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
-import { useViewContext } from '../../../design/use-view-context.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { usePlace } from '../../../toolkit/pages/place.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { watchSize } from '../../../toolkit/watch-size.ts';
 import type { CartPromptNavigation } from './cart-prompt-navigation.ts';
 import styles from './first-cart-order-prompt.module.css';
 import { FirstCartOrderPromptState } from './first-cart-order-prompt-state.ts';
-import { useOpenKeyboard } from './open-keyboard.tsx';
+import { offerPlace } from './offer-place.ts';
 
-const gap = 12;
-/** A page with less height than this keeps it: what leads on from its foot would be lost. */
-const leastPage = 420;
-
-/** Offers order notices to who has filled a first cart: a card over the store, shown once. */
+/** Offers order notices to who has filled a first cart: a card below its lines, shown once. */
 export function FirstCartOrderPrompt({
   navigation,
   allowed,
@@ -26,11 +21,12 @@ export function FirstCartOrderPrompt({
 }) {
   const hub = useAppState();
   const [state] = useState(() => new FirstCartOrderPromptState(hub, navigation));
-  const inFront = usePlace(({ applicationState }) => applicationState === 'resumed');
-  const isUncovered = usePlace(({ mayAnimate }) => mayAnimate);
-  const hasKeyboard = useOpenKeyboard();
-  const inSight = isUncovered && !hasKeyboard;
-  useLayoutEffect(() => state.surround({ allowed, inSight, inFront }), [state, allowed, inSight, inFront]);
+  const place = useListenable(offerPlace, ({ value }) => value);
+  const isInFront = usePlace(
+    ({ mayAnimate, applicationState }) => mayAnimate && applicationState === 'resumed',
+  );
+  const inSight = place !== undefined && isInFront;
+  useLayoutEffect(() => state.surround({ allowed, inSight }), [state, allowed, inSight]);
   useEffect(() => state.attach(), [state]);
   const { isOpen, asked, busy, needsPermission, text } = useListenable(state, (card) => ({
     isOpen: card.isOpen,
@@ -39,16 +35,14 @@ export function FirstCartOrderPrompt({
     needsPermission: card.needsPermission,
     text: card.text,
   }));
-  const card = useRef<HTMLElement>(null);
-  const { toasts } = useViewContext();
-  useLayoutEffect(() => {
-    if (!isOpen || !card.current) return undefined;
-    toasts?.leaveHead();
-    return makeRoom(card.current);
-  }, [toasts, isOpen]);
-  if (!isOpen) return null;
-  return (
-    <section ref={card} className={styles.card} data-part="offer" aria-labelledby="first-cart-prompt">
+  if (!isOpen || !place) return null;
+  const dismiss = () => {
+    // The lines stay where they are, also at the end of a long list.
+    place.style.minBlockSize = `${place.offsetHeight}px`;
+    state.dismiss();
+  };
+  return createPortal(
+    <section className={styles.card} data-part="offer" aria-labelledby="first-cart-prompt">
       <div className={styles.head}>
         <span className={styles.icon}>
           <Icon name="notifications" />
@@ -61,34 +55,28 @@ export function FirstCartOrderPrompt({
         {text}
       </p>
       <div className={styles.actions}>
-        <Button variant="text" onClick={() => state.dismiss()}>
+        <Button variant="text" onClick={dismiss}>
           {asked ? 'بستن' : 'فعلاً نه'}
         </Button>
         {needsPermission ? (
-          <Button icon="settings" busy={busy} onClick={() => void state.openSettings()}>
+          <Button variant="tonal" icon="settings" busy={busy} onClick={() => void state.openSettings()}>
             تنظیمات اعلان‌ها
           </Button>
         ) : (
           !asked && (
-            <Button icon="notifications" busy={busy} onClick={() => void state.enable()}>
+            <Button
+              variant="tonal"
+              icon="notifications"
+              busy={busy}
+              decisive
+              onClick={() => void state.enable()}
+            >
               فعال‌کردن اعلان‌ها
             </Button>
           )
         )}
       </div>
-    </section>
+    </section>,
+    place,
   );
-}
-
-/** The pages below begin under the card: all that stands on them stays in reach. */
-function makeRoom(card: HTMLElement): () => void {
-  const { style } = document.documentElement;
-  const stop = watchSize(card, () => {
-    const room = card.offsetHeight + gap;
-    style.setProperty('--covered', `${innerHeight - room < leastPage ? 0 : room}px`);
-  });
-  return () => {
-    stop();
-    style.removeProperty('--covered');
-  };
 }
