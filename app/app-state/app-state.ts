@@ -4,6 +4,7 @@ import { deferred } from '../base/deferred.ts';
 import { StateError } from '../base/errors.ts';
 import type { JsonObject, JsonValue } from '../base/json.ts';
 import { sameItems } from '../base/same-items.ts';
+import type { Capability } from '../data/capability.ts';
 import type { Restoration } from '../data/cart/cart-removals.ts';
 import type { CartLine } from '../data/cart-line.ts';
 import type { CollectionSaveState } from '../data/collections/collection-save-state.ts';
@@ -175,7 +176,7 @@ export class AppState extends ChangeNotifier {
     return this._stored.bootstrap.categories;
   }
 
-  capability(name: string): boolean {
+  capability(name: Capability): boolean {
     return this._stored.bootstrap.capability(name);
   }
 

@@ -107,7 +107,9 @@ export class BootstrapLoad {
   private get _keptCollections(): string {
     const { bootstrap } = this._hub;
     return String(
-      ['cloud_cart', 'cloud_favorites', 'recently_viewed'].map((name) => bootstrap.capability(name)),
+      (['cloud_cart', 'cloud_favorites', 'recently_viewed'] as const).map((name) =>
+        bootstrap.capability(name),
+      ),
     );
   }
 

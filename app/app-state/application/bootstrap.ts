@@ -1,5 +1,6 @@
 import { isJsonObject, type JsonObject, type JsonValue, objectList } from '../../base/json.ts';
 import { sameJson } from '../../base/same-json.ts';
+import type { Capability } from '../../data/capability.ts';
 import { bootstrapKey, readStoredBootstrap } from '../../data/stored-bootstrap.ts';
 import { Category } from '../../domain/category.ts';
 import { Product } from '../../domain/product.ts';
@@ -7,7 +8,7 @@ import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { Preferences } from '../../platform/platform.ts';
 
 /** Open to everybody, also where only public browsing is allowed. */
-const publicCapabilities = new Set(['catalog', 'product_models', 'sse']);
+const publicCapabilities: ReadonlySet<Capability> = new Set<Capability>(['catalog', 'product_models', 'sse']);
 
 /** What the shop said of itself when it was last heard, and what that allows. */
 export class Bootstrap {
@@ -74,13 +75,13 @@ export class Bootstrap {
   }
 
   /** Whether the shop offers something to this shopper. Only a plain "true" counts. */
-  capability(name: string): boolean {
+  capability(name: Capability): boolean {
     if (!this._auth.privateContextAllowed && !publicCapabilities.has(name)) return false;
     return this.flag(name) === true;
   }
 
   /** What the document says under a capability's name, whoever asks. */
-  flag(name: string): JsonValue | undefined {
+  flag(name: Capability): JsonValue | undefined {
     const { capabilities } = this._document;
     return isJsonObject(capabilities) && Object.hasOwn(capabilities, name) ? capabilities[name] : undefined;
   }

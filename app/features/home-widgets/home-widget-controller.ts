@@ -3,6 +3,7 @@ import type { Clock, Timer } from '../../base/clock.ts';
 import { Generation, type Run } from '../../base/generation.ts';
 import type { JsonObject, JsonValue } from '../../base/json.ts';
 import { sameItems } from '../../base/same-items.ts';
+import type { Capability } from '../../data/capability.ts';
 import type { CartLine } from '../../data/cart-line.ts';
 import type { Product } from '../../domain/product.ts';
 import { StoreRates } from '../../domain/store-rates.ts';
@@ -27,7 +28,7 @@ interface Surroundings extends Listenable {
   /** Gives notice of changes that concern the whole catalog. */
   readonly catalogChangeCount: Listenable;
   readonly inboxRevision: number;
-  capability(name: string): boolean;
+  capability(name: Capability): boolean;
   productRemoved(id: number): boolean;
   readInbox(path: string): Promise<JsonObject>;
 }
@@ -38,7 +39,7 @@ interface Identity {
   readonly accountId: number;
 }
 
-const capabilities: Readonly<Record<WidgetList, readonly string[]>> = {
+const capabilities: Readonly<Record<WidgetList, readonly Capability[]>> = {
   orders: ['account_notifications', 'customer_orders'],
   favorites: ['cloud_favorites'],
   cart: ['cloud_cart'],

@@ -140,7 +140,7 @@ export class FirstCartOrderPromptState extends ChangeNotifier {
     const isSignedIn = auth.hasAccount && auth.privateContextAllowed && auth.sessionIdentity !== undefined;
     if (!this._surroundings.allowed || clientSupport.blocksStore || !isSignedIn) return false;
     if (auth.mergeNeedsRecovery || auth.accountSuspension || !this._hub.hasPersonalCart) return false;
-    const isOffered = ['account_notifications', 'push_notifications'].every((name) =>
+    const isOffered = (['account_notifications', 'push_notifications'] as const).every((name) =>
       this._hub.capability(name),
     );
     if (!isOffered || !push || push.status === 'ready') return false;
