@@ -31,7 +31,6 @@ export function ProductPhotos({
   const isComplete = useOnArrival(isRead);
   return (
     <InlineGallery
-      key={id}
       product={product}
       photoOwner={id}
       generation={screen.photoGeneration(id)}

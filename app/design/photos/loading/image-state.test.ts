@@ -239,6 +239,10 @@ test('what is on the screen stays while the same photo is loaded from elsewhere 
   await pass(10);
   expect([photo.drawn, photo.state.isComplete]).toEqual([[240, undefined], true]);
 
+  // The shop has told more of the photo, which gives it another name.
+  photo.change({ retentionKey: '7/b' });
+  expect([photo.drawn, photo.state.isComplete]).toEqual([[240, undefined], true]);
+
   photo.change({ url: 'https://media/unknown.webp', retentionKey: '8/b' });
   expect(photo.drawn).toEqual([undefined, undefined]);
 });

@@ -147,11 +147,12 @@ export class ZvImageState extends ChangeNotifier implements GalleryImage {
     if (before?.place !== inputs.place || before?.reconnect !== inputs.reconnect) this._unlisten();
 
     const { url, fullUrl, retentionKey } = inputs;
-    const isSameLoad =
-      before?.url === url && before?.fullUrl === fullUrl && before?.retentionKey === retentionKey;
-    if (!this._attempt || !isSameLoad) {
+    const isSameAddress = before?.url === url && before?.fullUrl === fullUrl;
+    const isSameKey = before?.retentionKey === retentionKey;
+    // Under a new key the photo is still the same when it has come, or will come, from the same addresses.
+    if (!this._attempt || !isSameAddress || (!isSameKey && this._attempt.retainsFrame)) {
       this._retried = false;
-      this._begin(inputs, { keepFrame: retentionKey !== undefined && retentionKey === before?.retentionKey });
+      this._begin(inputs, { keepFrame: retentionKey !== undefined && isSameKey });
     } else if (before?.active !== inputs.active) {
       this._followPlace();
       this._step();

@@ -20,8 +20,14 @@ export function SecureProductPhoto({
   children: ReactNode;
 }) {
   const { security, afterFrame } = usePhotoServices();
-  const [state] = useState(() => new SecurePhotoState(security, afterFrame));
   const place = usePlace();
+  const [state] = useState(() => {
+    const created = new SecurePhotoState(security, afterFrame);
+    // The phone can answer while the page is still being drawn.
+    created.update(enabled, place);
+    afterFrame(() => created.hasListeners || created.retire());
+    return created;
+  });
   useListenable(state);
   useLayoutEffect(() => state.update(enabled, place));
   useLayoutEffect(() => () => state.retire(), [state]);

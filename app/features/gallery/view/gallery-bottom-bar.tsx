@@ -3,7 +3,6 @@ import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useDeviceSettings } from '../../../toolkit/device.tsx';
 import { onTouchDown } from '../../../toolkit/gestures/touch-down.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { uniquePhotoKeys } from '../unique-photo-keys.ts';
 import styles from './gallery-bottom-bar.module.css';
 import chrome from './gallery-chrome.module.css';
 import { GalleryChrome } from './gallery-chrome.tsx';
@@ -94,18 +93,17 @@ function Percentage({ state: { zoom } }: Pick<BarProps, 'state'>) {
 const thumbnailShape = { size: 60, padding: 3, radius: 10, pictureRadius: 6 };
 
 function ThumbnailStrip({ state, photoActions }: BarProps) {
-  const { images, index } = useListenable(state);
-  const keys = uniquePhotoKeys(images, state.photoOwner);
+  const { images, names, index } = useListenable(state);
   return (
     <div ref={state.thumbnails.bind} className={styles.strip}>
       {images.map((image, at) => (
         <PhotoThumbnail
-          key={keys[at]}
+          key={names[at]}
           data-key={`gallery-thumbnail-${at}`}
           image={image}
           at={at}
           isCurrent={at === index}
-          retentionKey={state.keyOf(image)}
+          retentionKey={names[at]}
           photoStage={state.photoStage}
           actions={() => photoActions.actions(at, { thumbnail: true })}
           shape={thumbnailShape}

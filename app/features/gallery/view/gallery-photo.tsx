@@ -21,8 +21,9 @@ export function GalleryPhoto({
   at: number;
   isCurrent: boolean;
 }) {
-  const { image, count, name, controlsHidden } = useListenable(state, (shown) => ({
+  const { image, known, count, name, controlsHidden } = useListenable(state, (shown) => ({
     image: shown.images[at],
+    known: shown.names[at],
     count: shown.images.length,
     name: shown.product.name,
     controlsHidden: shown.controlsHidden,
@@ -78,7 +79,7 @@ export function GalleryPhoto({
           extraUrls={image.renditionUrls}
           height="fill"
           matte
-          retentionKey={state.keyOf(image)}
+          retentionKey={known}
           photoStage={controlsHidden ? undefined : stage}
           gallery
           active={isCurrent}

@@ -20,9 +20,9 @@ function product(photos: string, more: JsonObject = {}): Product {
 
 function open(photos: string, index = 0) {
   const inPreparation = new Set<string>();
-  const inputs = (shown: Product, generation = 0) => ({
+  const inputs = (shown: Product, generation = 0, photoOwner = 7) => ({
     product: shown,
-    photoOwner: 7,
+    photoOwner,
     generation,
     photoStage: ({ captureId }: ProductImage) =>
       inPreparation.has(captureId[0] ?? '') ? ProductPhotoStage.queued : undefined,
@@ -32,9 +32,10 @@ function open(photos: string, index = 0) {
   state.turned(index);
   state.photoZoomed(index, true);
   return {
+    state,
     inPreparation,
-    renew(fresh: Product, generation?: number) {
-      state.update(inputs(fresh, generation));
+    renew(fresh: Product, generation?: number, photoOwner?: number) {
+      state.update(inputs(fresh, generation, photoOwner));
       const names = state.images.map(({ url }) => url.slice(url.lastIndexOf('/') + 1, -5)).join(' ');
       return [names, state.index, state.zoomed];
     },
@@ -63,4 +64,18 @@ test('photos that were read anew on purpose come as the shop has arranged them',
   const { renew } = open('a b c', 1);
   expect(renew(product('c b a'), 1)).toEqual(['c b a', 1, true]);
   expect(renew(product('b a c'), 2)).toEqual(['b a c', 0, false]);
+});
+
+test('a photo is known again when the shop tells more of it, and when another model shows it too', () => {
+  const listed = (marks: string) =>
+    [...marks].map((mark) => ({ src: `https://media.zelvora.example/${mark}.webp`, source_product_id: 7 }));
+  const { state, renew } = open('');
+  renew(product('', { images: listed('b') }));
+  const [name] = state.names;
+  state.photoZoomed(0, true);
+  expect(renew(product('a b c'))).toEqual(['b a c', 0, true]);
+  expect([state.names[0], new Set(state.names).size]).toEqual([name, 3]);
+  state.turned(2);
+  expect(renew(product('b d'), 0, 8)).toEqual(['b d', 0, false]);
+  expect(state.names[0]).toBe(name);
 });

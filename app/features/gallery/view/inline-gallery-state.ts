@@ -6,7 +6,7 @@ import type { ProductPhotoStage } from '../../../domain/product-photo-stage.ts';
 import { reconcileVisibleProductPhotos } from '../../../domain/reconcile-visible-product-photos.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { PagerPosition } from '../../../toolkit/lists/pager-position.ts';
-import { placeOfPhoto } from '../place-of-photo.ts';
+import { NamedPhotos } from '../named-photos.ts';
 
 export interface InlinePhotos {
   /** The product that has the photos. */
@@ -18,11 +18,14 @@ export interface InlinePhotos {
   readonly photoStage: (image: ProductImage) => ProductPhotoStage | undefined;
 }
 
-/** The photos on the page of a product. The one in view stays in view when the shop changes the list. */
+/**
+ * The photos on the page of a product. The one in view stays in view when the shop changes the list; another model
+ * begins with its first.
+ */
 export class InlineGalleryState extends ChangeNotifier {
   readonly pages = new PagerPosition();
   private _shown: InlinePhotos;
-  private _images: readonly ProductImage[];
+  private _photos: NamedPhotos;
   private _index = 0;
   private _zoomed = false;
   private _isShown = false;
@@ -30,11 +33,16 @@ export class InlineGalleryState extends ChangeNotifier {
   constructor(photos: InlinePhotos) {
     super();
     this._shown = photos;
-    this._images = photos.product.images;
+    this._photos = new NamedPhotos(photos.product.images, photos.photoOwner);
   }
 
   get images(): readonly ProductImage[] {
-    return this._images;
+    return this._photos.images;
+  }
+
+  /** As many as there are photos. */
+  get names(): readonly string[] {
+    return this._photos.names;
   }
 
   /** The photo in view. */
@@ -55,36 +63,34 @@ export class InlineGalleryState extends ChangeNotifier {
     };
   }
 
-  keyOf(image: ProductImage): string {
-    return image.retentionKey(this._shown.photoOwner);
-  }
-
   /** Whether the photo at a place is still the one that was there when something was offered for it. */
-  isStill(index: number, key: string): boolean {
-    const image = this._images[index];
-    return this._isShown && image !== undefined && this.keyOf(image) === key;
+  isStill(index: number, name: string | undefined): boolean {
+    return this._isShown && name !== undefined && this.names[index] === name;
   }
 
   /** The page was drawn anew, perhaps with other photos. */
   update(next: InlinePhotos): void {
     const before = this._shown;
     this._shown = next;
-    const { product, generation, photoStage } = next;
+    const { product, photoOwner, generation, photoStage } = next;
+    const hasChosenModel = photoOwner !== before.photoOwner;
     let fresh: readonly ProductImage[] = product.images;
-    const isSameProduct = product.id === before.product.id;
-    if (isSameProduct && fresh.length === 0 && product.json.photo_status === 'temporarily_unavailable')
-      return;
-    const shown = this._images[this._index];
-    const anchor = shown?.retentionKey(before.photoOwner);
-    if (generation === before.generation || fresh.length === 0) {
-      fresh = reconcileVisibleProductPhotos(this._images, fresh, (image) => photoStage(image) !== undefined);
+    if (!hasChosenModel) {
+      const isSameProduct = product.id === before.product.id;
+      if (isSameProduct && fresh.length === 0 && product.json.photo_status === 'temporarily_unavailable')
+        return;
+      if (generation === before.generation || fresh.length === 0) {
+        fresh = reconcileVisibleProductPhotos(this.images, fresh, (image) => photoStage(image) !== undefined);
+      }
     }
-    const found = placeOfPhoto(fresh, (image) => this.keyOf(image) === anchor, this._index);
+    const photos = new NamedPhotos(fresh, photoOwner, this._photos);
+    const name = this.names[this._index];
+    const found = hasChosenModel ? 0 : photos.names.indexOf(name ?? '');
     const index = found >= 0 ? found : Math.max(0, Math.min(this._index, fresh.length - 1));
-    if (index === this._index && sameItems(fresh, this._images)) return;
-    this._images = fresh;
+    if (index === this._index && sameItems(fresh, this.images)) return;
+    this._photos = photos;
     // Another photo begins as it is, and so does this one at another place.
-    if (found !== this._index) this._zoomed = false;
+    if (index !== this._index || photos.names[index] !== name) this._zoomed = false;
     if (index !== this._index) {
       this._index = index;
       afterFrame(() => {

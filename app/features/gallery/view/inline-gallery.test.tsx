@@ -8,7 +8,12 @@ import { openPage, photo, productWith, spreadFingers } from './gallery-scene.tes
 import { InlineGallery, type InlineGalleryProps } from './inline-gallery.tsx';
 import '../../../design/theme/theme.css';
 
-async function openProductPage(product: Product, more: Partial<InlineGalleryProps> = {}) {
+/** `isListed`: of the first product only so much is known as a list tells. */
+async function openProductPage(
+  product: Product,
+  more: Partial<InlineGalleryProps> = {},
+  { isListed = false } = {},
+) {
   const opened: (readonly [number, boolean])[] = [];
   let renew: (product: Product) => void = () => undefined;
   const page = await openPage(
@@ -24,7 +29,7 @@ async function openProductPage(product: Product, more: Partial<InlineGalleryProp
               tablet={false}
               height={undefined}
               current
-              complete
+              complete={!isListed || shown !== product}
               productFor={() => undefined}
               photoStage={() => undefined}
               reloadPhotos={async () => undefined}
@@ -117,15 +122,29 @@ test.each([
   expect(Math.round(photo('1 از 2').element().getBoundingClientRect().height)).toBe(height);
 });
 
-test('what stands below the photos does not fall when the shop tells of more than one', async () => {
-  const { photo, renew } = await openProductPage(productWith('a'), { complete: false });
-  await expect.element(photo('1 از 1')).toBeVisible();
-  const height = () => document.querySelector('[style*="360px"]')?.getBoundingClientRect().height;
+test('what the shop tells of the photos later moves nothing, and leaves the view of the one that is shown', async () => {
+  const { photo: shown, renew } = await openProductPage(productWith('a'), {}, { isListed: true });
+  await expect.element(shown('1 از 1')).toBeVisible();
+  const view = shown('1 از 1').element();
+  const page = document.querySelector<HTMLElement>('[style*="360px"]');
+  const height = () => page && Math.floor(page.getBoundingClientRect().height);
   const before = height();
   expect(before).toBeGreaterThan(313);
-  renew(productWith('ab'));
-  await expect.element(photo('1 از 2')).toBeVisible();
+  const captured = (marks: string) =>
+    productWith('', {
+      images: [...marks].map((mark) =>
+        photo(mark, { source_product_id: 7, file_identity: { photo_id: mark.repeat(24) } }),
+      ),
+    });
+  renew(captured('ab'));
+  await expect.element(shown('1 از 2')).toBeVisible();
+  expect([shown('1 از 2').element() === view, height()]).toEqual([true, before]);
+  renew(captured('a'));
+  await expect.element(shown('1 از 1')).toBeVisible();
   expect(height()).toBe(before);
+  // Where nobody sees it, the room for more photos closes.
+  if (page) page.style.marginBlockStart = '-800px';
+  await expect.poll(height).toBe(313);
 });
 
 test('a photo that the shop has taken away leaves when it is no longer being prepared', async () => {

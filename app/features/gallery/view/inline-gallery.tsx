@@ -1,4 +1,4 @@
-import { type CSSProperties, useLayoutEffect, useMemo, useState } from 'react';
+import { type CSSProperties, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { objectLinkActions, type ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
@@ -15,11 +15,11 @@ import { ScrollPosition } from '../../../toolkit/lists/scroll-position.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { photoAdminActions } from '../../administration/view/photo-admin-actions.tsx';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
-import { uniquePhotoKeys } from '../unique-photo-keys.ts';
 import styles from './inline-gallery.module.css';
 import { InlineGalleryState, type InlinePhotos } from './inline-gallery-state.ts';
 import { InlineProductPhoto } from './inline-product-photo.tsx';
 import { PhotoThumbnail } from './photo-thumbnail.tsx';
+import { useKeptRoom } from './use-kept-room.tsx';
 
 export interface InlineGalleryProps extends InlinePhotos {
   /** For larger screens: the photos are shown whole. */
@@ -43,7 +43,7 @@ export interface InlineGalleryProps extends InlinePhotos {
 const highest = 480;
 const thumbnailRow = 70;
 
-/** The photos on the page of a product, or what is known of why there are none. Give it the presented product's id as `key`. */
+/** The photos on the page of a product, or what is known of why there are none. */
 export function InlineGallery(props: InlineGalleryProps) {
   const { product, photoOwner, height, current, complete, reloadProduct, photoStage } = props;
   const hub = useAppState();
@@ -53,9 +53,10 @@ export function InlineGallery(props: InlineGalleryProps) {
   const images = useListenable(state, (shown) => shown.images);
   // A photo that is prepared no longer may leave the list.
   const stages = useHub(() => images.map(photoStage));
-  const hasRow = images.length >= 2 || !complete;
+  const row = useRef<HTMLDivElement>(null);
+  const hasRow = useKeptRoom(images.length >= 2 || !complete, row);
   const limit = height === undefined ? highest : Math.max(120, height - (hasRow ? thumbnailRow : 0));
-  if (images.length > 0) return <Photos {...props} {...{ state, stages, limit }} />;
+  if (images.length > 0) return <Photos {...props} {...{ state, stages, limit, row, hasRow }} />;
   const { cardImage } = product;
   if (cardImage && (cardImage.thumbnailUrl || cardImage.url)) {
     return (
@@ -101,13 +102,15 @@ interface PhotosProps extends InlineGalleryProps {
   readonly stages: readonly (ProductPhotoStage | undefined)[];
   /** How high the photo may become. */
   readonly limit: number;
+  /** Where the small photos stand, if there are any. */
+  readonly row: RefObject<HTMLDivElement | null>;
+  readonly hasRow: boolean;
 }
 
 function Photos(props: PhotosProps) {
-  const { state, stages, limit, tablet, height, photoOwner, complete, openGallery } = props;
+  const { state, stages, limit, tablet, height, row, hasRow, openGallery } = props;
   const hub = useAppState();
-  const { images, index, zoomed } = useListenable(state);
-  const keys = useMemo(() => uniquePhotoKeys(images, photoOwner), [images, photoOwner]);
+  const { images, names, index, zoomed } = useListenable(state);
   const menuOf = usePhotoMenu(props);
   // The photo in view may have got another place, which is to be seen in no frame.
   useLayoutEffect(() => {
@@ -127,7 +130,7 @@ function Photos(props: PhotosProps) {
         <Pager
           count={images.length}
           position={state.pages}
-          keyOf={(at) => keys[at] ?? at}
+          keyOf={(at) => names[at] ?? at}
           nameOf={() => 'تصویر'}
           onPage={state.turned}
           dragBy={zoomed ? 'nobody' : 'finger'}
@@ -150,7 +153,7 @@ function Photos(props: PhotosProps) {
                     active={at === index}
                     showWhole={tablet}
                     fillBox={tablet}
-                    retentionKey={state.keyOf(image)}
+                    retentionKey={names[at]}
                     stage={stages[at]}
                     reconnections={hub.reconnectRevision}
                   />
@@ -160,11 +163,10 @@ function Photos(props: PhotosProps) {
           }}
         />
       </div>
-      {images.length >= 2 ? (
-        <Thumbnails {...props} keys={keys} menuOf={menuOf} />
-      ) : (
-        // What stands below must not fall while it is being read.
-        <div className={styles.room} data-open={!complete || undefined} />
+      {hasRow && (
+        <div ref={row} className={styles.row}>
+          {images.length >= 2 && <Thumbnails {...props} menuOf={menuOf} />}
+        </div>
       )}
     </div>
   );
@@ -175,12 +177,11 @@ const thumbnailStep = thumbnailShape.size + 8;
 
 function Thumbnails({
   state,
-  keys,
   photoStage,
   menuOf,
-}: PhotosProps & { keys: readonly string[]; menuOf: (at: number) => readonly ZvObjectAction[] }) {
+}: PhotosProps & { menuOf: (at: number) => readonly ZvObjectAction[] }) {
   const hub = useAppState();
-  const { images, index } = useListenable(state);
+  const { images, names, index } = useListenable(state);
   const [{ row, attach }] = useState(() => {
     const row = new ScrollPosition('horizontal');
     return { row, attach: (element: HTMLElement | null) => (element ? row.attach(element) : undefined) };
@@ -197,11 +198,11 @@ function Thumbnails({
     <div ref={attach} className={styles.thumbnails}>
       {images.map((image, at) => (
         <PhotoThumbnail
-          key={keys[at]}
+          key={names[at]}
           image={image}
           at={at}
           isCurrent={at === index}
-          retentionKey={state.keyOf(image)}
+          retentionKey={names[at]}
           photoStage={photoStage}
           actions={() => menuOf(at)}
           shape={thumbnailShape}
@@ -222,8 +223,8 @@ function usePhotoMenu({ state, photoOwner, product, productFor, reloadPhotos, op
   return (at: number): readonly ZvObjectAction[] => {
     const image = state.images[at];
     if (!image) return [];
-    const key = state.keyOf(image);
-    const isStill = () => state.isStill(at, key);
+    const name = state.names[at];
+    const isStill = () => state.isStill(at, name);
     if (!isStill()) return [];
     const target = GalleryPhotoTarget.resolve(image, photoOwner);
     const show = (openOptions: boolean) => () => {

@@ -24,7 +24,7 @@ export interface InlineProductPhotoProps {
   readonly showWhole: boolean;
   readonly fillBox: boolean;
   /** Stays equal as long as it is the same photo. */
-  readonly retentionKey: string;
+  readonly retentionKey: string | undefined;
   readonly stage: ProductPhotoStage | undefined;
   readonly reconnections: Listenable;
 }

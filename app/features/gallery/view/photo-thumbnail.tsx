@@ -33,7 +33,7 @@ export function PhotoThumbnail({
   /** Its place among the photos. */
   at: number;
   isCurrent: boolean;
-  retentionKey: string;
+  retentionKey: string | undefined;
   photoStage: (image: ProductImage) => ProductPhotoStage | undefined;
   actions: () => readonly ZvObjectAction[];
   shape: ThumbnailShape;

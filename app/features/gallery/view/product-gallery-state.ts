@@ -10,7 +10,7 @@ import { afterFrame } from '../../../toolkit/frames.ts';
 import { PagerPosition } from '../../../toolkit/lists/pager-position.ts';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
 import type { ProductContext } from '../../product-actions/view/product-context.ts';
-import { placeOfPhoto } from '../place-of-photo.ts';
+import { NamedPhotos } from '../named-photos.ts';
 import type { ProductGalleryInputs } from '../product-gallery-inputs.ts';
 import { GalleryHand, type HeldGallery } from './gallery-hand.ts';
 import { GalleryPinout } from './gallery-pinout.ts';
@@ -39,7 +39,7 @@ export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
   private readonly _parts: ProductGalleryParts;
   private readonly _handles = new Map<number, GalleryImageHandle>();
   private _product: Product;
-  private _images: readonly ProductImage[];
+  private _photos: NamedPhotos;
   private _index: number;
   private _controlsHidden = false;
   private _immersive = false;
@@ -52,7 +52,7 @@ export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
     this._parts = parts;
     this._product = gallery.product;
     this.photoOwner = gallery.photoOwner;
-    this._images = gallery.initialPhotos ?? gallery.product.images;
+    this._photos = new NamedPhotos(gallery.initialPhotos ?? gallery.product.images, gallery.photoOwner);
     this._index = this._within(gallery.initialIndex);
     this.pages = new PagerPosition(this._index);
     this.pinout = new GalleryPinout((id, isWanted) => hub.loadProductPinout(id, isWanted));
@@ -100,7 +100,12 @@ export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
 
   /** Never empty. */
   get images(): readonly ProductImage[] {
-    return this._images;
+    return this._photos.images;
+  }
+
+  /** As many as there are photos. */
+  get names(): readonly string[] {
+    return this._photos.names;
   }
 
   get index(): number {
@@ -108,7 +113,7 @@ export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
   }
 
   get image(): ProductImage {
-    return this._images[this._index] as ProductImage;
+    return this.images[this._index] as ProductImage;
   }
 
   get controlsHidden(): boolean {
@@ -134,10 +139,6 @@ export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
     return sourceProductId > 0 ? sourceProductId : this.photoOwner;
   }
 
-  keyOf(image: ProductImage): string {
-    return image.retentionKey(this.photoOwner);
-  }
-
   targetOf(image: ProductImage | undefined): GalleryPhotoTarget | undefined {
     return image && GalleryPhotoTarget.resolve(image, this.photoOwner);
   }
@@ -149,12 +150,8 @@ export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
 
   /** Tells later whether the photo at a place is still the one that is there now. */
   watch(index: number): () => boolean {
-    const image = this._images[index];
-    const key = image && this.keyOf(image);
-    return () => {
-      const present = this._images[index];
-      return this._isShown && present !== undefined && this.keyOf(present) === key;
-    };
+    const name = this.names[index];
+    return () => this._isShown && name !== undefined && this.names[index] === name;
   }
 
   /** Brings a photo up, if it is still there, and then does something with it. */
@@ -186,7 +183,7 @@ export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
 
   /** Turns to another photo. */
   readonly show = (index: number): void => {
-    if (index < 0 || index >= this._images.length || index === this._index) return;
+    if (index < 0 || index >= this.images.length || index === this._index) return;
     this.hand.touch.clearTap();
     this.hand.touch.leavePages();
     this.feedback();
@@ -267,12 +264,12 @@ export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
     this._product = next;
     const { photoStage } = this._parts.gallery;
     const fresh = reconcileVisibleProductPhotos(
-      this._images,
+      this.images,
       next.images,
       (image) => photoStage(image) !== undefined,
     );
     const refresh = next.json.pinout_applicability !== before.json.pinout_applicability;
-    if (!sameItems(fresh, this._images)) {
+    if (!sameItems(fresh, this.images)) {
       this._take(fresh, this._index);
     } else if (next === before) {
       return;
@@ -283,9 +280,9 @@ export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
 
   /** Shows other photos: of these the one in view, or, when it has gone, the one at `otherwise`. */
   private _take(images: readonly ProductImage[], otherwise: number): void {
-    const key = this.keyOf(this.image);
-    this._images = images;
-    const found = placeOfPhoto(images, (image) => this.keyOf(image) === key, this._index);
+    const name = this.names[this._index] ?? '';
+    this._photos = new NamedPhotos(images, this.photoOwner, this._photos);
+    const found = this.names.indexOf(name);
     if (found === this._index) return;
     // What comes into view begins as it is, however it got there.
     this.hand.touch.clearTap();
@@ -295,7 +292,7 @@ export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
   }
 
   private _within(index: number): number {
-    return Math.max(0, Math.min(index, this._images.length - 1));
+    return Math.max(0, Math.min(index, this.images.length - 1));
   }
 
   private _resolvePinout(options?: { refresh: boolean }): void {

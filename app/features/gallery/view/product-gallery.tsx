@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { Pager } from '../../../toolkit/lists/pager.tsx';
 import { useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
@@ -6,7 +6,6 @@ import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { useMedia } from '../../../toolkit/use-media.tsx';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import type { ProductGalleryInputs } from '../product-gallery-inputs.ts';
-import { uniquePhotoKeys } from '../unique-photo-keys.ts';
 import { GalleryArrows, GalleryBottomBar } from './gallery-bottom-bar.tsx';
 import { GalleryHeader } from './gallery-header.tsx';
 import { galleryKey } from './gallery-keys.ts';
@@ -26,8 +25,7 @@ export function ProductGallery(gallery: ProductGalleryInputs) {
   );
   useEffect(() => state.attach(), [state]);
   const photoActions = useGalleryPhotoActions(state, context);
-  const { images, index, immersive } = useListenable(state);
-  const keys = useMemo(() => uniquePhotoKeys(images, state.photoOwner), [images, state]);
+  const { images, names, index, immersive } = useListenable(state);
   const isZoomed = useListenable(state.zoom, ({ zoomed }) => zoomed);
   const isNarrow = useMedia('(width < 600px)');
   const isFull = isNarrow || immersive;
@@ -51,7 +49,7 @@ export function ProductGallery(gallery: ProductGalleryInputs) {
           <Pager
             count={images.length}
             position={state.pages}
-            keyOf={(at) => keys[at] ?? at}
+            keyOf={(at) => names[at] ?? at}
             nameOf={() => 'تصویر'}
             onPage={state.turned}
             keepAlive
