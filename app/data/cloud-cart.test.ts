@@ -211,6 +211,36 @@ describe('when something breaks', () => {
     expect([phone.atShop, phone.cart.conflicts]).toEqual([{ [first]: 4, [second]: 4 }, []]);
   });
 
+  test('without the network a line shows what the cart knows, not an older page of the catalog', async () => {
+    await phone.open();
+    phone.set(first, 1);
+    await phone.clock.advance(450);
+    const page = [phone.product(first)];
+    phone.shop.catalog.change(first, { stock: 0 });
+    await phone.cart.sync();
+    phone.restart();
+    phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
+    phone.products.recall(page);
+    await phone.auth.restore();
+    await phone.cart.initialize();
+    const isOnSale = () => phone.lines.get(first)?.product.purchasable;
+    expect(isOnSale()).toBe(false);
+    phone.products.recall(page); // the next list that was kept
+    await phone.cart.sync();
+    expect(isOnSale()).toBe(false);
+    phone.products.remember(page); // the shop has it again
+    expect(isOnSale()).toBe(true);
+    phone.onRequest = (_, ask) => ask();
+    await phone.clock.advance(50_000);
+    phone.products.remember([phone.product(first, { is_in_stock: false })]);
+    phone.cart.rest();
+    await phone.clock.advance(0);
+    phone.restart();
+    await phone.auth.restore();
+    await phone.cart.initialize();
+    expect(isOnSale()).toBe(false);
+  });
+
   test('a stored cart that is no text of ours any more gives way to a new one', async () => {
     phone.texts.set('zelvora.cloud-cart', '{"accounts":{"guest":');
     await phone.cart.initialize();
@@ -222,8 +252,9 @@ describe('when something breaks', () => {
   });
 
   test.each<[string, number, JsonObject, string]>([
-    ['a refusal is told in the words of the shop', 503, { message: 'بعداً بیایید' }, 'بعداً بیایید'],
-    ['an answer without lines confirms nothing', 200, {}, 'تغییر سبد هنوز تأیید نشده است.'],
+    ['a refusal is told in the words of the shop', 403, { message: 'بسته است' }, 'بسته است'],
+    ['a busy shop keeps nothing out of the cart', 503, { message: 'دوباره تلاش کنید.' }, offlineMessage],
+    ['an answer without lines confirms nothing', 200, {}, offlineMessage],
     ['a conflict without rows is a refusal', 409, { message: 'نشد' }, 'نشد'],
     ['a refused session is not the matter of the cart', 401, { message: 'وارد شوید' }, offlineMessage],
   ])('%s', async (_, status, body, message) => {

@@ -196,6 +196,11 @@ export class CloudCart {
     this._snapshots.project(news, this._cart.lines, this._records.all);
   }
 
+  /** The application may end at any time now: the next one shows what the shop has said of the lines last. */
+  rest(): void {
+    if (this.stored) this._records.save().catch(() => undefined); // the next write has it all
+  }
+
   /** Ends a conflict for this device's quantities, as far as there are pieces, or for those of the account. */
   async resolveConflict(keepLocal: boolean): Promise<void> {
     if (this._auth.isMiniApp) throw new AuthFailure(403, 'تعارضی برای این حساب در دسترس نیست.');

@@ -43,6 +43,9 @@ test('a kept copy counts until the shop speaks of the product, and what was hand
   memory.recall([product(1, { name: 'Old' }), product(2, { name: 'Kept' })]);
   memory.recall([product(2, { name: 'Kept later' })]);
   expect(names()).toEqual(['New', 'Kept later']);
+  memory.recall([product(1, { name: 'Old' }), product(2, { name: 'From the cart' })], { renewed: true });
+  memory.recall([product(2, { name: 'Kept' })]);
+  expect(names()).toEqual(['New', 'From the cart']);
   memory.remember([product(2, { name: 'New too' })]);
   memory.recall([product(2, { name: 'Kept' })]);
   expect(names()).toEqual(['New', 'New too']);

@@ -15,8 +15,8 @@ export class ProductMemory {
   private readonly _newest = new Map<number, Product>();
   /** The copy that was handed out, until something changes. */
   private _known: ReadonlyMap<number, Product> | undefined;
-  /** Products of which the shop has said nothing in this run. */
-  private readonly _recalled = new Set<number>();
+  /** Products of which the shop has said nothing in this run, and whether their copies are certain to be the newest. */
+  private readonly _recalled = new Map<number, boolean>();
   private _removed: ReadonlySet<number> = new Set();
   private readonly _details: Pick<ProductDetails, 'invalidateProducts'>;
   private readonly _listeners: UpdateListener[] = [];
@@ -82,15 +82,19 @@ export class ProductMemory {
     if (doubtful.length > 0) this._onDoubt?.(doubtful);
   }
 
-  /** Takes in copies that were kept since an earlier time. They count for products of which the shop has said nothing since. */
-  recall(products: Iterable<Product>): void {
+  /**
+   * Takes in copies that were kept since an earlier time. They count for products of which the shop has said nothing
+   * since; those that are `renewed` with every change also against all others.
+   */
+  recall(products: Iterable<Product>, { renewed = false } = {}): void {
     const updated = new Map<number, Product>();
     for (const product of products) {
       const { id } = product;
       const known = this._newest.get(id);
-      if (this._removed.has(id) || (known && !this._recalled.has(id))) continue;
+      const isOutdone = known && (this._recalled.get(id) ?? true) && !(renewed && this._recalled.has(id));
+      if (this._removed.has(id) || isOutdone) continue;
       const newest = known ? merged(known, product) : product.withoutSearchMatch;
-      this._recalled.add(id);
+      this._recalled.set(id, renewed);
       this._keep(id, newest);
       if (known && newest !== known) updated.set(id, newest);
     }

@@ -1,6 +1,7 @@
 import { BackOff } from '../../base/back-off.ts';
 import type { Clock, Timer } from '../../base/clock.ts';
 import type { Run } from '../../base/generation.ts';
+import { isPassing } from '../passing-failure.ts';
 import { AuthFailure } from '../session/auth-failure.ts';
 import type { CartExchange } from './cart-exchange.ts';
 import { type CartRecords, guest, notStoredMessage } from './cart-records.ts';
@@ -120,7 +121,11 @@ function conflictMessageOf({ conflicts, piecesLeft }: CurrentCart): string | und
   return piecesLeft.size < conflicts.length ? conflictMessage : scarceMessage;
 }
 
-/** The shop's own words tell more than ours, but a lost session is the sign-in's matter. */
+/**
+ * What the shop refuses it explains best itself. A lost session is the sign-in's matter, and from a shop that is busy
+ * the shopper must not hear to try again: she would add a second piece.
+ */
 function messageOf(error: unknown): string {
-  return error instanceof AuthFailure && error.status !== 401 ? error.message : offlineMessage;
+  const isRefusal = error instanceof AuthFailure && error.status !== 401 && !isPassing(error);
+  return isRefusal ? error.message : offlineMessage;
 }

@@ -84,7 +84,7 @@ export class CurrentCart {
 
   /** Makes the lines anew from what the shop said and what the shopper has done since. */
   showLines(): void {
-    const { record, productIndex } = this;
+    const { record } = this;
     const lines = new Map<number, CartLine>();
     for (const row of record.items) {
       const id = rowId(row);
@@ -96,7 +96,7 @@ export class CurrentCart {
         lines.delete(id);
         continue;
       }
-      const product = lines.get(id)?.product ?? productIndex.get(id) ?? new Product(edit.product);
+      const product = lines.get(id)?.product ?? this._newest(id, edit.product);
       if (product.id >= 1) lines.set(id, new CartLine(product, edit.quantity));
     }
     this._show(inOrder(lines, record.displayOrder ?? []));
@@ -134,16 +134,24 @@ export class CurrentCart {
     if (lines) this._show(lines);
   }
 
-  /** What everybody shows of the product, or else what the shop sent with the line. */
   private _productOf(row: JsonObject): Product {
     const id = rowId(row);
     const json = objectMap(row.product);
-    if (Object.keys(json).length === 0) return new Product(unavailableProduct(id));
-    const known = this.productIndex.get(id);
-    if (known) return known;
+    return Object.keys(json).length === 0 ? new Product(unavailableProduct(id)) : this._newest(id, json);
+  }
+
+  /**
+   * What everybody shows of the product. Until the shop speaks of it that is the cart's own copy: a kept page of the
+   * catalog may be from a time with another price.
+   */
+  private _newest(id: number, json: JsonObject): Product {
+    const { productIndex } = this;
+    const known = productIndex.get(id);
+    if (known && !productIndex.isRecalled(id)) return known;
     const product = new Product(json);
-    if (product.id === id) this.productIndex.recall([product]);
-    return product;
+    if (product.id !== id) return known ?? product;
+    productIndex.recall([product], { renewed: true });
+    return productIndex.get(id) ?? product;
   }
 
   /** Lines in which nothing changes stay the same objects, and so does a map of nothing but such lines. */

@@ -125,8 +125,8 @@ export class ToastPresenter extends ChangeNotifier {
     const notice = this._notices.current;
     const isThere = notice?.action?.isThere?.() ?? false;
     if (notice && isThere) {
-      // What has succeeded is to be seen there; anything else is still worth reading.
-      if (notice.kind === 'success') {
+      // What has succeeded or only waits is to be seen there; anything else is still worth reading.
+      if (notice.kind === 'success' || notice.kind === 'info') {
         this.dismiss(notice.id);
         return;
       }
