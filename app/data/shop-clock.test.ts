@@ -36,3 +36,15 @@ test('what a phone is ahead is known at its next start; a phone that was behind 
   };
   expect([2, 0, -5].map(hours)).toEqual([2, 0, 0]);
 });
+
+test('a phone that has slept may be later than the time that its timers know, but never earlier', () => {
+  const phone = new FakeClock();
+  const clock = new ShopClock(phone);
+  const noon = Date.UTC(2026, 0, 5, 12);
+  clock.hear(new Map([['date', new Date(noon).toUTCString()]]));
+  const hour = 3_600_000;
+  phone.setWallClock(phone.now() + hour);
+  expect([clock.now(), clock.latest()]).toEqual([noon, noon + hour]);
+  phone.setWallClock(phone.now() - 5 * hour);
+  expect(clock.latest()).toBe(noon);
+});

@@ -18,13 +18,13 @@ export class ShopClock implements Clock {
   /** For times that are the phone's own. */
   readonly phone: Clock;
   private readonly _memory: ShopClockMemory | undefined;
-  private _told: { readonly time: number; readonly at: number } | undefined;
+  private _told: { readonly time: number; readonly at: number; readonly phoneTime: number } | undefined;
 
   constructor(phone: Clock, memory?: ShopClockMemory) {
     this.phone = phone;
     this._memory = memory;
     const { _ahead: ahead } = this;
-    if (ahead > 0) this._told = { time: phone.now() - ahead, at: phone.monotonic() };
+    if (ahead > 0) this._take(phone.now() - ahead);
   }
 
   /** Takes the time from the headers of an answer that has just come. */
@@ -33,7 +33,7 @@ export class ShopClock implements Clock {
     const isKept = Number(headers.get('age') ?? 0) > 0; // by a cache on the way: it tells when it was written
     if (time === undefined || isKept) return;
     const now = this.now();
-    this._told = { time: Math.abs(time - now) < vagueMs ? now : time, at: this.monotonic() };
+    this._take(Math.abs(time - now) < vagueMs ? now : time);
     const ahead = Math.max(0, Math.round(this.phone.now() - this.now()));
     if (Math.abs(ahead - this._ahead) >= vagueMs) void this._memory?.setInt(aheadKey, ahead);
   }
@@ -41,6 +41,15 @@ export class ShopClock implements Clock {
   now(): number {
     const { _told: told } = this;
     return told ? told.time + this.monotonic() - told.at : this.phone.now();
+  }
+
+  /**
+   * How late it may be after a rest: `monotonic`, which the shop's time follows between two answers, stands still while
+   * a phone sleeps. Its own clock goes on, but may have been set.
+   */
+  latest(): number {
+    const { _told: told, phone } = this;
+    return told ? Math.max(this.now(), told.time + phone.now() - told.phoneTime) : phone.now();
   }
 
   monotonic(): number {
@@ -53,6 +62,10 @@ export class ShopClock implements Clock {
 
   every(periodMs: number, action: () => void): Timer {
     return this.phone.every(periodMs, action);
+  }
+
+  private _take(time: number): void {
+    this._told = { time, at: this.monotonic(), phoneTime: this.phone.now() };
   }
 
   private get _ahead(): number {

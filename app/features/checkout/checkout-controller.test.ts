@@ -9,6 +9,7 @@ import { CheckoutPhone } from './checkout-phone.testing.ts';
 import { hasJournaledOrder } from './journaled-order.ts';
 
 const loadFailed = 'دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.';
+const notStored = 'ذخیره روی دستگاه انجام نشد. فضای خالی را بررسی کنید.';
 const unanswered = 'پاسخ ثبت سفارش دریافت نشد. نتیجه همین درخواست را بررسی کنید.';
 
 /** Whether the shopper was asked at any time to look into what has become of the order. */
@@ -179,7 +180,7 @@ describe('at the sample shop', () => {
     phone.fillCart(1);
 
     const second = await phone.openReview('transfer');
-    expect(second).toMatchObject({ operation: undefined, receipt: undefined, canSubmit: true });
+    expect([second.operation, second.receipt, second.canSubmit]).toEqual([undefined, undefined, true]);
     const follow = async () => {
       const checkout = phone.openCheckout({ followsOrder: true });
       await checkout.initialize();
@@ -205,10 +206,10 @@ describe('at the sample shop', () => {
     phone.onRequest = async () => {
       throw new ConnectionError('Offline');
     };
-    await checkout.renewReceipt();
+    await checkout.follow();
     expect(checkout).toMatchObject({ message: undefined, receipt: { order: { status: 'pending' } } });
     phone.onRequest = (_, ask) => ask();
-    const isRead = checkout.renewReceipt();
+    const isRead = checkout.follow();
     expect(checkout.busy).toBe(false);
     await isRead;
     expect(checkout.receipt).toMatchObject({ order: { status: 'processing' } });
@@ -224,13 +225,54 @@ describe('at the sample shop', () => {
       await arrival.promise;
       return answer;
     };
-    const looks = [checkout.renewReceipt()];
+    const looks = [checkout.follow()];
     await hasAnswered.promise;
     phone.shop.orders.change(Number(objectMap(checkout.receipt?.order).id), { status: 'processing' });
-    looks.push(checkout.renewReceipt());
+    looks.push(checkout.follow());
     arrival.resolve();
     await Promise.all(looks);
     expect(checkout.receipt).toMatchObject({ order: { status: 'processing' } });
+  });
+
+  test('what could not be asked for comes by itself, and until then everything stays as it is', async () => {
+    const checkout = phone.openCheckout();
+    phone.onRequest = async () => {
+      throw new ConnectionError('Offline');
+    };
+    await checkout.initialize();
+    await checkout.heal();
+    expect(checkout).toMatchObject({ isCutOff: true, message: loadFailed });
+    phone.onRequest = (_, ask) => ask();
+    await checkout.heal();
+    expect([checkout.isCutOff, checkout.message, checkout.reviewItems?.length]).toEqual([
+      false,
+      undefined,
+      1,
+    ]);
+
+    checkout.choose({
+      billing: { ...checkout.billing, country: 'IR', state: 'THR' },
+      paymentMethod: 'online',
+    });
+    phone.onRequest = loseAnswer;
+    await checkout.quote();
+    checkout.termsAccepted = true;
+    await checkout.submit();
+    expect(checkout).toMatchObject({ isUnsettled: true, isCutOff: true, message: unanswered });
+    phone.onRequest = (_, ask) => ask();
+    await checkout.heal();
+    expect(checkout).toMatchObject({ isUnsettled: false, isCutOff: false, receipt: { order: {} } });
+    expect([checkout.message, phone.orders.length]).toEqual([undefined, 1]);
+  });
+
+  test('an order that never arrived is not sent again before the shopper wants it', async () => {
+    const checkout = await phone.openReview();
+    phone.onRequest = loseRequest;
+    await checkout.submit();
+    phone.onRequest = (_, ask) => ask();
+    await checkout.heal();
+    expect(checkout).toMatchObject({ isUnsettled: true, neverArrived: true, isCutOff: false });
+    expect(phone.orders).toEqual([]);
   });
 
   test('what gets lost on the way is sent once more, an order under the same id', async () => {
@@ -297,14 +339,28 @@ describe('at the sample shop', () => {
     expect(phone.takeNames()).toEqual([]);
   });
 
+  test('an offer that has run out while the phone slept ends when the shopper comes back', async () => {
+    const checkout = await phone.openReview();
+    const end = Number(checkout.quoteExpiresAt);
+    checkout.comeBack(end - 1000);
+    expect(checkout.canSubmit).toBe(true);
+    await phone.clock.advance(1000); // the timer has less to wait for
+    expect(checkout.message).toContain('مهلت بررسی قیمت تمام شد');
+    await checkout.quote();
+    checkout.comeBack(Number(checkout.quoteExpiresAt));
+    expect(checkout.quoteValid).toBe(false);
+  });
+
   test('a full phone sends nothing that it would not remember', async () => {
     const checkout = await phone.openReview();
     phone.takeNames();
     phone.storeIsFull = true;
     await checkout.submit();
     expect(phone.takeNames()).toEqual([]);
+    // What never left is no question: the shopper reads what is wrong, and orders once there is room.
+    expect(checkout).toMatchObject({ isUnsettled: false, canSubmit: true, message: notStored });
     phone.storeIsFull = false;
-    await checkout.retrySubmission();
+    await checkout.submit();
     expect(phone.orders).toHaveLength(1);
     phone.storeIsFull = true;
     await expect(checkout.finishReceipt()).rejects.toThrow();

@@ -13,6 +13,7 @@ import {
 } from '../../base/json.ts';
 import { onceMore } from '../../base/once-more.ts';
 import { requestUuid } from '../../base/uuid.ts';
+import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { neverArrived } from '../../data/session/never-arrived.ts';
 import {
@@ -27,6 +28,7 @@ import {
   quoteRequest,
 } from './checkout-choices.ts';
 import { CheckoutItem } from './checkout-item.ts';
+import { awaitsPayment } from './journaled-order.ts';
 import { isFilled, isRejection, type OrderOperation, rejectionRecord } from './order-operation.ts';
 import type { CheckoutVault } from './secure-checkout-vault.ts';
 
@@ -44,7 +46,11 @@ export interface CheckoutControllerOptions {
 }
 
 const notLoaded = 'دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.';
+const notStored = 'ذخیره روی دستگاه انجام نشد. فضای خالی را بررسی کنید.';
 const unanswered = 'پاسخ ثبت سفارش دریافت نشد. نتیجه همین درخواست را بررسی کنید.';
+
+/** The phone could not write the journal. */
+class StorageFailure extends Error {}
 
 /**
  * One checkout of the signed-in account, from the first look at the sums to the receipt. An order is recorded on
@@ -75,6 +81,8 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   snapshot: JsonObject = {};
   busy = false;
   message: string | undefined;
+  /** What was asked last is missing because the shop was out of reach or busy. */
+  isCutOff = false;
   quoteId: string | undefined;
   /** Milliseconds since 1970. */
   quoteExpiresAt: number | undefined;
@@ -95,6 +103,8 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   private _seenOrder: OrderOperation | undefined;
   /** Of the present order, here or in an earlier run: the shop has taken it. */
   private _isReceiptShown = false;
+  /** Of the last order whose receipt was seen: there is nothing left to pay. */
+  private _isSettled = false;
   /** The choices for which the shop has told the sums of the snapshot. */
   private _priced: string | undefined;
   private readonly _quotes = new Generation();
@@ -171,27 +181,15 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   async initialize(): Promise<void> {
     if (this.busy) return;
     this._isFirstRequest = true;
-    await this._run(false, async () => {
-      const journal = await this._readJournal();
-      if (this.disposed) return;
-      const kept = keptOrder(journal);
-      this._keep({
-        billing: objectMap(journal.billing),
-        shipping: objectMap(journal.shipping),
-        addressSelection: this.savedAddressesEnabled ? objectMap(journal.address_selection) : {},
-        addressLocations: this.addressLocationsEnabled ? objectMap(journal.address_locations) : {},
-        differentAddress: journal.different_address === true,
-        ...kept,
-      });
-      if (this.operation) {
-        await this._readOutcome(this.operation);
-        return;
-      }
-      await this._load();
-      // What is offered hangs on the address, of which the shop hears with the first question for a price.
-      const { shippingMethods, paymentMethod } = kept;
-      this._keep({ shippingMethods: new Map([...this.shippingMethods, ...shippingMethods]), paymentMethod });
-    });
+    await this._run(false, () => this._begin());
+  }
+
+  /** Asks again for what the shop could not be asked for. Until it is there, what is shown stays as it is. */
+  async heal(): Promise<void> {
+    if (this.busy || !this.isCutOff) return;
+    if (this.operation) await this.follow();
+    else if (isFilled(this.snapshot)) await this._renewOffer();
+    else await this._run(false, () => this._begin(), true);
   }
 
   /** Asks what the order would cost with all choices. True when the shop has made an offer that still fits them. */
@@ -247,13 +245,22 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     this._quoteTimer?.cancel();
     this._isFirstRequest = true;
     await this._run(true, async () => {
-      this.operation = Object.freeze({
+      const operation = Object.freeze({
         operation_id: requestUuid(),
         quote_id: this.quoteId ?? null,
         terms_accepted: this.termsAccepted,
       });
+      this.operation = operation;
       this._isReceiptShown = false;
-      await this._send(this.operation);
+      try {
+        // Nothing leaves the phone before the phone would remember it.
+        await this._save();
+      } catch (error) {
+        this.operation = undefined;
+        this._watchExpiry(this._clock.now());
+        throw error;
+      }
+      await this._send(operation);
     });
   }
 
@@ -264,24 +271,42 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     await this._run(true, () => this._readOutcome(operation));
   }
 
-  /** Brings the receipt up to date, if the shop can be heard. */
-  async renewReceipt(): Promise<void> {
+  /**
+   * Asks how the order stands, without a word until the shop has told. False when there is still something to learn:
+   * the shop could not be asked, or is asked once more at this very moment.
+   */
+  async follow(): Promise<boolean> {
     const { operation, receipt: before } = this;
-    if (this.busy || !operation || !before) return;
+    if (this.busy || !operation) return false;
     const asked = this._askOutcome(operation);
     const run = this._outcomes.join();
-    const reply = await asked.catch(() => before);
-    const isOurs = reply.operation_id === operation.operation_id && isFilled(reply.order);
-    if (!isOurs || run.stale || this.busy) return;
-    this.receipt = reply;
-    this.notifyListeners();
+    try {
+      const reply = await asked;
+      if (run.stale || this.busy || this.disposed) return false;
+      if (before) {
+        const isOurs = reply.operation_id === operation.operation_id && isFilled(reply.order);
+        if (isOurs) this._takeReceipt(reply);
+        this.isCutOff = false;
+        this.notifyListeners();
+        this._noteReceipt();
+      } else await this._run(true, () => this._accept(reply), true);
+    } catch (error) {
+      if (run.stale || this.busy || this.disposed) return false;
+      this._outcomeFailed(error);
+      this.isCutOff = isPassing(error);
+      this.notifyListeners();
+    }
+    return !this.isCutOff;
   }
 
   /** Sends the same order again, under its id. */
   async retrySubmission(): Promise<void> {
     const { operation } = this;
     if (this.busy || !operation || this.receipt || this.rejection) return;
-    await this._run(true, () => this._send(operation));
+    await this._run(true, async () => {
+      await this._save().catch(() => undefined); // the phone remembers it since it was sent first
+      await this._send(operation);
+    });
   }
 
   /** Lets go of an order that the shop has refused and begins anew. False when the phone could not forget it. */
@@ -326,7 +351,13 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     this._dropQuote();
     this.termsAccepted = false;
     this.message = undefined;
+    this.isCutOff = false;
     this.notifyListeners();
+  }
+
+  /** The shopper was away, and it is `now` or earlier: timers stand still while a phone sleeps. */
+  comeBack(now: number): void {
+    if (!this.busy && !this.hasOpenOperation) this._watchExpiry(now);
   }
 
   /** Whoever only looks elsewhere finds all that she has written when she comes back. */
@@ -347,10 +378,14 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     Object.assign(this, choices);
   }
 
-  /** One thing at a time. `uncertain` work may have reached the shop when it fails. */
-  private async _run(uncertain: boolean, work: () => Promise<void>): Promise<void> {
+  /**
+   * One thing at a time. `uncertain` work may have reached the shop when it fails. `quietly` leaves the message of an
+   * earlier failure in sight until there is something else to say.
+   */
+  private async _run(uncertain: boolean, work: () => Promise<void>, quietly = false): Promise<void> {
     this.busy = true;
-    this.message = undefined;
+    this.isCutOff = false;
+    if (!quietly) this.message = undefined;
     this.notifyListeners();
     try {
       await work().catch((error: unknown) => this._failed(error, uncertain));
@@ -365,13 +400,17 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   /** Only what the page has shown was seen: a phone that dies before that shows the receipt next time. */
   private _noteReceipt(): void {
     const isKept = this.operation !== undefined && !this._finishing;
-    if (!this.receipt || !isKept || this._isReceiptShown || this.disposed) return;
+    if (!this.receipt || !isKept || this.disposed) return;
+    const isSettled = !awaitsPayment(objectMap(this.receipt.payment));
+    if (this._isReceiptShown && isSettled === this._isSettled) return;
     this._isReceiptShown = true;
+    this._isSettled = isSettled;
     this._save().catch(() => undefined); // then it is shown once more
   }
 
   private async _failed(error: unknown, uncertain: boolean): Promise<void> {
     if (this.disposed) return;
+    this.isCutOff = isPassing(error);
     const isRefusal = error instanceof AuthFailure && [400, 409, 422].includes(error.status);
     if (isRefusal && this._isRejected(error.body)) {
       const record = this._recordRejection({ ...error.body, message: error.message });
@@ -381,7 +420,9 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
 
   private _explain(error: unknown, uncertain: boolean): void {
     if (this.disposed) return;
-    this.message = error instanceof AuthFailure ? error.message : uncertain ? unanswered : notLoaded;
+    const isKept = !(error instanceof StorageFailure);
+    this.message =
+      error instanceof AuthFailure ? error.message : !isKept ? notStored : uncertain ? unanswered : notLoaded;
   }
 
   private _explainRefusal(): void {
@@ -400,6 +441,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     if (this.disposed) return journal;
     this._journalRead = true;
     const { operation, rejection, receipt_seen: isSeen } = journal;
+    this._isSettled = journal.order_settled === true;
     const order = isFilled(operation) ? Object.freeze({ ...operation }) : undefined;
     if (isSeen === true && !this._followsOrder) this._seenOrder = order;
     else {
@@ -418,18 +460,22 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
       ...addressRecord(this),
       ...(!this.receipt && orderRecord(this)),
       ...((order ?? seen) && { operation: { ...(order ?? seen) } }),
-      ...((order ? this._isReceiptShown : seen) && { receipt_seen: true }),
+      ...((order ? this._isReceiptShown : seen) && {
+        receipt_seen: true,
+        ...(this._isSettled && { order_settled: true }),
+      }),
       ...(withOperation && rejection && { rejection: { ...rejection } }),
     };
-    return this.vault.write(JSON.stringify(journal));
+    return this.vault.write(JSON.stringify(journal)).catch((error: unknown) => {
+      throw new StorageFailure('Checkout not stored', { cause: error });
+    });
   }
 
   // The order
 
-  /** Nothing leaves the phone before the phone would remember it. */
   private async _send(operation: OrderOperation): Promise<void> {
+    this._outcomes.next(); // what was heard of it before counts no more
     try {
-      await this._save();
       const send = () => this.request('POST', '/checkout', { body: { ...operation } });
       const reply = await onceMore(send, () => !this.disposed); // the shop takes an operation once
       if (!this.disposed) await this._accept(reply);
@@ -440,10 +486,14 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
 
   private async _readOutcome(operation: OrderOperation): Promise<void> {
     const reply = await this._askOutcome(operation).catch((error: unknown) => {
-      this.neverArrived ||= neverArrived(error) && !this._isReceiptShown;
+      this._outcomeFailed(error);
       throw error;
     });
     if (!this.disposed) await this._accept(reply);
+  }
+
+  private _outcomeFailed(error: unknown): void {
+    this.neverArrived ||= neverArrived(error) && !this._isReceiptShown;
   }
 
   private async _askOutcome({ operation_id: written }: OrderOperation): Promise<JsonObject> {
@@ -460,11 +510,19 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     this.neverArrived = false;
     if (this._isRejected(reply)) await this._recordRejection(reply);
     else if (isFilled(reply.order)) {
-      this.receipt = reply;
-      this.rejection = undefined;
+      this._takeReceipt(reply);
       // Whoever is just leaving the receipt for good has the last word.
       if (!this._finishing) await this._save();
-    } else this.message = 'ثبت سفارش در حال بررسی است. نتیجه را دوباره بررسی کنید.';
+    } else {
+      this.message = 'ثبت سفارش در حال بررسی است. نتیجه را دوباره بررسی کنید.';
+      this.isCutOff = true; // a shop that is busy with the order
+    }
+  }
+
+  private _takeReceipt(reply: JsonObject): void {
+    this.receipt = reply;
+    this.rejection = undefined;
+    this.message = undefined;
   }
 
   private _isRejected(answer: unknown): boolean {
@@ -508,6 +566,46 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     this._takeQuote(reply);
     this.notifyListeners();
     return false;
+  }
+
+  private async _renewOffer(): Promise<void> {
+    const { generation } = this;
+    const isStale = () => generation !== this.generation || this.busy;
+    try {
+      if (this._cartRefreshNeeded) await this._refreshCart(isStale);
+      if (isStale()) return;
+      await this._reckon();
+      if (isStale()) return;
+      this.message = undefined;
+      this.isCutOff = false;
+    } catch (error) {
+      if (isStale()) return;
+      this.isCutOff = isPassing(error);
+    }
+    this.notifyListeners();
+  }
+
+  private async _begin(): Promise<void> {
+    const journal = await this._readJournal();
+    if (this.disposed) return;
+    const kept = keptOrder(journal);
+    this._keep({
+      billing: objectMap(journal.billing),
+      shipping: objectMap(journal.shipping),
+      addressSelection: this.savedAddressesEnabled ? objectMap(journal.address_selection) : {},
+      addressLocations: this.addressLocationsEnabled ? objectMap(journal.address_locations) : {},
+      differentAddress: journal.different_address === true,
+      ...kept,
+    });
+    if (this.operation) {
+      await this._readOutcome(this.operation);
+      return;
+    }
+    await this._load();
+    this.message = undefined;
+    // What is offered hangs on the address, of which the shop hears with the first question for a price.
+    const { shippingMethods, paymentMethod } = kept;
+    this._keep({ shippingMethods: new Map([...this.shippingMethods, ...shippingMethods]), paymentMethod });
   }
 
   private async _load(): Promise<void> {
@@ -557,9 +655,13 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
     this.quoteExpiresAt = parseInstant(textForm(end));
     this._takeSnapshot(reply, false);
     this._priced = pricedChoices(this);
+    this._watchExpiry(this._clock.now());
+  }
+
+  private _watchExpiry(now: number): void {
     this._quoteTimer?.cancel();
     if (this.quoteId === undefined || this.quoteExpiresAt === undefined) return;
-    const left = this.quoteExpiresAt - this._clock.now();
+    const left = this.quoteExpiresAt - now;
     if (left > 0) this._quoteTimer = this._clock.after(left, () => this._expire());
     else this._expire();
   }

@@ -1,5 +1,8 @@
-import { isJsonObject } from '../../base/json.ts';
+import { type JsonObject, parseObject } from '../../base/json.ts';
 import type { SecureStore } from '../../platform/platform.ts';
+import { bankTransferOf } from './bank-transfer.ts';
+import { isFilled } from './order-operation.ts';
+import { PaymentNavigation } from './payment-navigation.ts';
 
 /** Where the checkout of an account keeps its last order, until the shopper has found it in the list of orders. */
 export function checkoutJournalKey(accountId: number): string {
@@ -11,12 +14,21 @@ export function checkoutJournalKey(accountId: number): string {
  * the list of orders. Fails when the phone can't tell now.
  */
 export async function hasJournaledOrder(store: SecureStore, accountId: number): Promise<boolean> {
-  const text = await store.read(checkoutJournalKey(accountId));
-  try {
-    const journal: unknown = JSON.parse(text ?? '{}');
-    const operation = isJsonObject(journal) ? journal.operation : undefined;
-    return isJsonObject(operation) && Object.keys(operation).length > 0;
-  } catch {
-    return false; // what can't be read any more counts as no journal
-  }
+  return isFilled((await readJournal(store, accountId)).operation);
+}
+
+/** Whether that order still wants something of the shopper: its outcome is open, or it is to be paid. */
+export async function hasUnsettledOrder(store: SecureStore, accountId: number): Promise<boolean> {
+  const { operation, order_settled: isSettled } = await readJournal(store, accountId);
+  return isFilled(operation) && isSettled !== true;
+}
+
+/** Whether the payment of an order is left to the shopper. */
+export function awaitsPayment(payment: Readonly<JsonObject>): boolean {
+  return new PaymentNavigation(payment).supported || bankTransferOf(payment) !== undefined;
+}
+
+async function readJournal(store: SecureStore, accountId: number): Promise<JsonObject> {
+  // What can't be read any more counts as no journal.
+  return parseObject(await store.read(checkoutJournalKey(accountId)));
 }

@@ -1,5 +1,4 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
-import type { Clock } from '../../base/clock.ts';
 import { type Deferred, deferred } from '../../base/deferred.ts';
 import { latinDigits } from '../../base/digits.ts';
 import { type JsonObject, objectMap } from '../../base/json.ts';
@@ -21,6 +20,7 @@ import {
   SecureSessionStorage,
   type SessionStorage,
 } from '../../data/session/session-storage.ts';
+import type { ShopClock } from '../../data/shop-clock.ts';
 import { createShopperSocket, isShopperSocketEndpoint } from '../../data/shopper-socket.ts';
 import type { StoreApiRoutes } from '../../data/store-api-routes.ts';
 import type { HostSocket, Platform } from '../../platform/platform.ts';
@@ -150,7 +150,7 @@ export class AuthController extends ChangeNotifier implements Account {
   }
 
   /** Tells when something ends for which the shop has named a time. */
-  get shopClock(): Clock {
+  get shopClock(): ShopClock {
     return this._client.shopClock;
   }
 

@@ -9,7 +9,7 @@ import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { Product } from '../../../domain/product.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
-import { hasJournaledOrder } from '../../checkout/journaled-order.ts';
+import { hasUnsettledOrder } from '../../checkout/journaled-order.ts';
 import type { ProductContext } from '../../product-actions/view/product-context.ts';
 import { type CartRow, CartRows } from './cart-rows.ts';
 
@@ -98,7 +98,7 @@ export class CartScreenState extends ChangeNotifier {
     return this._resolving;
   }
 
-  /** The signed-in account has an order to follow, whatever the cart holds. */
+  /** The last order of the signed-in account still wants something of her, whatever the cart holds. */
   get hasOrder(): boolean {
     return this._hasOrder;
   }
@@ -231,13 +231,13 @@ export class CartScreenState extends ChangeNotifier {
     ZvToast.show(context, hub.cartSyncMessage ?? notReady, { kind: 'warning' });
   }
 
-  /** Finds out whether an order is on its way. */
+  /** Finds out whether there is such an order. */
   async lookForOrder(): Promise<void> {
     const { auth, platform } = this._hub;
     const session = this._sessionNow;
     try {
       const hasOrder =
-        session !== undefined && (await hasJournaledOrder(platform.secureStore, auth.accountId));
+        session !== undefined && (await hasUnsettledOrder(platform.secureStore, auth.accountId));
       if (session !== this._sessionNow || hasOrder === this._hasOrder) return;
       this._hasOrder = hasOrder;
       this.notifyListeners();

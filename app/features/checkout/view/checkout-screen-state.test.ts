@@ -195,6 +195,23 @@ test('an order leaves the cart empty, is paid on its page, and stays until the s
   expect(await scene.phone.platform.secureStore.read(checkoutJournalKey(account))).toBe('{}');
 });
 
+test('who has paid is not asked for the money again while the shop is too busy to tell', async () => {
+  await review();
+  await page.submit();
+  const paid = page.pay();
+  const { operation, receipt } = page.checkout;
+  const question = `GET /app-api/checkout/operations/${operation?.operation_id}`;
+  sample.shop.faults.plan(question, { kind: 'refuse', status: 503, body: {} }, 1);
+  const id = Number(objectMap(receipt?.order).id);
+  sample.shop.orders.change(id, { status: 'processing', payment: { status: 'paid' } });
+  scene.stack.top.close();
+  await paid;
+  expect(page).toMatchObject({ isPaymentOpen: true, isCutOff: true, busy: false });
+  await page.heal();
+  expect(page).toMatchObject({ isPaymentOpen: false, isCutOff: false, order: { status: 'processing' } });
+  await page.checkout.finishReceipt();
+});
+
 test('the orders take the place of the receipt, never of what lies below it', async () => {
   await review();
   await page.submit();

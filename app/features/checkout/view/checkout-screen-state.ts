@@ -2,6 +2,7 @@ import type { AppState } from '../../../app-state/app-state.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { type JsonObject, objectList, objectMap, textForm } from '../../../base/json.ts';
+import { isPassing } from '../../../data/passing-failure.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import { needsPhone } from '../../account/view/needs-phone.ts';
@@ -46,12 +47,17 @@ export class CheckoutScreenState extends ChangeNotifier {
   /** The reading of the address book that is under way; whether the choices fit the book by its end. */
   private _bookRead: Promise<boolean> | undefined;
   private _isBookRead = false;
+  /** The address book is missing because the shop was out of reach or busy. */
+  private _lacksBook = false;
   private _isWaiting = false;
   private _step: CheckoutStep = 0;
   private _selectedAddresses: ReadonlyMap<AddressRole, SavedAddress> = new Map();
   private _editContact = false;
   private _couponText = '';
   private _refusedCoupon: string | undefined;
+  /** The receipt as it was when she came back from paying. */
+  private _paidReceipt: JsonObject | undefined;
+  private _isHealing = false;
 
   constructor(page: CheckoutPage) {
     super();
@@ -76,7 +82,18 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   /** What can be ordered is on its way, or about to be asked for. */
   get isLoading(): boolean {
-    return !this._hasBegun || this.checkout.busy;
+    return !this._hasBegun || (this.checkout.busy && !this._isHealing);
+  }
+
+  /** Something has failed for want of the shop, or the shop has not told yet what it knows of a payment. */
+  get isCutOff(): boolean {
+    return this.checkout.isCutOff || this._lacksBook || this.isPaymentOpen;
+  }
+
+  /** She may have paid, and the shop has not told yet. */
+  get isPaymentOpen(): boolean {
+    const { receipt } = this.checkout;
+    return receipt !== undefined && receipt === this._paidReceipt;
   }
 
   /** The shop is asked for what the next step needs: the buttons wait. */
@@ -86,7 +103,7 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   /** Which address is the usual one is not known yet. */
   get isReadingBook(): boolean {
-    return this._bookRead !== undefined;
+    return this._bookRead !== undefined && !this._isHealing;
   }
 
   get step(): CheckoutStep {
@@ -128,8 +145,28 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   async initialize(): Promise<void> {
     this._hasBegun = true;
+    this._isHealing = false;
+    this.notifyListeners();
     await this.checkout.initialize();
     await this._readBook();
+  }
+
+  /** Asks again for what is missing, without a word until it is there. */
+  async heal(): Promise<void> {
+    if (this.isPaymentOpen) {
+      await this._lookAtPayment();
+      return;
+    }
+    this._isHealing = true;
+    await this._followOrder(() => this.checkout.heal());
+    if (!this._isBookRead) await this._readBook();
+    this._isHealing = false;
+    this.notifyListeners();
+  }
+
+  /** The shopper was away, if only for a moment. */
+  comeBack(): void {
+    this.checkout.comeBack(this._hub.auth.shopClock.latest());
   }
 
   override dispose(): void {
@@ -330,7 +367,10 @@ export class CheckoutScreenState extends ChangeNotifier {
   /** The page on which the order is paid; the shop knows what came of it. */
   async pay(): Promise<void> {
     const { order } = this;
-    if (order && (await payOrder(this._page.context, order))) await this.recover();
+    if (!order || !(await payOrder(this._page.context, order))) return;
+    this._paidReceipt = this.checkout.receipt;
+    this.notifyListeners();
+    await this._lookAtPayment();
   }
 
   async reviewCart(): Promise<void> {
@@ -354,6 +394,11 @@ export class CheckoutScreenState extends ChangeNotifier {
   /** The page is gone, or on its way out: what lies on top by now is another one. */
   private get _isLeft(): boolean {
     return this.disposed || !this._page.context.mounted;
+  }
+
+  private async _lookAtPayment(): Promise<void> {
+    if (await this.checkout.follow()) this._paidReceipt = undefined;
+    this.notifyListeners();
   }
 
   private async _followOrder(ask: () => Promise<void>): Promise<void> {
@@ -416,11 +461,15 @@ export class CheckoutScreenState extends ChangeNotifier {
     // A checkout that could not be loaded says why, and begins anew.
     const isLoaded = Object.keys(checkout.snapshot).length > 0;
     if (this.disposed || !isLoaded || !this.savedAddressesEnabled || checkout.hasOpenOperation) return false;
+    this._lacksBook = false;
     this._bookRead ??= this._matchAddresses()
       // Without the book the choices stay as they are, and the next step reads it again.
       .then(
         () => true,
-        () => false,
+        (error: unknown) => {
+          this._lacksBook = isPassing(error);
+          return false;
+        },
       )
       .finally(() => {
         this._bookRead = undefined;

@@ -42,29 +42,23 @@ test('a first order, from the name to the payment, with an answer that gets lost
   await expect.element(screen.getByRole('button', { name: 'حذف کد SALAM10' })).toBeInViewport({ ratio: 1 });
   // At the end of the step the shopper still reads why there is no way on.
   await screen.getByLabelText('کد تخفیف').click();
-  for (let tries = 2; tries > 0; tries--) await host.network.loseNextAnswer('/checkout/quote');
+  await host.network.setOnline(false);
   await press('ادامه');
   const failure = screen.getByText('دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.');
   await expect.element(failure).toBeInViewport();
+  await host.network.setOnline(true);
   await press('ادامه');
   const order = screen.getByRole('button', { name: 'ثبت سفارش' });
   await expect.element(order).toBeDisabled();
   await screen.getByRole('checkbox').click();
   for (let tries = 2; tries > 0; tries--) await host.network.loseNextAnswer('/checkout');
   await order.click();
-  await expect.element(screen.getByRole('heading', { name: 'نتیجه سفارش را بررسی کنید' })).toBeVisible();
-  await press('بررسی نتیجه');
+  // What has become of it is found out without her.
   await expect.element(screen.getByRole('heading', { name: 'پیگیری سفارش' })).toBeVisible();
   await expect.element(screen.getByText('در انتظار پرداخت')).toBeVisible();
   await expect.poll(() => state.cartCount).toBe(0);
 
-  await press('پرداخت سفارش');
-  const bank = page.frameLocator(page.getByTitle('درگاه پرداخت'));
-  await bank.getByRole('button', { name: 'پرداخت', exact: true }).click();
-  await expect.element(screen.getByText('در حال آماده‌سازی')).toBeVisible();
-  await expect.element(screen.getByRole('button', { name: 'پرداخت سفارش' })).not.toBeInTheDocument();
-
-  // Without a network nobody who has paid reads that the order may not have arrived.
+  // Without a network nobody who has ordered reads that the order may not have arrived.
   const leave = () => {
     if (stack.routes.length > 1) stack.maybePop();
     return stack.routes.length;
@@ -75,8 +69,17 @@ test('a first order, from the name to the payment, with an answer that gets lost
   await expect.element(screen.getByText('دریافت اطلاعات خرید انجام نشد', { exact: true })).toBeVisible();
   await expect.element(screen.getByText('نتیجه سفارش را بررسی کنید')).not.toBeInTheDocument();
   await host.network.setOnline(true);
-  await press('تلاش دوباره');
+  await expect.element(screen.getByText('در انتظار پرداخت')).toBeVisible();
+
+  await press('پرداخت سفارش');
+  const bank = page.frameLocator(page.getByTitle('درگاه پرداخت'));
+  await bank.getByRole('button', { name: 'پرداخت', exact: true }).click();
   await expect.element(screen.getByText('در حال آماده‌سازی')).toBeVisible();
+  await expect.element(screen.getByRole('button', { name: 'پرداخت سفارش' })).not.toBeInTheDocument();
+  // What is paid and on its way stands among the orders, no longer in the way of the next ones.
+  await expect.poll(leave).toBe(1);
+  await expect.element(screen.getByText('سبد خرید شما خالی است')).toBeVisible();
+  await expect.element(screen.getByRole('button', { name: 'پیگیری سفارش' })).not.toBeInTheDocument();
 });
 
 test('who taps twice to go on is not led back by the button that has come there', async () => {

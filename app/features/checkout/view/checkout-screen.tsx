@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { objectList, objectMap } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
@@ -51,7 +52,7 @@ function Checkout({ followsOrder }: CheckoutScreenProps) {
   const context = useProductContext();
   const { route } = useRoute();
   const [checks] = useState(() => new FormChecks());
-  const [state] = useState(
+  const state = usePageData(
     () =>
       new CheckoutScreenState({
         hub,
@@ -63,21 +64,19 @@ function Checkout({ followsOrder }: CheckoutScreenProps) {
         },
         close: () => void route?.close(),
       }),
+    (state) => void state.initialize(),
   );
-  useEffect(() => {
-    void state.initialize();
-    return () => state.dispose();
-  }, [state]);
   useBackGuard(() => state.refusesBack());
   const { checkout } = useListenable(state);
   const isInUse = usePlace(({ applicationState }) => applicationState === 'resumed');
   useEffect(() => {
+    if (isInUse) state.comeBack();
     // The phone may end an application that nobody looks at.
-    if (!isInUse) checkout.keepChoices();
-  }, [isInUse, checkout]);
+    else checkout.keepChoices();
+  }, [isInUse, state, checkout]);
   const place = useRef<HTMLDivElement>(null);
   useNextStep(place, ...presentStep(state));
-  useOrderPage(state.order, () => void checkout.renewReceipt());
+  useOrderPage(state.order, () => void checkout.follow());
   return (
     <div className={styles.page}>
       <AppBar title={checkout.isPlaced ? 'پیگیری سفارش' : 'تکمیل خرید'} />

@@ -53,11 +53,15 @@ export function PendingOrder({ state }: OutcomeProps) {
 /** The order is placed: how it stands, how it can be paid, and the ways out. */
 export function OrderReceipt({ state }: OutcomeProps) {
   const { busy, message, receipt } = state.checkout;
-  const { order } = state;
+  const { order, isPaymentOpen } = state;
   if (!order) return null;
   return (
     <div className={styles.outcome}>
-      <Head icon="receipt_long" title={order.title} text={shownStatus(order)} />
+      <Head
+        icon="receipt_long"
+        title={order.title}
+        text={isPaymentOpen ? 'در حال بررسی پرداخت…' : shownStatus(order)}
+      />
       {receipt?.cart_review_required === true && (
         <>
           <CheckoutNotice text="سفارش ثبت شد. تغییرات تازه سبد خرید برای بررسی باقی مانده‌اند." />
@@ -68,7 +72,7 @@ export function OrderReceipt({ state }: OutcomeProps) {
       )}
       <BankTransferDetails transfer={order.bankTransfer} />
       {order.payment.supported && (
-        <Button icon="credit_card" decisive busy={busy} onClick={() => void state.pay()}>
+        <Button icon="credit_card" decisive busy={busy || isPaymentOpen} onClick={() => void state.pay()}>
           پرداخت سفارش
         </Button>
       )}
