@@ -80,6 +80,7 @@ const checks = await Promise.all([
   run('styles and interfaces on old phones', 'node', ['tools/check-old-phones.ts']),
   run('lint and format', 'biome', ['ci', '--error-on-warnings', '.']),
   run('styles', 'stylelint', ['app/**/*.css', '--allow-empty-input']),
+  run('class names', 'node', ['tools/check-class-names.ts']),
   run('imports', 'node', ['tools/check-imports.ts']),
   run('build', 'node', ['tools/build.ts']),
 ]);

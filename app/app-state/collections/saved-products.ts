@@ -1,3 +1,4 @@
+import { inGroups } from '../../base/in-groups.ts';
 import { objectList, parseJson } from '../../base/json.ts';
 import { nextTask } from '../../base/next-task.ts';
 import type { SerialChain } from '../../base/serial-chain.ts';
@@ -26,7 +27,6 @@ interface Surroundings {
 
 /** Where phones kept whole copies of all favourites in one text. */
 const formerKey = 'savedProducts';
-const loadedAtOnce = 4;
 /** So many are there before the shopper moves the list of her favourites; about as many come each time it nears its end. */
 const firstOnes = 12;
 
@@ -150,8 +150,6 @@ export class SavedProducts {
   /** A favourite that can't be loaded is missing until the next time. */
   private async _load(missing: readonly number[]): Promise<void> {
     const { loader } = this._hub;
-    for (let from = 0; from < missing.length; from += loadedAtOnce) {
-      await Promise.allSettled(missing.slice(from, from + loadedAtOnce).map((id) => loader.load(id)));
-    }
+    await inGroups(missing, (id) => loader.load(id).catch(() => undefined));
   }
 }

@@ -1,5 +1,5 @@
 import type { Restoration } from '../../data/cart/cart-removals.ts';
-import type { CartLine } from '../../data/cart-line.ts';
+import { type CartLine, mostPieces } from '../../data/cart-line.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
 import type { PlayFeedback } from '../../design/haptic.ts';
@@ -19,8 +19,6 @@ interface Surroundings {
   readonly feedback: PlayFeedback;
   readonly notify: () => void;
 }
-
-const mostPieces = 999;
 
 /** What the shopper may do with the cart, and what it comes to. The engine behind it takes care of the account. */
 export class ShopperCart {

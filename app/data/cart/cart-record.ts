@@ -11,6 +11,7 @@ import {
 import { type OrderedJson, plainJson } from '../../base/ordered-json.ts';
 import type { Product } from '../../domain/product.ts';
 import { tileJson } from '../../domain/tile-json.ts';
+import { mostPieces } from '../cart-line.ts';
 
 /** One edit of a line: from which quantity to which; 0 removes the line. */
 export interface CartEdit {
@@ -39,8 +40,6 @@ export interface CartFlight {
 }
 
 const mostItems = 40;
-/** More pieces of one product the shop does not take. */
-export const mostPieces = 999;
 
 /** A cart in its stored form; maps keep the order of their members. */
 export interface StoredCart {

@@ -1,8 +1,8 @@
 import { intValue, type JsonObject } from '../../base/json.ts';
 import { Product } from '../../domain/product.ts';
-import { CartLine } from '../cart-line.ts';
+import { CartLine, mostPieces } from '../cart-line.ts';
 import type { Account } from '../session/account.ts';
-import { type CartEdit, mostPieces } from './cart-record.ts';
+import type { CartEdit } from './cart-record.ts';
 import type { CurrentCart } from './current-cart.ts';
 
 interface CartRemovalsOptions {

@@ -1,3 +1,4 @@
+import { inGroups } from '../../base/in-groups.ts';
 import { intValue, isJsonObject, type JsonObject, objectMap } from '../../base/json.ts';
 import { Product } from '../../domain/product.ts';
 import { publicCatalogProduct } from '../../domain/public-catalog-product.ts';
@@ -15,8 +16,6 @@ export interface ModelOptions {
   /** The state of the catalog that the models must belong to; nothing stands in for them then. */
   readonly expectedRevision?: string;
 }
-
-const readsAtOnce = 4;
 
 /** Reads single products, and the models of those that have some. */
 export class ProductReader {
@@ -89,11 +88,7 @@ export class ProductReader {
 
   private async _readEach(product: Product): Promise<JsonObject> {
     const ids = [...new Set(product.variations.map(({ id }) => intValue(id)).filter((id) => id >= 1))];
-    const items: JsonObject[] = [];
-    for (let from = 0; from < ids.length; from += readsAtOnce) {
-      const group = ids.slice(from, from + readsAtOnce).map((id) => this._readModel(id, product.id));
-      items.push(...(await Promise.all(group)).filter(isJsonObject));
-    }
+    const items = (await inGroups(ids, (id) => this._readModel(id, product.id))).filter(isJsonObject);
     return { items, complete: items.length === product.variationCount };
   }
 

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ReactElement } from 'react';
 import { Icon } from '../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../toolkit/controls/icon-names.ts';
 import type { MenuItem } from '../../toolkit/overlays/menu.tsx';
@@ -8,7 +8,7 @@ import { copyObjectText } from './copy-object-text.ts';
 /** Something that can be done with what is pointed at: a product, a photo, a link, a code. */
 export interface ZvObjectAction {
   readonly label: string;
-  readonly icon: IconName | ReactNode;
+  readonly icon: IconName | ReactElement;
   readonly onSelected: () => void;
 }
 
@@ -16,7 +16,7 @@ export function menuItemsOf(actions: readonly ZvObjectAction[]): MenuItem<ZvObje
   return actions.map((action) => ({
     value: action,
     label: action.label,
-    icon: typeof action.icon === 'string' ? <Icon name={action.icon as IconName} /> : action.icon,
+    icon: typeof action.icon === 'string' ? <Icon name={action.icon} /> : action.icon,
   }));
 }
 

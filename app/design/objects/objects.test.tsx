@@ -15,7 +15,11 @@ type RegionProps = Partial<Parameters<typeof ZvObjectRegion>[0]>;
 
 async function openRegion(labels: readonly string[], props: RegionProps = {}) {
   const log: string[] = [];
-  const actions = labels.map((label) => ({ label, icon: 'link', onSelected: () => void log.push(label) }));
+  const actions = labels.map((label) => ({
+    label,
+    icon: 'link' as const,
+    onSelected: () => void log.push(label),
+  }));
   const { screen, stack } = await renderPage(
     <ZvObjectRegion actions={actions} feedback={(cue) => log.push(cue)} {...props}>
       <button type="button" style={{ inlineSize: 200, blockSize: 100 }} onClick={() => log.push('کالا')}>
@@ -108,7 +112,7 @@ test('a choice that is made after the object has gone does nothing', async () =>
   const log: string[] = [];
   const actions = ['کپی', 'مقایسه'].map((label) => ({
     label,
-    icon: 'link',
+    icon: 'link' as const,
     onSelected: () => void log.push(label),
   }));
   let leave: () => void = () => undefined;
@@ -136,7 +140,7 @@ test('a choice that is made after the object has gone does nothing', async () =>
 function Links({ feedbackAllowed }: { feedbackAllowed: () => boolean }) {
   const context = useViewContext();
   const link = 'https://zelvora.example/product/relay/';
-  const compare = { label: 'مقایسه', icon: 'tune', onSelected: () => undefined };
+  const compare = { label: 'مقایسه', icon: 'tune' as const, onSelected: () => undefined };
   return (
     <>
       <ZvObjectMenuButton

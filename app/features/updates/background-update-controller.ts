@@ -15,11 +15,9 @@ import { spareMoment } from '../../toolkit/spare-moment.ts';
 import { AndroidBackgroundUpdateBridge, type UpdateCall } from './android-background-update-bridge.ts';
 import { BackgroundUpdateStatus, type UpdateCandidate } from './background-update-status.ts';
 import { DistributionPolicy } from './distribution-policy.ts';
+import { LastOffer } from './last-offer.ts';
 import { isInvalidArtifact, isSamePackage, RequestedInstall } from './requested-install.ts';
 import { trustedManifestUri } from './update-addresses.ts';
-
-const lastOffer = 'app.direct.last_foreground_offer';
-const lastOfferAt = 'app.direct.last_foreground_offer_at';
 
 /** What of the phone the controller needs. Without preferences no wish to install outlives a call. */
 export type UpdateSurroundings = Pick<Platform, 'channels'> &
@@ -411,13 +409,8 @@ export class BackgroundUpdateController extends ChangeNotifier {
   /** The shopper has seen this release: nothing offers it to her again for a while. */
   private async _acknowledge({ versionCode }: UpdateCandidate): Promise<void> {
     const { preferences } = this._phone;
-    if (!preferences || (preferences.getInt(lastOffer) ?? 0) > versionCode) return;
-    try {
-      await preferences.setInt(lastOfferAt, Math.floor(this.offerTime));
-      await preferences.setInt(lastOffer, versionCode);
-    } catch {
-      // At worst the same release is offered once more.
-    }
+    const last = preferences && new LastOffer(preferences);
+    if (last && (last.versionCode ?? 0) <= versionCode) await last.keep(versionCode, this.offerTime);
   }
 
   /** Opens the installer when the shopper has asked for it and the package is there by now. */

@@ -71,10 +71,7 @@ function Screen(props: ProductScreenProps) {
         <Pages screen={screen} layout={layout} />
         {(hasSeveral || !isRemoved) && (
           <div className={styles.foot} data-tablet={layout.tablet || undefined}>
-            <div
-              className={styles.column}
-              style={{ maxInlineSize: column, marginInline: `max(${side}px, 50% - ${column / 2}px)` }}
-            >
+            <div style={{ maxInlineSize: column, marginInline: `max(${side}px, 50% - ${column / 2}px)` }}>
               {hasSeveral && <Turning screen={screen} />}
               {!isRemoved && (
                 // biome-ignore lint/a11y/useSemanticElements: a group of a page, without a form around it

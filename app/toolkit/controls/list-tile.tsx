@@ -1,4 +1,4 @@
-import { type ReactNode, useId } from 'react';
+import { type ReactElement, type ReactNode, useId } from 'react';
 import { classNames } from '../class-names.ts';
 import { decisiveControl } from '../gestures/decisive.ts';
 import { Checkbox, type CheckboxProps } from './checkbox.tsx';
@@ -11,7 +11,7 @@ import { type ControlName, Switch, type ToggleProps } from './switch.tsx';
 interface TileContent {
   readonly title: ReactNode;
   readonly subtitle?: ReactNode;
-  readonly leading?: IconName | ReactNode;
+  readonly leading?: IconName | ReactElement | undefined;
   readonly trailing?: ReactNode;
 }
 
@@ -90,7 +90,7 @@ export function RadioTile({
   );
 }
 
-type Side = TileContent['leading'] | ((name: ControlName) => ReactNode);
+type NamedControl = (name: ControlName) => ReactElement;
 
 /** A row that belongs to the control inside: its title is the control's name, the rest explains it. */
 function ControlTile({
@@ -98,17 +98,27 @@ function ControlTile({
   subtitle,
   leading,
   trailing,
-}: TileTexts & { readonly leading?: Side; readonly trailing?: Side }) {
+}: TileTexts & {
+  readonly leading?: TileContent['leading'] | NamedControl;
+  readonly trailing?: ReactNode | NamedControl;
+}) {
   const id = useId();
   const name = {
     'aria-labelledby': `${id}-title`,
     'aria-describedby': subtitle ? `${id}-subtitle` : undefined,
   };
-  const draw = (side: Side) => (typeof side === 'function' ? side(name) : side);
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the control is part of the content
     <label className={classNames(styles.tile, Boolean(subtitle) && styles.twoLines)}>
-      {contentOf({ title, subtitle, leading: draw(leading), trailing: draw(trailing) }, id)}
+      {contentOf(
+        {
+          title,
+          subtitle,
+          leading: typeof leading === 'function' ? leading(name) : leading,
+          trailing: typeof trailing === 'function' ? trailing(name) : trailing,
+        },
+        id,
+      )}
     </label>
   );
 }
@@ -118,7 +128,7 @@ function contentOf({ title, subtitle, leading, trailing }: TileContent, id?: str
     <>
       {leading && (
         <span className={styles.leading}>
-          {typeof leading === 'string' ? <Icon name={leading as IconName} /> : leading}
+          {typeof leading === 'string' ? <Icon name={leading} /> : leading}
         </span>
       )}
       <span className={styles.texts}>

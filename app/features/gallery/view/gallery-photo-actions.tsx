@@ -45,49 +45,28 @@ export class GalleryPhotoActions {
     const card = target && state.publicProduct(target.productId);
     const isStill = state.watch(index);
     const onPhoto = (action: () => void) => () => state.onPhoto(index, isStill, action);
-    return [
-      ...(thumbnail ? [{ label: 'نمایش تصویر', icon: 'image', onSelected: onPhoto(() => undefined) }] : []),
-      ...adminActions(isStill, card, target),
-      ...(target ? [this._favoriteAction(target)] : []),
-      ...(thumbnail ? [] : this._viewActions()),
-      ...(state.handle(index).canRetry
-        ? [
-            {
-              label: 'تلاش دوباره برای تصویر',
-              icon: 'refresh',
-              onSelected: onPhoto(() => state.handle(index).retry()),
-            },
-          ]
-        : []),
-      ...(target && card && !this.exports.exporting
-        ? [
-            {
-              label: 'دریافت کارت کالا',
-              icon: 'download',
-              onSelected: onPhoto(() => void this.exports.saveCard(target, card)),
-            },
-            {
-              label: 'اشتراک کارت کالا',
-              icon: 'share',
-              onSelected: onPhoto(() => void this.exports.exportCard(target, card, { save: false })),
-            },
-          ]
-        : []),
-      ...(target
-        ? [
-            ...objectLinkActions(
-              context,
-              target.shareUrl.toString(),
-              image.alt.trim() === '' ? state.product.name : image.alt,
-            ),
-            {
-              label: 'گزارش اشکال تصویر',
-              icon: 'flag',
-              onSelected: onPhoto(() => this.showReport(target)),
-            },
-          ]
-        : []),
-    ];
+    const offered: ZvObjectAction[] = [];
+    if (thumbnail)
+      offered.push({ label: 'نمایش تصویر', icon: 'image', onSelected: onPhoto(() => undefined) });
+    offered.push(...adminActions(isStill, card, target));
+    if (target) offered.push(this._favoriteAction(target));
+    if (!thumbnail) offered.push(...this._viewActions());
+    if (state.handle(index).canRetry) {
+      const retry = onPhoto(() => state.handle(index).retry());
+      offered.push({ label: 'تلاش دوباره برای تصویر', icon: 'refresh', onSelected: retry });
+    }
+    if (!target) return offered;
+    if (card && !this.exports.exporting) {
+      const save = onPhoto(() => void this.exports.saveCard(target, card));
+      const share = onPhoto(() => void this.exports.exportCard(target, card, { save: false }));
+      offered.push({ label: 'دریافت کارت کالا', icon: 'download', onSelected: save });
+      offered.push({ label: 'اشتراک کارت کالا', icon: 'share', onSelected: share });
+    }
+    const name = image.alt.trim() === '' ? state.product.name : image.alt;
+    offered.push(...objectLinkActions(context, target.shareUrl.toString(), name));
+    const report = onPhoto(() => this.showReport(target));
+    offered.push({ label: 'گزارش اشکال تصویر', icon: 'flag', onSelected: report });
+    return offered;
   }
 
   /** The same under a resting finger, which may be moving the photo instead. */
@@ -97,22 +76,14 @@ export class GalleryPhotoActions {
   /** The ways out of the application that the share button offers. */
   shareActions(target: GalleryPhotoTarget, card: Product | undefined): readonly ZvObjectAction[] {
     const { state, context } = this._parts;
+    const links = objectLinkActions(context, target.shareUrl.toString(), state.product.name);
+    if (!card || this.exports.exporting) return links;
+    const save = () => void this.exports.saveCard(target, card);
+    const share = () => void this.exports.exportCard(target, card, { save: false });
     return [
-      ...(card && !this.exports.exporting
-        ? [
-            {
-              label: 'ذخیرهٔ کارت در تصاویر',
-              icon: 'save',
-              onSelected: () => void this.exports.saveCard(target, card),
-            },
-            {
-              label: 'اشتراک کارت کالا',
-              icon: 'image',
-              onSelected: () => void this.exports.exportCard(target, card, { save: false }),
-            },
-          ]
-        : []),
-      ...objectLinkActions(context, target.shareUrl.toString(), state.product.name),
+      { label: 'ذخیرهٔ کارت در تصاویر', icon: 'save', onSelected: save },
+      { label: 'اشتراک کارت کالا', icon: 'image', onSelected: share },
+      ...links,
     ];
   }
 

@@ -27,7 +27,13 @@ const freshFor = 6 * 3_600_000;
 /** Added to every wait, so that its end has surely come. */
 const margin = 50;
 
-const problems: Partial<Record<CatalogReplicaOutcome, string>> = {
+/** How a renewal has ended, if it is worth a word. What is wrong with an answer has words of its own. */
+const problems: Readonly<Record<CatalogReplicaOutcome, string | undefined>> = {
+  idle: undefined,
+  fresh: undefined,
+  committed: undefined,
+  paused: undefined,
+  invalidResponse: undefined,
   transientFailure: 'دریافت فهرست کامل نشد.',
   capacityExceeded: 'حجم فهرست از حد مجاز ذخیره بیشتر است.',
   storageFailure: 'ذخیرهٔ فهرست کامل نشد.',

@@ -1,7 +1,7 @@
 import { createContext, use } from 'react';
 import type { Uri } from '../../../base/uri.ts';
 import type { PlayFeedback } from '../../../design/haptic.ts';
-import { objectLinkActions } from '../../../design/objects/object-action.tsx';
+import { objectLinkActions, type ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvObjectRegion } from '../../../design/objects/object-region.tsx';
 import { zvMixedTextSpan } from '../../../design/text/mixed-text.tsx';
 import { textDirection } from '../../../design/text/text-direction.ts';
@@ -31,7 +31,7 @@ export function DescriptionLink({ url, label }: { url: Uri; label: string }) {
       ZvToast.show(context, 'باز کردن پیوند انجام نشد.', { kind: 'error' });
     }
   };
-  const actions = [
+  const actions: readonly ZvObjectAction[] = [
     { label: 'باز کردن پیوند', icon: 'open_in_new', onSelected: () => void open() },
     ...objectLinkActions(context, address, label),
   ];

@@ -6,9 +6,8 @@ import type { Place } from '../../../toolkit/pages/view-place.ts';
 import type { BackgroundUpdateController } from '../background-update-controller.ts';
 import type { BackgroundUpdateStatus, UpdateCandidate } from '../background-update-status.ts';
 import { DistributionPolicy } from '../distribution-policy.ts';
+import { LastOffer } from '../last-offer.ts';
 
-const lastOffer = 'app.direct.last_foreground_offer';
-const lastOfferAt = 'app.direct.last_foreground_offer_at';
 const day = 86_400_000;
 const offered: readonly string[] = [
   'available',
@@ -155,10 +154,9 @@ export class DirectUpdateOfferState {
     if (!candidate || visit === undefined) return undefined;
     const { versionCode } = candidate;
     if (this._offeredVisit === visit && this._offeredVersion >= versionCode) return undefined;
-    const last = preferences.getInt(lastOffer);
+    const { versionCode: last, at } = new LastOffer(preferences);
     if (last === undefined || last < versionCode) return candidate;
     if (last > versionCode) return undefined;
-    const at = preferences.getInt(lastOfferAt);
     if (at === undefined || at < 1 || at > controller.offerTime) {
       // Nobody knows when it was: the day begins now.
       void this._record(versionCode);
@@ -190,14 +188,9 @@ export class DirectUpdateOfferState {
     }
   }
 
-  private async _record(versionCode: number): Promise<void> {
+  private _record(versionCode: number): Promise<void> {
     const { preferences, controller } = this._settings;
-    try {
-      await preferences.setInt(lastOfferAt, Math.floor(controller.offerTime));
-      await preferences.setInt(lastOffer, versionCode);
-    } catch {
-      // At worst the same release is offered once more.
-    }
+    return new LastOffer(preferences).keep(versionCode, controller.offerTime);
   }
 
   private _dismiss(): void {

@@ -5,7 +5,7 @@ import type { BackgroundUpdateController } from '../background-update-controller
 import type { UpdateCandidate } from '../background-update-status.ts';
 import type { UpdateProgress, UpdateService } from '../update-service.ts';
 import { TransferRate } from './transfer-rate.ts';
-import { updateErrorText } from './update-texts.ts';
+import { updateErrorText } from './update-error-text.ts';
 
 type Service = Pick<UpdateService, 'check' | 'prepare' | 'cancel' | 'discardPartial'>;
 

@@ -3,8 +3,8 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { TransferBar } from './transfer-bar.tsx';
 import styles from './transfer-card.module.css';
 import { fileNameOf, timeLeftText, transferFigures, transferProgressText } from './transfer-view.ts';
+import { updatePercentText, updateSizeText } from './update-figures.ts';
 import type { UpdateScreenState } from './update-screen-state.ts';
-import { updatePercentText, updateSizeText } from './update-texts.ts';
 
 /** The package that is on its way, or of which a part is here. `value` is that part, if it is known. */
 export function TransferCard({ state, value }: { state: UpdateScreenState; value: number | undefined }) {

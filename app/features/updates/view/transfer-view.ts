@@ -1,8 +1,8 @@
 import { persianDecimal } from '../../../base/persian-decimal.ts';
 import { Uri } from '../../../base/uri.ts';
 import type { UpdateCandidate } from '../background-update-status.ts';
+import { updateSizeText } from './update-figures.ts';
 import type { UpdateScreenState } from './update-screen-state.ts';
-import { updateSizeText } from './update-texts.ts';
 
 type Transfer = Pick<
   UpdateScreenState,

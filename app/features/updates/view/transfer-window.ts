@@ -2,8 +2,8 @@ import { persianDecimal } from '../../../base/persian-decimal.ts';
 import type { ZvNativeFeedback } from '../../../design/native-feedback.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { fileNameOf, secondsFor, transferProgressText } from './transfer-view.ts';
+import { updatePercentText, updateSizeText } from './update-figures.ts';
 import type { UpdateScreenState } from './update-screen-state.ts';
-import { updatePercentText, updateSizeText } from './update-texts.ts';
 
 /** The phone's own window of a download, which lies over the update screen as long as that is in front. */
 export class TransferWindow {

@@ -5,10 +5,10 @@ import { Icon } from '../../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import { InstalledVersionBuilder } from './installed-version-builder.tsx';
 import { TransferCard } from './transfer-card.tsx';
+import { updateSizeText, versionLabel } from './update-figures.ts';
 import styles from './update-hero.module.css';
 import type { UpdateScreenState } from './update-screen-state.ts';
 import { updateDescription, updateHeadline } from './update-screen-texts.ts';
-import { updateSizeText, versionLabel } from './update-texts.ts';
 
 /** Says at a glance how the update stands. */
 export function UpdateHero({ state }: { state: UpdateScreenState }) {

@@ -13,7 +13,8 @@ import { ManualPreparation } from './manual-preparation.ts';
 import type { TransferRate } from './transfer-rate.ts';
 import { fileNameOf } from './transfer-view.ts';
 import { TransferWindow } from './transfer-window.ts';
-import { updateErrorText, updateSizeText } from './update-texts.ts';
+import { updateErrorText } from './update-error-text.ts';
+import { updateSizeText } from './update-figures.ts';
 
 /** What stays free on the phone after a download. */
 const reserve = 1024 ** 3;

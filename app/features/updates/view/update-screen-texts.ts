@@ -3,30 +3,51 @@ import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import type { BackgroundUpdatePhase } from '../background-update-status.ts';
 import type { UpdateScreenState } from './update-screen-state.ts';
 
-type PhaseTexts = Readonly<Partial<Record<BackgroundUpdatePhase, string>>>;
+interface PhaseTexts {
+  readonly headline?: string;
+  readonly description?: string;
+  /** On the button that goes on. */
+  readonly action?: string;
+}
 
-const headlines: PhaseTexts = {
-  downloading: 'نسخهٔ تازه در راه است',
-  verifying: 'یک بررسی پیش از نصب',
-  awaitingMeteredConsent: 'دریافت با انتخاب شما',
-  awaitingSpace: 'کمی فضای بیشتر نیاز است',
-  awaitingNetwork: 'دریافت پس از اتصال ادامه دارد',
-  paused: 'دریافت متوقف شده است',
-  cancelled: 'دریافت لغو شده است',
-};
-
-const descriptions: PhaseTexts = {
-  checking: 'در حال مقایسهٔ نسخهٔ نصب‌شده با نسخهٔ عمومی…',
-  error: 'ارتباط با سرویس به‌روزرسانی را دوباره بررسی کنید.',
-  unsupported: 'این بخش برای به‌روزرسانی برنامهٔ Android است.',
-  awaitingMeteredConsent:
-    'این اتصال محدود است. دریافت فقط با تأیید شما آغاز می‌شود؛ یا منتظر اتصال بدون محدودیت بمانید.',
-  awaitingSpace: 'برای دریافت خودکار، فضای کافی آزاد کنید. پس از آماده‌شدن شرایط، دریافت ادامه پیدا می‌کند.',
-  awaitingNetwork: 'بخش دریافت‌شده نگه داشته می‌شود و با اتصال مناسب ادامه پیدا می‌کند.',
-  downloading: 'می‌توانید به کارتان ادامه دهید و پیشرفت دریافت را از اعلان Android ببینید.',
-  verifying: 'پیش از نصب، سلامت و اعتبار فایل بررسی می‌شود.',
-  paused: 'بخش دریافت‌شده حفظ شده است. هر زمان آماده بودید، دریافت را ادامه دهید.',
-  cancelled: 'فایل ناقص حذف شده است. دریافت دوباره فقط با انتخاب شما آغاز می‌شود.',
+/** What is particular to a phase. Where it says nothing, the usual words do. */
+const phases: Readonly<Record<BackgroundUpdatePhase, PhaseTexts>> = {
+  idle: {},
+  checking: { description: 'در حال مقایسهٔ نسخهٔ نصب‌شده با نسخهٔ عمومی…' },
+  available: {},
+  queued: {},
+  downloading: {
+    headline: 'نسخهٔ تازه در راه است',
+    description: 'می‌توانید به کارتان ادامه دهید و پیشرفت دریافت را از اعلان Android ببینید.',
+  },
+  paused: {
+    headline: 'دریافت متوقف شده است',
+    description: 'بخش دریافت‌شده حفظ شده است. هر زمان آماده بودید، دریافت را ادامه دهید.',
+    action: 'ادامهٔ دریافت',
+  },
+  cancelled: {
+    headline: 'دریافت لغو شده است',
+    description: 'فایل ناقص حذف شده است. دریافت دوباره فقط با انتخاب شما آغاز می‌شود.',
+    action: 'دریافت از ابتدا',
+  },
+  awaitingNetwork: {
+    headline: 'دریافت پس از اتصال ادامه دارد',
+    description: 'بخش دریافت‌شده نگه داشته می‌شود و با اتصال مناسب ادامه پیدا می‌کند.',
+  },
+  awaitingMeteredConsent: {
+    headline: 'دریافت با انتخاب شما',
+    description:
+      'این اتصال محدود است. دریافت فقط با تأیید شما آغاز می‌شود؛ یا منتظر اتصال بدون محدودیت بمانید.',
+    action: 'دریافت با این اتصال',
+  },
+  awaitingSpace: {
+    headline: 'کمی فضای بیشتر نیاز است',
+    description: 'برای دریافت خودکار، فضای کافی آزاد کنید. پس از آماده‌شدن شرایط، دریافت ادامه پیدا می‌کند.',
+  },
+  verifying: { headline: 'یک بررسی پیش از نصب', description: 'پیش از نصب، سلامت و اعتبار فایل بررسی می‌شود.' },
+  ready: {},
+  error: { description: 'ارتباط با سرویس به‌روزرسانی را دوباره بررسی کنید.', action: 'تلاش دوباره' },
+  unsupported: { description: 'این بخش برای به‌روزرسانی برنامهٔ Android است.' },
 };
 
 export function updateHeadline(state: UpdateScreenState): string {
@@ -38,7 +59,7 @@ export function updateHeadline(state: UpdateScreenState): string {
   if (!candidate && phase === 'awaitingNetwork') return 'برای بررسی به شبکه متصل شوید';
   if (!candidate && (controller.errorCode !== undefined || phase === 'error')) return 'بررسی نسخه کامل نشد';
   if (checking || phase === 'checking') return 'بررسی نسخهٔ تازه';
-  return candidate ? (headlines[phase] ?? 'تجربه‌ای تازه در انتظار شماست') : idleHeadline(state);
+  return candidate ? (phases[phase].headline ?? 'تجربه‌ای تازه در انتظار شماست') : idleHeadline(state);
 }
 
 function idleHeadline(state: UpdateScreenState): string {
@@ -66,7 +87,7 @@ export function updateDescription(state: UpdateScreenState): string {
       ? 'هنوز فایل قابل نصب برای این دستگاه تأیید نشده است. دوباره بررسی کنید.'
       : 'برای مقایسهٔ نسخهٔ نصب‌شده با نسخهٔ عمومی، دوباره بررسی کنید.';
   }
-  return descriptions[phase] ?? 'پس از تکمیل دریافت و بررسی فایل، نصب با تأیید شما انجام می‌شود.';
+  return phases[phase].description ?? 'پس از تکمیل دریافت و بررسی فایل، نصب با تأیید شما انجام می‌شود.';
 }
 
 export function connectionText({ status }: UpdateScreenState): string {
@@ -113,7 +134,7 @@ export function primaryAction(state: UpdateScreenState): PrimaryAction {
     if (!candidate) return 'بررسی نسخهٔ تازه';
     if (resumesManual) return 'ادامهٔ دریافت';
     if (offersDelta) return 'دریافت به‌روزرسانی کم‌حجم';
-    return actionLabels[phase] ?? 'دریافت نسخهٔ تازه';
+    return phases[phase].action ?? 'دریافت نسخهٔ تازه';
   };
   const run = (): PrimaryAction['run'] => {
     if (ready) return () => state.install();
@@ -130,13 +151,6 @@ export function primaryAction(state: UpdateScreenState): PrimaryAction {
         : 'download';
   return { label: label(), icon, run: run() };
 }
-
-const actionLabels: PhaseTexts = {
-  awaitingMeteredConsent: 'دریافت با این اتصال',
-  paused: 'ادامهٔ دریافت',
-  error: 'تلاش دوباره',
-  cancelled: 'دریافت از ابتدا',
-};
 
 /** What the bottom of the screen says while a package comes. */
 export function transferNotice({ manualActive, status }: UpdateScreenState): string {

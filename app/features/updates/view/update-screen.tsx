@@ -19,6 +19,7 @@ import { BackgroundUpdateController } from '../background-update-controller.ts';
 import { UpdateService } from '../update-service.ts';
 import { useBackgroundUpdates } from './background-update-scope.tsx';
 import { useUpdateEvents } from './update-event-scope.tsx';
+import { updateSizeText } from './update-figures.ts';
 import { UpdateHero } from './update-hero.tsx';
 import { askConnection, askDiscard } from './update-questions.tsx';
 import { ZvUpdateReleaseNotes } from './update-release-notes.tsx';
@@ -30,7 +31,6 @@ import {
   primaryAction,
   transferNotice,
 } from './update-screen-texts.ts';
-import { updateSizeText } from './update-texts.ts';
 
 export interface UpdateScreenProps {
   /** Where releases are announced. */

@@ -18,7 +18,11 @@ async function showRows({ reducedMotion = true } = {}) {
     offered = labels;
     changes.notifyListeners();
   };
-  const action = (label: string) => ({ label, icon: 'link', onSelected: () => void log.push(label) });
+  const action = (label: string) => ({
+    label,
+    icon: 'link' as const,
+    onSelected: () => void log.push(label),
+  });
   let show: (productId: number) => void = () => undefined;
   const { screen, stack, device } = await renderPage(
     <WithValue start={1}>
