@@ -30,30 +30,28 @@ export function dropHastyTaps(): () => void {
   decisiveControl.ref = decisive.watch;
 
   /** Whether it is one more tap of a finger that has not seen what the first one did. */
-  const isOneMore = (tap: MouseEvent, { timeStamp, pointerType }: PointerEvent, target: Element) => {
+  const isOneMore = (tap: MouseEvent, { timeStamp, pointerType }: PointerEvent, target: Element): boolean => {
+    if (!seen || !isSameSpot(tap, seen) || !isWithin(tap, seen.place)) return false;
     const pressed = pressedBy(target);
-    const repeats = target.closest('[data-repeats]') !== null;
-    const isSecond = !repeats && seen !== undefined && timeStamp - seen.lifted < twiceMs;
-    // Who goes on tapping, however evenly, does not read what has come in between.
-    const pause = decisive.has(pressed) ? unreadMs : blindMs;
-    // Two clicks of a mouse belong together when the system says so.
-    const isSoon = (isSecond || timeStamp - lifted < pause) && (pointerType !== 'mouse' || tap.detail > 1);
-    const isSame = seen !== undefined && isSameSpot(tap, seen) && isWithin(tap, seen.place);
     const aim = pressed ?? target;
-    const isMeant = isField(aim) ? aim === seen?.aim : repeats && nameOf(pressed) === seen?.name;
+    const repeats = target.closest('[data-repeats]') !== null;
+    if (isField(aim) ? aim === seen.aim : repeats && nameOf(pressed) === seen.name) return false;
     const isOnlyComing = target.closest('[data-switch=in]') !== null;
-    return (isSoon || isOnlyComing) && isSame && !isMeant;
+    if (isOnlyComing) return true;
+    // Two clicks of a mouse belong together when the system says so.
+    if (pointerType === 'mouse' && tap.detail <= 1) return false;
+    if (!repeats && timeStamp - seen.lifted < twiceMs) return true;
+    // Who goes on tapping, however evenly, does not read what has come in between.
+    return timeStamp - lifted < (decisive.has(pressed) ? unreadMs : blindMs);
   };
-  /** Notes a tap, and tells whether it came too soon to be meant. */
-  const isBlind = (tap: MouseEvent, press: PointerEvent, target: Element) => {
-    const isHasty = isOneMore(tap, press, target);
+  /** What the finger sees stays that of its first tap as long as more come too soon. */
+  const note = (tap: MouseEvent, target: Element, isHasty: boolean): void => {
     lifted = tap.timeStamp;
-    if (isHasty) return true;
+    if (isHasty) return;
     const { clientX, clientY } = tap;
     const pressed = pressedBy(target);
     const place = pressed?.getBoundingClientRect();
     seen = { clientX, clientY, lifted, aim: pressed ?? target, name: nameOf(pressed), place };
-    return decisive.isUnread(pressed, press.timeStamp);
   };
 
   const stop = new AbortController();
@@ -64,7 +62,8 @@ export function dropHastyTaps(): () => void {
   const lift = (event: PointerEvent) => {
     const { target } = event;
     // A disabled control raises no click, yet the finger has tapped.
-    if (press && target instanceof Element && target.closest(':disabled')) isBlind(event, press, target);
+    if (press && target instanceof Element && target.closest(':disabled'))
+      note(event, target, isOneMore(event, press, target));
   };
   /** Of a finger it comes with the click: one more tap takes neither the focus nor the keyboard from what has come. */
   const touch = (event: MouseEvent) => {
@@ -78,7 +77,9 @@ export function dropHastyTaps(): () => void {
     if (detail === 0 || !press || !(target instanceof Element)) return;
     const begun = press;
     press = undefined;
-    if (!isBlind(event, begun, target)) return;
+    const isHasty = isOneMore(event, begun, target);
+    note(event, target, isHasty);
+    if (!isHasty && !decisive.isUnread(pressedBy(target), begun.timeStamp)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };
