@@ -11,8 +11,12 @@ interface TestHubProps {
   readonly children: ReactNode;
 }
 
+const noRecovery = { keep: () => () => undefined, insist: <T,>(read: () => Promise<T>) => read() };
+
 /** What `renderPage` puts around pages that read the hub or open other pages. */
 export function TestHub({ hub, routeOf = routeOfPage, children }: TestHubProps) {
+  // A part of the hub has no shop that could come back.
+  if (!('recovery' in hub)) Object.assign(hub, { recovery: noRecovery });
   return (
     <HubScope hub={hub as AppState} routeOf={routeOf}>
       {children}

@@ -3,6 +3,7 @@ import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject, type JsonValue, objectList, textForm } from '../../base/json.ts';
 import { requestUuid } from '../../base/uuid.ts';
+import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { neverArrived } from '../../data/session/never-arrived.ts';
 import { AttachmentUpload } from './attachment-upload.ts';
@@ -33,6 +34,7 @@ interface RequestControllerOptions {
  * that stays the same until something is changed: so an answer that got lost never makes a second request.
  */
 export class RequestController extends ChangeNotifier {
+  isCutOff = false;
   readonly formType: string;
   readonly owner: number;
   schema: RequestFormSchema | undefined;
@@ -95,9 +97,9 @@ export class RequestController extends ChangeNotifier {
     return rate > 0 && attachment ? Math.ceil((attachment.size - attachment.offset) / rate) : undefined;
   }
 
-  async initialize(): Promise<void> {
+  async initialize({ quietly = false } = {}): Promise<void> {
     if (this.busy || this.ready || !this.active) return;
-    await this._work(async () => {
+    const begin = async () => {
       const stored = await this._storedDraft();
       const schema = await this._anySchema();
       if (!this.active) return;
@@ -106,7 +108,20 @@ export class RequestController extends ChangeNotifier {
       this.draft = stored ?? this._newDraft(schema);
       this.ready = true;
       await this._store.save(this.draft);
-    });
+    };
+    await this._work(begin, { quietly });
+  }
+
+  /** Fetches the form, or finds out what has become of a submission: under its id it counts once. */
+  async heal(): Promise<void> {
+    const quietly = { quietly: true };
+    if (!this.ready) await this.initialize(quietly);
+    else if (this.draft?.state === 'uncertain') await this.resolveSubmission(quietly);
+    else if (this.offline) {
+      // Another form than the one that is being filled in is shown before it is sent.
+      await this._anySchema();
+      this.notifyListeners();
+    }
   }
 
   stage(stage: number): void {
@@ -170,7 +185,7 @@ export class RequestController extends ChangeNotifier {
         await this._attachmentUpload.cancel(former);
         await this._picker.remove(former);
       },
-      () => refused,
+      { messageOf: () => refused },
     );
   }
 
@@ -217,10 +232,10 @@ export class RequestController extends ChangeNotifier {
   }
 
   /** Asks what has become of a submission without an answer. True when the shop has accepted it. */
-  async resolveSubmission(): Promise<boolean> {
+  async resolveSubmission({ quietly = false } = {}): Promise<boolean> {
     const { draft } = this;
     if (!this.active || this.busy || draft?.state !== 'uncertain') return false;
-    const isDone = await this._work(async () => {
+    const resolve = async () => {
       try {
         const answer = await this._gateway.json('GET', `/requests/${draft.requestId}`);
         if (this.active) await this._receipt(draft, answer);
@@ -231,7 +246,8 @@ export class RequestController extends ChangeNotifier {
         if (this.active) await this._store.save(draft);
         if (this.active) await this._send(draft, submittedPayload);
       }
-    });
+    };
+    const isDone = await this._work(resolve, { quietly });
     return isDone && this.draft?.state === 'submitted';
   }
 
@@ -263,19 +279,27 @@ export class RequestController extends ChangeNotifier {
     super.dispose();
   }
 
-  /** One operation at a time; a failure becomes the message above the form. True when there was none. */
+  /**
+   * One operation at a time; a failure becomes the message above the form. True when there was none. `quietly` shows
+   * nothing of it until it has worked.
+   */
   private async _work(
     work: () => Promise<void>,
-    messageOf: (error: unknown) => string = (error) => this._messageOf(error),
+    { messageOf = (error: unknown) => this._messageOf(error), quietly = false } = {},
   ): Promise<boolean> {
+    const { message: shown } = this;
     this.busy = true;
-    this.message = undefined;
-    this.notifyListeners();
+    if (!quietly) {
+      this.message = undefined;
+      this.notifyListeners();
+    }
     try {
       await work();
+      if (quietly && this.message === shown) this.message = undefined;
       return true;
     } catch (error) {
       this.message = messageOf(error);
+      if (this.draft?.state === 'uncertain') this.isCutOff = isPassing(error);
       return false;
     } finally {
       this.busy = false;
@@ -298,8 +322,10 @@ export class RequestController extends ChangeNotifier {
     try {
       const schema = await this._remoteSchema();
       this.offline = false;
+      this.isCutOff = false;
       return schema;
-    } catch {
+    } catch (error) {
+      this.isCutOff = isPassing(error);
       const cached = await this._store.cachedSchema(this.formType);
       this.offline = true;
       return cached;

@@ -5,6 +5,7 @@ import { Generation } from '../../base/generation.ts';
 import { parseInstant } from '../../base/instant.ts';
 import { type JsonObject, objectMap, textForm } from '../../base/json.ts';
 import { requestUuid } from '../../base/uuid.ts';
+import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthController } from './auth-controller.ts';
 import { normalizePhone } from './normalize-phone.ts';
@@ -32,6 +33,8 @@ export class PhoneLinkController extends ChangeNotifier {
   checking = false;
   eligibilityLoaded = false;
   eligibilityError: string | undefined;
+  /** That is so only because the shop was out of reach or busy. */
+  isCutOff = false;
   phoneVerified = false;
   /** How the account can be proved anew, such as "google". */
   methods: readonly string[] = [];
@@ -101,23 +104,28 @@ export class PhoneLinkController extends ChangeNotifier {
     return isRepetition ? this.androidSms : this.auth.androidSmsRetriever;
   }
 
-  /** Asks the shop how the account stands; true when it said so. */
-  async refreshEligibility(): Promise<boolean> {
+  /** Asks the shop how the account stands; true when it said so. `quietly` shows nothing of it until it has worked. */
+  async refreshEligibility({ quietly = false } = {}): Promise<boolean> {
     if (!this.active || this.busy) return false;
     const check = this._checks.next();
     const isWanted = () => this.active && !check.stale;
-    this.checking = true;
-    this.eligibilityLoaded = false;
-    this.eligibilityError = undefined;
-    this.notifyListeners();
+    if (!quietly) {
+      this.checking = true;
+      this.eligibilityLoaded = false;
+      this.eligibilityError = undefined;
+      this.notifyListeners();
+    }
+    this.isCutOff = false;
     try {
       const answer = await this.auth.request('GET', '/account/phone/eligibility');
       if (!isWanted()) return false;
       this._takeEligibility(answer);
       this.eligibilityLoaded = true;
+      this.eligibilityError = undefined;
       this.error = undefined;
     } catch (error) {
       if (!isWanted()) return false;
+      this.isCutOff = isPassing(error);
       this.eligibilityError =
         error instanceof AuthFailure ? error.message : 'بررسی حساب انجام نشد. دوباره تلاش کنید.';
     }

@@ -1,5 +1,6 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { textForm } from '../../../base/json.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
@@ -55,7 +56,7 @@ function Addresses({ addressMap, section, locations }: AddressesScreenProps) {
   const context = useViewContext();
   const [checks] = useState(() => new FormChecks());
   const [position] = useState(() => new ScrollPosition());
-  const [state] = useState(
+  const state = usePageData(
     () =>
       new AddressesState({
         auth,
@@ -74,11 +75,8 @@ function Addresses({ addressMap, section, locations }: AddressesScreenProps) {
           showTop: () => void position.animateTo(0, 220),
         },
       }),
+    (state) => void state.load(),
   );
-  useEffect(() => {
-    void state.load();
-    return () => state.dispose();
-  }, [state]);
   useExit(state);
   const { loading, saving, hasSchema, message } = useListenable(
     state,

@@ -3,6 +3,7 @@ import type { Clock } from '../../../base/clock.ts';
 import { latinDigits } from '../../../base/digits.ts';
 import { type JsonObject, type JsonValue, objectMap, textForm } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
+import { isPassing } from '../../../data/passing-failure.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { persianPhoneDisplay } from '../../../design/text/phone-numbers.ts';
 import { onLeave } from '../../../platform/follow-state.ts';
@@ -70,6 +71,7 @@ const refusals: readonly unknown[] = [
  * left changes nothing any more.
  */
 export class AddressesState extends ChangeNotifier {
+  isCutOff = false;
   private readonly _auth: AuthController;
   private readonly _platform: AddressesOptions['platform'];
   private readonly _addressMap: unknown;
@@ -90,6 +92,7 @@ export class AddressesState extends ChangeNotifier {
   private _saving = false;
   private _offline = false;
   private _message: string | undefined;
+  private _healing: Promise<void> | undefined;
 
   constructor(options: AddressesOptions) {
     super();
@@ -221,15 +224,31 @@ export class AddressesState extends ChangeNotifier {
     this._loading = true;
     this._message = undefined;
     this.notifyListeners();
+    await this._healing;
+    await this._load();
+  }
+
+  /** The next look at the account also settles a save without an answer. */
+  async heal(): Promise<void> {
+    if (this._loading || this._saving || !this.active) return;
+    this._healing = this._load();
+    await this._healing;
+    this._healing = undefined;
+  }
+
+  private async _load(): Promise<void> {
     let isFresh = false;
     try {
       await this._refresh();
       isFresh = true;
       if (this.active) this._offline = false;
+      this._message = undefined;
+      this.isCutOff = false;
     } catch (error) {
       if (!this.active) return;
       this._offline = true;
       this._message = messageOf(error, 'دریافت نشانی‌ها انجام نشد. دوباره تلاش کنید.');
+      this.isCutOff = isPassing(error);
     }
     if (!this.active) return;
     try {
@@ -259,10 +278,12 @@ export class AddressesState extends ChangeNotifier {
     this._saving = true;
     this._message = undefined;
     this.notifyListeners();
+    await this._healing;
     const progress: SaveProgress = { save: undefined, isAccepted: false };
     try {
       this._message = await this._send(draft, section, progress);
     } catch (error) {
+      this.isCutOff = isPassing(error);
       if (this.active) await this._failed(draft, progress, error);
     }
     if (!this.active) return;

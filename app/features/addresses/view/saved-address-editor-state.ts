@@ -1,7 +1,8 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { FormatError } from '../../../base/errors.ts';
 import { type JsonObject, objectMap, textForm } from '../../../base/json.ts';
-import { addressFailureMessage, isRefusedWrite } from '../address-failure.ts';
+import { isPassing } from '../../../data/passing-failure.ts';
+import { addressFailureMessage, isRefusedWrite, isUndecided } from '../address-failure.ts';
 import { AddressField } from '../address-field.ts';
 import type { AddressLocation } from '../address-location.ts';
 import { mergeSavedAddress } from '../merge-saved-address.ts';
@@ -20,7 +21,9 @@ export interface AddressClash {
 
 /** One address while it is written, up to its outcome. Nothing typed is lost to a refusal. */
 export class SavedAddressEditorState extends ChangeNotifier {
+  isCutOff = false;
   private readonly _repository: SavedAddressRepository;
+  private readonly _onSettled: (address: SavedAddress | undefined) => void;
   private _list: SavedAddressList;
   private _address: SavedAddress | undefined;
   private _values: Record<string, string>;
@@ -36,9 +39,16 @@ export class SavedAddressEditorState extends ChangeNotifier {
   private _clashes: readonly AddressClash[] = [];
   private _edition = 0;
 
-  constructor(repository: SavedAddressRepository, list: SavedAddressList, address: SavedAddress | undefined) {
+  /** `onSettled` hears of a save without an answer that has turned out well. */
+  constructor(
+    repository: SavedAddressRepository,
+    list: SavedAddressList,
+    address: SavedAddress | undefined,
+    onSettled: (address: SavedAddress | undefined) => void = () => undefined,
+  ) {
     super();
     this._repository = repository;
+    this._onSettled = onSettled;
     this._list = list;
     this._address = address;
     this._values = address?.values ?? {};
@@ -121,6 +131,17 @@ export class SavedAddressEditorState extends ChangeNotifier {
     return this._load(this._country);
   }
 
+  /** What could not be saved is on its way again; until then, as without the form, everything stays as it is. */
+  async heal(): Promise<void> {
+    if (!this._unsettled) {
+      await this._load(this._country, { quietly: true });
+      return;
+    }
+    const saved = await this._settle(() => this._repository.recover(), isUndecided);
+    this.notifyListeners();
+    if (saved && !this.disposed) this._onSettled(saved.address);
+  }
+
   change(key: string, text: string): void {
     if (key === 'country' && text !== this._values.country) {
       this._values = { ...this._values, state: '' };
@@ -137,17 +158,30 @@ export class SavedAddressEditorState extends ChangeNotifier {
     this._notice = undefined;
     this._clashes = [];
     this.notifyListeners();
+    const save = () => this._repository.save(this._list, this._address, this._content);
+    const saved = await this._settle(save, isPassing);
+    this._busy = false;
+    this._isSaving = false;
+    this.notifyListeners();
+    return saved;
+  }
+
+  /** After a failure for which `goesOn` holds, the save is settled by itself. */
+  private async _settle(
+    write: () => Promise<SavedAddress | undefined>,
+    goesOn: (error: unknown) => boolean,
+  ): Promise<{ readonly address: SavedAddress | undefined } | undefined> {
     try {
-      return { address: await this._repository.save(this._list, this._address, this._content) };
+      const address = await write();
+      this._unsettled = false;
+      this.isCutOff = false;
+      return { address };
     } catch (error) {
       this._error = addressFailureMessage(error);
       this._unsettled = await isOpen(this._repository);
+      this.isCutOff = this._unsettled && goesOn(error);
       if (isRefusedWrite(error)) await this._catchUp().catch(() => undefined); // the next refusal tries again
       return undefined;
-    } finally {
-      this._busy = false;
-      this._isSaving = false;
-      this.notifyListeners();
     }
   }
 
@@ -159,22 +193,27 @@ export class SavedAddressEditorState extends ChangeNotifier {
     return { ...Object.fromEntries(texts), location: this._location?.toJson() ?? null };
   }
 
-  private async _load(country: string | undefined): Promise<void> {
+  private async _load(country: string | undefined, { quietly = false } = {}): Promise<void> {
     this._country = country;
-    this._busy = true;
-    this._error = undefined;
-    this.notifyListeners();
+    this.isCutOff = false;
+    if (!quietly) {
+      this._busy = true;
+      this._error = undefined;
+      this.notifyListeners();
+    }
     try {
       const schema = await this._repository.schema(country);
       if (!Array.isArray(schema.fields) || typeof schema.country !== 'string') {
         throw new FormatError('Invalid address schema');
       }
       this._schema = schema;
+      if (quietly) this._error = undefined;
       this._values = { ...this._values, country: schema.country };
       // The form still shows the country that was chosen.
       if (country !== undefined && schema.country !== country) this._edition++;
     } catch (error) {
       this._error = addressFailureMessage(error);
+      this.isCutOff = isPassing(error);
       this._schema = undefined;
     }
     this._busy = false;

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { textForm } from '../../../base/json.ts';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { PageProgress } from '../../../design/page-progress.tsx';
@@ -48,17 +49,21 @@ export function SavedAddressEditor(props: SavedAddressEditorProps) {
 
 function Editor({ repository, list, address, addressMap, onClose }: SavedAddressEditorProps) {
   const context = useViewContext();
-  const [state] = useState(() => new SavedAddressEditorState(repository, list, address));
+  const settled = (saved: SavedAddress | undefined) => {
+    if (!context.mounted) return;
+    if (saved) ZvToast.show(context, 'نشانی ذخیره شد.', { kind: 'success' });
+    onClose(saved);
+  };
+  const state = usePageData(
+    () => new SavedAddressEditorState(repository, list, address, settled),
+    (state) => void state.open(),
+  );
   const { busy, error, ready, notice } = useListenable(state, ({ busy, error, ready, notice }) => ({
     busy,
     error,
     ready,
     notice,
   }));
-  useEffect(() => {
-    void state.open();
-    return () => state.dispose();
-  }, [state]);
   // The button that leads here stands at the other end of the form.
   const fault = useRef<HTMLParagraphElement>(null);
   useEffect(() => {
@@ -69,9 +74,7 @@ function Editor({ repository, list, address, addressMap, onClose }: SavedAddress
 
   const save = async () => {
     const saved = await state.save();
-    if (!saved || !context.mounted) return;
-    if (saved.address) ZvToast.show(context, 'نشانی ذخیره شد.', { kind: 'success' });
-    onClose(saved.address);
+    if (saved) settled(saved.address);
   };
   return (
     <div className={styles.page}>

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvObjectMenuButton } from '../../../design/objects/object-menu-button.tsx';
@@ -45,8 +46,13 @@ function AddressBook(props: SavedAddressesScreenProps) {
   const { selecting } = props;
   const { auth, platform } = useAppState();
   const [position] = useState(() => new ListPosition());
-  const [state] = useState(
-    () => new SavedAddressesState(new SavedAddressRepository(auth, platform.secureStore)),
+  const { route } = useRoute();
+  const state = usePageData(
+    () =>
+      new SavedAddressesState(new SavedAddressRepository(auth, platform.secureStore), (address) => {
+        if (selecting) route?.close(address);
+      }),
+    (state) => void state.run(),
   );
   const { list, busy, pending, error } = useListenable(state, ({ list, busy, pending, error }) => ({
     list,
@@ -54,10 +60,6 @@ function AddressBook(props: SavedAddressesScreenProps) {
     pending,
     error,
   }));
-  useEffect(() => {
-    void state.run();
-    return () => state.dispose();
-  }, [state]);
   // What the shopper has to see to stands above the addresses, however many there are.
   useEffect(() => {
     if (pending || error !== undefined) position.jumpTo(0);
@@ -80,7 +82,7 @@ function AddressBook(props: SavedAddressesScreenProps) {
                 </div>
               )}
               {pending && (
-                <Button variant="outlined" icon="sync" busy={busy} onClick={ways.settle}>
+                <Button variant="outlined" icon="sync" busy={busy} onClick={() => void state.settle()}>
                   بررسی نتیجه ذخیره قبلی
                 </Button>
               )}
@@ -151,11 +153,6 @@ function useAddressWays(state: SavedAddressesState, { addressMap, selecting }: S
   return {
     edit,
     choose: (address: SavedAddress) => (selecting ? route?.close(address) : void edit(address)),
-    settle: () =>
-      void state.run(async () => {
-        const address = await repository.recover();
-        if (address && selecting && context.mounted) route?.close(address);
-      }),
     actionsFor: (book: SavedAddressList, address: SavedAddress): ZvObjectAction[] => {
       const { billing_id: billing, shipping_id: shipping } = book.defaults;
       const makeDefault = (kind: 'billing' | 'shipping') => () =>

@@ -58,7 +58,7 @@ async function open(change: JsonObject = {}, { isSignedIn = true, canShow = true
       },
     },
   });
-  await state.open();
+  state.start();
   await settle();
   return {
     state,

@@ -1,6 +1,7 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { unreachable } from '../../../base/unreachable.ts';
 import { Uri } from '../../../base/uri.ts';
+import { isPassing } from '../../../data/passing-failure.ts';
 import type { WebView, WebViewEvent, WebViews } from '../../../platform/platform.ts';
 import { Order } from '../../orders/order.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
@@ -32,6 +33,8 @@ const lost = 'ارتباط با درگاه قطع شد. وضعیت سفارش ر
  * asked for the money here.
  */
 export class PaymentScreenState extends ChangeNotifier {
+  /** The bank's first page could not be read: nothing was paid. */
+  isCutOff = false;
   private readonly _parts: PaymentScreenParts;
   private readonly _policy: PaymentNavigation;
   private readonly _session: string | undefined;
@@ -39,6 +42,8 @@ export class PaymentScreenState extends ChangeNotifier {
   /** The bank has shown a page, on which something may have been paid. */
   private _hasBegun = false;
   private _isAskedAgain = false;
+  /** So often the page is opened by itself: a bank that is out of reach for longer is for the shopper to judge. */
+  private _chances = 3;
   private _progress = 0;
   private _errorText: string | undefined;
   private _finished = false;
@@ -71,8 +76,28 @@ export class PaymentScreenState extends ChangeNotifier {
     return !this._closed && this._isSameSession;
   }
 
-  async open(): Promise<void> {
+  start(): void {
     this._parts.auth.addListener(this._accountChanged);
+    void this.open();
+  }
+
+  /** Once the shop answers, the bank has another chance. */
+  async heal(): Promise<void> {
+    const { auth, order } = this._parts;
+    const isAnswered = await auth.orderById(order.id).then(
+      () => true,
+      (error: unknown) => !isPassing(error),
+    );
+    if (!isAnswered || this.disposed) return;
+    this.isCutOff = false;
+    this._closed = false;
+    this._isAskedAgain = false;
+    this._errorText = undefined;
+    this._progress = 0;
+    await this.open();
+  }
+
+  async open(): Promise<void> {
     const { url } = this._policy;
     if (!url || !this._policy.supported || !this.sessionValid) {
       this._fail('مسیر پرداخت در دسترس نیست. وضعیت سفارش را بررسی کنید.');
@@ -136,7 +161,7 @@ export class PaymentScreenState extends ChangeNotifier {
         this._fail('ارتباط امن با درگاه برقرار نشد.');
         return;
       case 'failed':
-        if (this._hasBegun || this._isAskedAgain) this._fail(lost);
+        if (this._hasBegun || this._isAskedAgain) this._lose();
         else void this._loadAgain();
         return;
       default:
@@ -147,7 +172,12 @@ export class PaymentScreenState extends ChangeNotifier {
   /** A weak line loses single requests: the first page is asked for once more before the shopper hears of it. */
   private async _loadAgain(): Promise<void> {
     this._isAskedAgain = true;
-    await this._view?.load(String(this._policy.url)).catch(() => this._fail(lost));
+    await this._view?.load(String(this._policy.url)).catch(() => this._lose());
+  }
+
+  private _lose(): void {
+    this.isCutOff = !this._hasBegun && this._chances-- > 0;
+    this._fail(lost);
   }
 
   private readonly _accountChanged = (): void => {

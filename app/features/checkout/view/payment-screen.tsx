@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { PageProgress } from '../../../design/page-progress.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
@@ -18,11 +19,10 @@ export function PaymentScreen({ order }: { readonly order: Order }) {
   const { auth, platform } = useAppState();
   const { route } = useRoute();
   const close = () => void route?.close();
-  const [state] = useState(() => new PaymentScreenState({ order, auth, webViews: platform.webViews, close }));
-  useEffect(() => {
-    void state.open();
-    return () => state.dispose();
-  }, [state]);
+  const state = usePageData(
+    () => new PaymentScreenState({ order, auth, webViews: platform.webViews, close }),
+    (state) => state.start(),
+  );
   useOrderPage(order, () => undefined);
   const { errorText, progress, view } = useListenable(state);
   const isCovered = usePlace(({ offstage }) => offstage);

@@ -1,4 +1,5 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
+import { deferred } from '../../../base/deferred.ts';
 import { unreachable } from '../../../base/unreachable.ts';
 import { Uri } from '../../../base/uri.ts';
 import {
@@ -21,6 +22,7 @@ export interface ReferenceScreenParts {
 
 /** A public document of another site. It is kept to its own host, and ends at the first failure until it is tried again. */
 export class ReferenceScreenState extends ChangeNotifier {
+  isCutOff = false;
   readonly policy: ReferenceNavigation;
   private readonly _parts: ReferenceScreenParts;
   private _view: WebView | undefined;
@@ -30,6 +32,9 @@ export class ReferenceScreenState extends ChangeNotifier {
   private _canGoBack = false;
   /** A document has come: what is refused from then on was a link in it. */
   private _hasBegun = false;
+  /** What is under way has come to an end. */
+  private _hasFailed = false;
+  private _outcome = deferred<void>();
 
   constructor(parts: ReferenceScreenParts) {
     super();
@@ -59,9 +64,18 @@ export class ReferenceScreenState extends ChangeNotifier {
     return this._canGoBack;
   }
 
-  async open(): Promise<void> {
+  /** Tries again behind the message that there is nothing to see, until there is. */
+  async heal(): Promise<void> {
+    await this.open({ quietly: true });
+    await this._outcome.promise;
+  }
+
+  async open({ quietly = false } = {}): Promise<void> {
     if (this.disposed) return;
-    this._error = undefined;
+    this._deactivate();
+    this._outcome = deferred();
+    this._hasFailed = false;
+    if (!quietly) this._error = undefined;
     this._progress = 0;
     this._hasBegun = false;
     this.notifyListeners();
@@ -111,7 +125,7 @@ export class ReferenceScreenState extends ChangeNotifier {
   }
 
   private _mayNavigate(address: string): boolean {
-    if (this.disposed || this._error !== undefined) return false;
+    if (this.disposed || this._hasFailed) return false;
     const uri = Uri.parse(address);
     if (uri && this.policy.allows(uri)) return true;
     // A redirect has led the document itself astray.
@@ -121,7 +135,7 @@ export class ReferenceScreenState extends ChangeNotifier {
   }
 
   private _hear(event: WebViewEvent): void {
-    if (this.disposed || this._error !== undefined) return;
+    if (this.disposed || this._hasFailed) return;
     switch (event.kind) {
       case 'started': {
         const uri = Uri.parse(event.url);
@@ -130,6 +144,10 @@ export class ReferenceScreenState extends ChangeNotifier {
         return;
       }
       case 'finished':
+        this.isCutOff = false;
+        this._error = undefined;
+        this._outcome.resolve();
+        this.notifyListeners();
         void this._updateBack().catch(() => undefined); // then it stays as it was
         return;
       case 'progress':
@@ -140,7 +158,7 @@ export class ReferenceScreenState extends ChangeNotifier {
         this._fail('ارتباط امن با مرجع برقرار نشد.');
         return;
       case 'failed':
-        this._fail('دریافت مرجع انجام نشد. اتصال را بررسی کنید.');
+        this._fail('دریافت مرجع انجام نشد. اتصال را بررسی کنید.', { isCutOff: true });
         return;
       default:
         unreachable(event);
@@ -156,9 +174,11 @@ export class ReferenceScreenState extends ChangeNotifier {
   }
 
   /** The first failure tells why; what follows from it is no news. */
-  private _fail(message: string): void {
-    if (this.disposed || this._error !== undefined) return;
+  private _fail(message: string, { isCutOff = false } = {}): void {
+    if (this.disposed || this._hasFailed) return;
+    this._hasFailed = true;
     this._error = message;
+    this.isCutOff = isCutOff;
     this._canGoBack = false;
     this._deactivate();
     this.notifyListeners();
@@ -167,5 +187,6 @@ export class ReferenceScreenState extends ChangeNotifier {
   private _deactivate(): void {
     this._view?.close();
     this._view = undefined;
+    this._outcome.resolve();
   }
 }

@@ -1,5 +1,6 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import type { Uri } from '../../../base/uri.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
@@ -21,7 +22,7 @@ export function ReferenceScreen({ uri, title }: { uri: Uri; title: string }) {
   const context = useViewContext();
   const { route } = useRoute();
   const close = () => void route?.close();
-  const [state] = useState(
+  const state = usePageData(
     () =>
       new ReferenceScreenState({
         uri,
@@ -33,11 +34,8 @@ export function ReferenceScreen({ uri, title }: { uri: Uri; title: string }) {
             key: 'refused-reference',
           }),
       }),
+    (state) => void state.open(),
   );
-  useEffect(() => {
-    void state.open();
-    return () => state.dispose();
-  }, [state]);
   useBackGuard(() => {
     if (state.canGoBack) void state.back();
     return state.canGoBack;
@@ -61,7 +59,7 @@ export function ReferenceScreen({ uri, title }: { uri: Uri; title: string }) {
         value={progress / 100}
         label="در حال دریافت مرجع"
       />
-      {error !== undefined ? (
+      {error !== undefined && (
         <div className={styles.failed} role="alert">
           <ZvEmpty
             icon="draft"
@@ -70,9 +68,9 @@ export function ReferenceScreen({ uri, title }: { uri: Uri; title: string }) {
             {...(canRetry && { actionLabel: 'تلاش دوباره', onAction: () => void state.open() })}
           />
         </div>
-      ) : view ? (
-        <Document view={view} title={title} />
-      ) : (
+      )}
+      {view && <Document view={view} title={title} isHidden={error !== undefined} />}
+      {!view && error === undefined && (
         <div className={styles.failed}>
           <ZvSpinner size={36} label="در حال باز کردن مرجع" />
         </div>
@@ -81,9 +79,10 @@ export function ReferenceScreen({ uri, title }: { uri: Uri; title: string }) {
   );
 }
 
-function Document({ view, title }: { view: WebView; title: string }) {
+function Document({ view, title, isHidden }: { view: WebView; title: string; isHidden: boolean }) {
   const place = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => (place.current ? view.show(place.current) : undefined), [view]);
+  const hidden = isHidden || undefined;
   // biome-ignore lint/a11y/useAriaPropsSupportedByRole: the page inside takes the name
-  return <div ref={place} className={styles.document} aria-label={title} />;
+  return <div ref={place} className={styles.document} data-hidden={hidden} aria-label={title} />;
 }

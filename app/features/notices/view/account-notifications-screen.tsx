@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { parseInstant } from '../../../base/instant.ts';
 import { type JsonObject, textForm } from '../../../base/json.ts';
 import { persianDateTime } from '../../../base/persian-dates.ts';
@@ -33,17 +34,14 @@ function AccountNotifications({ eventId }: { eventId: string | undefined }) {
   const hub = useAppState();
   const pages = usePages();
   const [position] = useState(() => new ListPosition());
-  const [state] = useState(
+  const state = usePageData(
     () =>
       new AccountNotificationsState(
         hub,
         (orderId, linkedSession) => pages.open({ kind: 'linkedOrder', orderId, linkedSession }).result,
       ),
+    (state) => state.start(eventId),
   );
-  useEffect(() => {
-    state.start(eventId);
-    return () => state.dispose();
-  }, [state, eventId]);
   return (
     <div className={styles.page}>
       <AppBar title="اعلان‌های من" />

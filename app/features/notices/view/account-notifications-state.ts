@@ -4,6 +4,7 @@ import { type Clock, systemClock } from '../../../base/clock.ts';
 import { FormatError } from '../../../base/errors.ts';
 import { intValue, isInteger, type JsonObject, objectList, textForm } from '../../../base/json.ts';
 import { orderKind } from '../../../data/live/event-kinds.ts';
+import { isPassing } from '../../../data/passing-failure.ts';
 import { recoverOrderNotices } from '../recover-order-notices.ts';
 
 /** Opens the page of an order; ends when the shopper has left it. */
@@ -25,6 +26,7 @@ const inboxPath = '/account/notifications?limit=30';
 
 /** The notifications of whoever opened the page. For anybody else it neither loads nor shows anything. */
 export class AccountNotificationsState extends ChangeNotifier {
+  isCutOff = false;
   private readonly _hub: Hub;
   private readonly _openPage: OrderOpener;
   private readonly _clock: Clock;
@@ -34,6 +36,8 @@ export class AccountNotificationsState extends ChangeNotifier {
   private _nextBefore: number | undefined;
   private _unreadCount = 0;
   private _loading = false;
+  private _isAsking = false;
+  private _lacksMore = false;
   private _lastLoad: Promise<void> = Promise.resolve();
   private _reloadPending = false;
   private _error: string | undefined;
@@ -111,10 +115,22 @@ export class AccountNotificationsState extends ChangeNotifier {
     if (isNew) void this.load();
   };
 
-  /** Reads the first page, or the one after the last that is there. Ends when the page has come. */
-  async load({ more = false }: { more?: boolean } = {}): Promise<void> {
+  heal(): Promise<void> {
+    return this.load({ more: this._lacksMore, quietly: true });
+  }
+
+  /**
+   * Reads the first page, or the one after the last that is there. Ends when the page has come. `quietly` shows nothing
+   * of it until it has worked.
+   */
+  async load({ more = false, quietly = false } = {}): Promise<void> {
     if (!this.allowed || (more && this._nextBefore === undefined)) return;
-    if (!this._loading) this._lastLoad = this._load(more);
+    if (!quietly) {
+      this._loading = true;
+      this._error = undefined;
+      this.notifyListeners();
+    }
+    if (!this._isAsking) this._lastLoad = this._load(more);
     else if (more) return;
     else this._reloadPending = true;
     await this._lastLoad;
@@ -175,15 +191,20 @@ export class AccountNotificationsState extends ChangeNotifier {
   }
 
   private async _load(more: boolean): Promise<void> {
-    this._loading = true;
-    this._error = undefined;
-    this.notifyListeners();
+    const { _error: shown } = this;
+    this._isAsking = true;
+    this.isCutOff = false;
     try {
       const page = await this._hub.readInbox(more ? `${inboxPath}&before=${this._nextBefore}` : inboxPath);
       if (this.allowed) this._take(page, more);
-    } catch {
+      if (this._error === shown) this._error = undefined; // what went wrong meanwhile is news
+      this._lacksMore = false;
+    } catch (error) {
       if (this.allowed) this._error = 'دریافت اعلان‌ها انجام نشد.';
+      this.isCutOff = isPassing(error);
+      this._lacksMore = more;
     }
+    this._isAsking = false;
     this._loading = false;
     this.notifyListeners();
     if (!this._reloadPending || this.disposed) return;

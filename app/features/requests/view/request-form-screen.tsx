@@ -1,5 +1,6 @@
-import { type RefObject, useCallback, useEffect, useRef, useState } from 'react';
+import { type RefObject, useCallback, useRef, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
@@ -38,7 +39,8 @@ export function RequestFormScreen({ form }: { form: 'pcb' | 'foreign' }) {
 
 function RequestForm({ formType }: { formType: 'pcb' | 'foreign' }) {
   const { auth, platform } = useAppState();
-  const [form] = useState(
+  const device = useDevice();
+  const form = usePageData(
     () =>
       new RequestController({
         picker: createRequestFilePicker(platform),
@@ -47,23 +49,21 @@ function RequestForm({ formType }: { formType: 'pcb' | 'foreign' }) {
         contactDefaults: contactDefaults(auth.profile),
         store: new RequestDraftStore(platform.secureStore),
       }),
+    (form) => {
+      const leave = () => {
+        form.pause();
+        // The phone may refuse; then the draft of a moment ago is what stays.
+        form.flush().catch(() => undefined);
+      };
+      const stopFollowing = onLeave(device, leave);
+      void form.initialize();
+      return () => {
+        stopFollowing();
+        leave();
+      };
+    },
   );
   const context = useViewContext();
-  const device = useDevice();
-  useEffect(() => {
-    const leave = () => {
-      form.pause();
-      // The phone may refuse; then the draft of a moment ago is what stays.
-      form.flush().catch(() => undefined);
-    };
-    const stopFollowing = onLeave(device, leave);
-    void form.initialize();
-    return () => {
-      stopFollowing();
-      leave();
-      form.dispose();
-    };
-  }, [device, form]);
   useListenable(form);
   return (
     <div className={styles.page}>

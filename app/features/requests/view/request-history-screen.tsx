@@ -1,5 +1,6 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { type JsonObject, textForm } from '../../../base/json.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
@@ -32,13 +33,10 @@ export function RequestHistoryScreen() {
 function RequestHistory() {
   const { auth, platform } = useAppState();
   const [position] = useState(() => new ListPosition());
-  const [history] = useState(
+  const history = usePageData(
     () => new RequestHistoryState(new AuthRequestGateway(auth), new RequestDraftStore(platform.secureStore)),
+    (history) => void history.restore(),
   );
-  useEffect(() => {
-    void history.restore();
-    return () => history.dispose();
-  }, [history]);
   const loadMore = useCallback(() => void history.load({ next: true }), [history]);
   return (
     <div className={styles.page}>

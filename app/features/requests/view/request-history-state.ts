@@ -1,12 +1,14 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { intValue, type JsonObject, objectMap } from '../../../base/json.ts';
 import { listedObjects } from '../../../data/listed-objects.ts';
+import { isPassing } from '../../../data/passing-failure.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import type { RequestDraftStore } from '../request-draft-store.ts';
 import type { AuthRequestGateway } from '../request-gateway.ts';
 
 /** What the shopper has asked for: what the phone remembers at once, then what the shop says, page by page. */
 export class RequestHistoryState extends ChangeNotifier {
+  isCutOff = false;
   items: readonly JsonObject[] = [];
   /** What the phone remembers has been read: until then an empty list says nothing. */
   restored = false;
@@ -19,6 +21,7 @@ export class RequestHistoryState extends ChangeNotifier {
   private readonly _owner: number;
   private readonly _isSameSession: () => boolean;
   private _nextPage = 1;
+  private _isAsking = false;
 
   constructor(gateway: AuthRequestGateway, store: RequestDraftStore) {
     super();
@@ -45,28 +48,45 @@ export class RequestHistoryState extends ChangeNotifier {
     await this.load();
   }
 
-  /** Loads the first page anew, or with `next` the one after those that are shown. */
-  async load({ next = false } = {}): Promise<void> {
-    if (!this.active || this.loading || (next && !this.hasMore)) return;
-    this.loading = true;
-    this.error = undefined;
-    this.notifyListeners();
+  /**
+   * Loads the first page anew, or with `next` the one after those that are shown. `quietly` shows nothing of it until it
+   * has worked.
+   */
+  async load({ next = false, quietly = false } = {}): Promise<void> {
+    if (!this.active || (next && !this.hasMore)) return;
+    if (!quietly) {
+      this.loading = true;
+      this.error = undefined;
+      this.notifyListeners();
+    }
+    if (this._isAsking) return;
+    this._isAsking = true;
+    this.isCutOff = false;
     try {
       const page = next ? this._nextPage : 1;
       const answer = await this._gateway.json('GET', `/account/requests?page=${page}`);
-      if (this.active) await this._take(answer, page, next);
+      if (this.active) {
+        this.error = undefined;
+        await this._take(answer, page, next);
+      }
     } catch (error) {
+      this.isCutOff = isPassing(error);
       if (this.active)
         this.error = error instanceof AuthFailure ? error.message : 'دریافت درخواست‌ها انجام نشد.';
     } finally {
+      this._isAsking = false;
       this.loading = false;
       this.notifyListeners();
     }
   }
 
   /** After a failure: the page that has failed. */
-  retry(): Promise<void> {
-    return this.load({ next: this.hasMore && !this.fromCache });
+  retry({ quietly = false } = {}): Promise<void> {
+    return this.load({ next: this.hasMore && !this.fromCache, quietly });
+  }
+
+  heal(): Promise<void> {
+    return this.retry({ quietly: true });
   }
 
   private async _take(answer: JsonObject, page: number, next: boolean): Promise<void> {

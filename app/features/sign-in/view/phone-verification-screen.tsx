@@ -1,6 +1,7 @@
-import { useEffect, useMemo, useRef } from 'react';
+import { useRef } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import type { PageOf } from '../../../app-state/page.ts';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { useViewContext } from '../../../design/use-view-context.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { dropFocus } from '../../../toolkit/drop-focus.ts';
@@ -21,8 +22,7 @@ export function PhoneVerificationScreen(props: Omit<PageOf<'phoneVerification'>,
   const stack = usePageStack();
   const { route } = useRoute();
   const codeField = useRef<HTMLInputElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a page keeps what it was opened with
-  const state = useMemo(
+  const state = usePageData(
     () =>
       new PhoneVerificationState({
         ...props,
@@ -43,12 +43,8 @@ export function PhoneVerificationScreen(props: Omit<PageOf<'phoneVerification'>,
           blur: dropFocus,
         },
       }),
-    [auth],
+    (state) => state.start(),
   );
-  useEffect(() => {
-    state.start();
-    return () => state.dispose();
-  }, [state]);
   return (
     <SessionGuard auth={auth}>
       <PhoneVerification state={state} codeField={codeField} />

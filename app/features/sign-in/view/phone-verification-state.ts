@@ -143,8 +143,16 @@ export class PhoneVerificationState extends ChangeNotifier {
     return !Array.isArray(resolution.allowed_actions) || this.flow.allowsResolution('try_another_phone');
   }
 
-  async refreshEligibility(): Promise<void> {
-    await this.flow.refreshEligibility();
+  get isCutOff(): boolean {
+    return this.flow.isCutOff;
+  }
+
+  heal(): Promise<void> {
+    return this.refreshEligibility({ quietly: true });
+  }
+
+  async refreshEligibility(options?: { quietly: boolean }): Promise<void> {
+    await this.flow.refreshEligibility(options);
     const { active, resolutionPhone } = this.flow;
     if (active && this._phone.trim() === '' && resolutionPhone !== undefined) {
       this.phone = shown(resolutionPhone);
