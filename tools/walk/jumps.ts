@@ -9,16 +9,37 @@ export async function watchJumps(context: BrowserContext, tell: (jump: string) =
   await context.addInitScript((smallest) => {
     const nameOf = (node: Node | null) => {
       const element = node instanceof Element ? node : node?.parentElement;
-      const name = element?.getAttribute('aria-label') || element?.textContent || element?.className;
-      return `«${String(name).trim().replace(/\s+/g, ' ').slice(0, 30)}»`;
+      const [label, css] = ['aria-label', 'class'].map((name) => element?.getAttribute(name));
+      return `«${(label || element?.textContent || css || '').trim().replace(/\s+/g, ' ').slice(0, 30)}»`;
     };
     let pressed = 'the start';
     addEventListener('pointerdown', ({ target }) => (pressed = nameOf(target as Node)), true);
 
+    // What changes out of sight moves for nobody, yet the browser counts it in the first frame that shows it again.
+    const hidden = new WeakSet<Element>();
+    const newUntil = new WeakMap<Element, number>();
+    new MutationObserver((changes) => {
+      for (const { target } of changes) {
+        const element = target as Element;
+        if (getComputedStyle(element).getPropertyValue('content-visibility') === 'hidden') {
+          hidden.add(element);
+        } else if (hidden.delete(element)) {
+          newUntil.set(element, Number.POSITIVE_INFINITY);
+          requestAnimationFrame(() => requestAnimationFrame(() => newUntil.set(element, performance.now())));
+        }
+      }
+    }).observe(document, { subtree: true, attributeFilter: ['class'] });
+    const isNew = (node: Node | null, time: number) => {
+      let element = node instanceof Element ? node : node?.parentElement;
+      while (element && !(time < (newUntil.get(element) ?? 0))) element = element.parentElement;
+      return Boolean(element);
+    };
+
     const take = (entries: PerformanceEntryList) => {
-      for (const { value, sources } of entries as unknown as readonly LayoutShift[]) {
-        if (value < smallest) continue;
-        const moves = sources.map(({ node, previousRect: from, currentRect: to }) => {
+      for (const { value, startTime, sources } of entries as unknown as readonly LayoutShift[]) {
+        const moved = sources.filter(({ node }) => !isNew(node, startTime));
+        if (value < smallest || moved.length === 0) continue;
+        const moves = moved.map(({ node, previousRect: from, currentRect: to }) => {
           const [across, down] = [Math.round(to.x - from.x), Math.round(to.y - from.y)];
           return `${nameOf(node)} by ${across ? `${across} across and ` : ''}${down}`;
         });
@@ -36,7 +57,7 @@ export async function settleJumps(page: Page): Promise<void> {
   await page.evaluate(() => tellJumpsNow());
 }
 
-interface LayoutShift {
+interface LayoutShift extends PerformanceEntry {
   readonly value: number;
   readonly sources: readonly { node: Node | null; previousRect: DOMRect; currentRect: DOMRect }[];
 }

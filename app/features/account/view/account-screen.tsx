@@ -56,11 +56,11 @@ export function AccountScreen() {
           <Notifications ways={ways} />
           <MiniAppTelegramSignInButton auth={hub.auth} />
           <MiniAppContactPanel auth={hub.auth} />
-          <OrderMessages />
           <PhoneCompletion />
           <MergeFollowUp ways={ways} />
           {hasAccounts && <QuickCards />}
           {hasAccounts && <Purchases ways={ways} signedIn={signedIn} />}
+          <OrderMessages />
           {hasAccounts && <SpecialServices ways={ways} />}
           <Tools ways={ways} />
           <p className={styles.note}>{appearanceNotes[appearance?.effectiveMode ?? 'system']}</p>
@@ -90,7 +90,7 @@ function Notifications({ ways }: SectionProps) {
   );
 }
 
-/** Every sign-in has its own: it reads the shopper's wish once. */
+/** Every sign-in has its own, which reads the shopper's wish once, and grows then: below all that is in sight. */
 function OrderMessages() {
   const { auth } = useAppState();
   const session = useHub(({ auth }) =>

@@ -66,8 +66,11 @@ function MessageThread({ threadId }: { threadId: number | undefined }) {
   );
   useSupportNews(() => void thread.refresh());
   const actions = useThreadActions(thread);
-  const { ready, threadId: id } = useListenable(thread);
+  const { ready, threadId: id, ticket, refreshing } = useListenable(thread);
   const isConversation = id !== undefined;
+  // What the phone does not know yet comes whole, so that nothing moves once there is something to read.
+  const isShown = useRef(false);
+  isShown.current ||= ready && (!isConversation || !refreshing || Object.keys(ticket).length > 0);
   const title = isConversation ? 'گفت‌وگو با پشتیبانی' : 'پیام تازه';
   // The form gives way to the conversation that it has begun.
   const page = useRef<HTMLDivElement>(null);
@@ -78,7 +81,7 @@ function MessageThread({ threadId }: { threadId: number | undefined }) {
         title={title}
         actions={isConversation && <ThreadMenu thread={thread} onChangeStatus={actions.changeStatus} />}
       />
-      {!ready ? (
+      {!isShown.current ? (
         <div className={styles.loading}>
           <ZvSpinner size={40} label="در حال آماده‌سازی گفت‌وگو" />
         </div>

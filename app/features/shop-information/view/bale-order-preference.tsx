@@ -34,7 +34,7 @@ export function BaleOrderPreference({ auth }: { auth: AuthController }) {
       ) : (
         <ListTile title={title} leading="chat_bubble" />
       )}
-      {busy && <LinearProgress height={2} label="در حال بررسی" />}
+      <div className={styles.progress}>{busy && <LinearProgress height={2} label="در حال بررسی" />}</div>
       <p role="status" className={styles.notice}>
         {notice}
       </p>
