@@ -11,6 +11,7 @@ import type { EventIntake } from '../events/event-intake.ts';
 import type { LiveConnections } from '../events/live-connections.ts';
 import type { OrderHints } from '../events/order-hints.ts';
 import type { PushServices } from '../events/push-services.ts';
+import type { Recovery } from '../events/recovery.ts';
 import type { WatchedPage } from '../product-pages/watched-page.ts';
 import type { DeviceReport } from './device-report.ts';
 
@@ -31,6 +32,7 @@ interface Surroundings {
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
   readonly report: Pick<DeviceReport, 'send'>;
   readonly live: Pick<LiveConnections, 'connect'>;
+  readonly recovery: Pick<Recovery, 'whenBack'>;
   readonly notify: () => void;
 }
 
@@ -38,6 +40,7 @@ interface Surroundings {
 export class IdentityChanges {
   private readonly _hub: Surroundings;
   private _last: string | undefined;
+  private _stopWaiting: (() => void) | undefined;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
@@ -48,6 +51,7 @@ export class IdentityChanges {
     const { auth, live, notify } = this._hub;
     this.tellClientSupport();
     if (auth.sessionIdentity !== this._last) this._begin(auth.sessionIdentity);
+    else if (auth.needsNativeAccountCheck) this._checkLater();
     live.connect();
     notify();
   }
@@ -87,7 +91,7 @@ export class IdentityChanges {
     replica.schedule();
     if (identity === undefined) return;
     void report.send();
-    queueMicrotask(() => this._checkAccount(identity));
+    queueMicrotask(() => this._checkAccount());
   }
 
   private get _showsCatalog(): boolean {
@@ -96,9 +100,15 @@ export class IdentityChanges {
     return loading || loadingMore || loadedPages > 0 || products.length > 0 || watchedPage.view !== undefined;
   }
 
-  private _checkAccount(identity: string): void {
+  /** What the account may do could not be asked, or not be granted: it must not stay so. */
+  private _checkLater(): void {
+    this._stopWaiting?.();
+    this._stopWaiting = this._hub.recovery.whenBack(() => this._checkAccount());
+  }
+
+  private _checkAccount(): void {
     const { auth, foreground } = this._hub;
-    if (!foreground || auth.sessionIdentity !== identity || !auth.needsNativeAccountCheck) return;
-    auth.refreshProfile().catch(() => undefined); // the next return to the application checks again
+    if (!foreground || !auth.needsNativeAccountCheck) return;
+    auth.refreshProfile().catch(() => undefined); // then it is due again
   }
 }

@@ -120,6 +120,7 @@ export class Lifecycle {
   /** `heardAll`: the shopper was away for a moment, in which the shop went on telling what it sells. */
   private _resume(heardAll: boolean): void {
     const { auth, bootstrapLoad, collections, stories, pushes, news, report, safety, replica } = this._hub;
+    if (auth.hasAccount) auth.refreshProfile().catch(() => undefined); // then the last known profile stays
     this._hub.recovery.tryNow();
     stories.syncPush();
     pushes.controller?.refreshBadge();
@@ -135,6 +136,5 @@ export class Lifecycle {
     if (heardAll) safety.resume();
     else void safety.check({ cart: true });
     replica.schedule();
-    if (auth.hasAccount) auth.refreshProfile().catch(() => undefined); // then the last known profile stays
   }
 }

@@ -112,6 +112,54 @@ describe('the roads of events', () => {
   });
 });
 
+describe('the right to administer', () => {
+  const mayChangeTitles = () => scene.state.auth.allowsNativeAdmin('admin_product_title');
+  const grant = {
+    headers: { 'cache-control': 'no-store' },
+    body: { profile: { id: 7 }, capabilities: { admin_product_title: true } },
+  };
+  beforeEach(async () => {
+    await scene.signIn();
+    scene.shop.on('/app-api/account/profile', grant);
+    await scene.start();
+    await scene.state.auth.refreshProfile();
+    await say(greeting);
+    await scene.settle(40_000);
+    expect(mayChangeTitles()).toBe(true);
+  });
+
+  test.each([2000, 2500, 8000, 120_000])('outlives %i ms without network', async (ms) => {
+    scene.shop.online = false;
+    scene.sockets.at(-1)?.break();
+    await scene.settle(ms);
+    expect(mayChangeTitles()).toBe(false);
+    scene.shop.online = true;
+    await scene.settle(50_000);
+    expect(mayChangeTitles()).toBe(true);
+  });
+
+  test('outlives a reading that fails while the websocket stays', async () => {
+    scene.shop.on('/app-api/account/profile', 503);
+    await say(event(2, 'profile.updated'));
+    expect(mayChangeTitles()).toBe(false);
+    scene.shop.on('/app-api/account/profile', grant);
+    await scene.settle(8000);
+    expect(mayChangeTitles()).toBe(true);
+    scene.takeAsked();
+    await scene.settle(100_000);
+    expect(scene.takeAsked()).not.toContain('/account/profile');
+  });
+
+  test('does not wait for an answer that was lost with the line', async () => {
+    scene.shop.on('/app-api/account/profile', () => new Promise(() => undefined));
+    scene.sockets.at(-1)?.break();
+    await scene.settle(2000);
+    scene.shop.on('/app-api/account/profile', grant);
+    await scene.settle(2000);
+    expect(mayChangeTitles()).toBe(true);
+  });
+});
+
 test.each<[AccountEventKind, [account: number, messages: number, inbox: number], string[]]>([
   ['profile.updated', [1, 0, 0], ['/account/profile']],
   ['order.updated', [1, 0, 0], []],

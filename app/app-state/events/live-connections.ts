@@ -151,6 +151,7 @@ export class LiveConnections {
       this._socketCount++;
       this._catalog.stop();
       if (this._mayHaveMissedNews) {
+        this._renewRights();
         this._parts.reconnects.value++;
         this._hub.presence.reconcile();
         this._catchUp();
@@ -163,6 +164,12 @@ export class LiveConnections {
       this._connectCatalog();
     }
     this._connectAccount();
+  }
+
+  /** A question that went out before the line was lost may hang for long. */
+  private _renewRights(): void {
+    const { auth } = this._parts;
+    if (auth.awaitsNativeAdmin()) auth.refreshProfile().catch(() => undefined); // then it is due again
   }
 
   /**

@@ -14,7 +14,7 @@ import {
   unreadableAnswer,
 } from './auth-failure.ts';
 import type { AuthSession } from './auth-session.ts';
-import type { NativeAccountAccess } from './native-account-access.ts';
+import type { CheckTicket, NativeAccountAccess } from './native-account-access.ts';
 import { nativeOtpAuditReference } from './otp-digests.ts';
 
 export interface RequestOptions {
@@ -67,12 +67,27 @@ export class AccountRequests {
   }
 
   async request(method: string, path: string, options: RequestOptions = {}): Promise<JsonObject> {
-    const { authenticated = true, extraHeaders = {}, recoverSession = true } = options;
+    const { authenticated = true } = options;
     this._admit(method, path, authenticated);
+    const isReading = authenticated && method === 'GET' && path === profilePath;
+    const ticket = isReading ? this._access.begin() : undefined;
+    try {
+      return await this._exchange(method, path, options, ticket);
+    } catch (error) {
+      if (ticket && !isRefused(error)) this._access.miss(ticket);
+      throw error;
+    }
+  }
+
+  private async _exchange(
+    method: string,
+    path: string,
+    options: RequestOptions,
+    ticket: CheckTicket | undefined,
+  ): Promise<JsonObject> {
+    const { authenticated = true, extraHeaders = {}, recoverSession = true } = options;
     const isCurrent = this._session.watch();
     const { accessToken = '', generation } = this._session;
-    const isProfile = authenticated && path === profilePath;
-    const ticket = isProfile && method === 'GET' ? this._access.begin() : undefined;
     const headers = mergeHeaders(
       { Accept: 'application/json', 'Content-Type': 'application/json' },
       ticket && { 'Cache-Control': 'no-cache, no-store' },
@@ -115,7 +130,7 @@ export class AccountRequests {
     }
     if (status >= 200 && status <= 299) return answer;
     if (authenticated && status === 401) {
-      if (isProfile) {
+      if (path === profilePath) {
         // The shopper is signed out even when the record can't be deleted; the next start meets the same 401.
         await this._session.clear().catch(() => undefined);
       } else if (recoverSession && (await this._isStillAccount(generation)) && isRead(method)) {
@@ -201,6 +216,11 @@ function registrationRefusal({ status, headers }: CompleteResponse, answer: Json
 
 function profileId(profile: unknown): number {
   return intValue(objectMap(profile).id);
+}
+
+/** The shop has said no. Any other failure means that it was out of reach, or too busy to answer. */
+function isRefused(error: unknown): boolean {
+  return error instanceof AuthFailure && error.status < 500 && error.status !== 429;
 }
 
 function isRead(method: string): boolean {

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { ConnectionError } from '../../base/errors.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { PhotoChoice } from '../../features/administration/photo-choice.ts';
 import { AuthScene } from '../../features/sign-in/auth-scene.testing.ts';
@@ -69,6 +70,39 @@ describe('the right to administer', () => {
     expect(scene.auth.signedIn).toBe(true);
     expect(mayChangeRates()).toBe(false);
   });
+});
+
+test.each([
+  [
+    'out of reach',
+    () => scene.shop.on('/app-api/account/profile', () => Promise.reject(new ConnectionError('Lost'))),
+  ],
+  ['too busy', () => say({}, undefined, 503)],
+])('a right that could not be read because the shop was %s is awaited, and due again', async (_, fail) => {
+  say(rates);
+  await scene.auth.refreshProfile();
+  fail();
+  const heard = vi.fn();
+  await scene.auth.refreshProfile().catch(heard);
+  expect(heard).toHaveBeenCalled();
+  expect([mayChangeRates(), scene.auth.awaitsNativeAdmin('admin_currency')]).toEqual([false, true]);
+  expect(scene.auth.needsNativeAccountCheck).toBe(true);
+  say({ capabilities: {} });
+  await scene.auth.refreshProfile();
+  expect(scene.auth.awaitsNativeAdmin('admin_currency')).toBe(false);
+  expect(scene.auth.needsNativeAccountCheck).toBe(false);
+});
+
+test('a right that was withdrawn while something else was under way is due again', async () => {
+  say(rates);
+  await scene.auth.refreshProfile();
+  const pending = scene.auth.createPendingPhoneSignIn('09121234567');
+  scene.auth.notifyListeners();
+  await scene.auth.refreshProfile();
+  expect([mayChangeRates(), scene.auth.needsNativeAccountCheck]).toEqual([false, true]);
+  pending.cancel();
+  await scene.auth.refreshProfile();
+  expect([mayChangeRates(), scene.auth.needsNativeAccountCheck]).toEqual([true, false]);
 });
 
 test('a reading is due once for each sign-in, and only in the foreground', async () => {

@@ -44,8 +44,10 @@ export class NativeAccountAccess {
   /** The check that granted the capabilities. */
   private _grant: CheckTicket | undefined;
   private _capabilities: ReadonlySet<string> = new Set();
+  /** What the shop named last for this sign-in, also while it is withdrawn. */
+  private _named: ReadonlySet<string> = new Set();
   /** The shop has said which capabilities there are, since they were withdrawn last. */
-  isDecided = false;
+  private _isDecided = false;
   /** The sign-in whose account has been read, or is being read. */
   private _checkedScope: AccessScope | undefined;
   private _suspensionScope: AccessScope | undefined;
@@ -81,6 +83,12 @@ export class NativeAccountAccess {
   /** The check that granted capabilities, as long as it holds; compared by identity. */
   get grant(): CheckTicket | undefined {
     return this._grant;
+  }
+
+  /** The capability, or any, was there, and is away only until the shop has been asked anew. */
+  awaits(name?: string): boolean {
+    const isNamed = name === undefined ? this._named.size > 0 : this._named.has(name);
+    return !this._isDecided && isNamed && this._scope() !== undefined;
   }
 
   /** The account's data have changed: what was read under the grant must be read again, the right itself stays. */
@@ -128,6 +136,13 @@ export class NativeAccountAccess {
     );
   }
 
+  /** The shop could not be asked: the reading is due again. */
+  miss(ticket: CheckTicket): void {
+    if (!this.isCurrent(ticket)) return;
+    this._checkedScope = undefined;
+    this._session.changed();
+  }
+
   /** Takes the shop's answer to a reading. */
   async observe(
     ticket: CheckTicket,
@@ -142,15 +157,18 @@ export class NativeAccountAccess {
       if (!suspension) return;
       this._suspension = suspension;
       this._suspensionScope = ticket.scope;
+      this._named = new Set();
     } else {
       if (!isActiveAccount(status, body, ticket.scope.accountId)) return;
       this._suspension = undefined;
       this._suspensionScope = undefined;
-      if (this._eligible) this._admit(ticket, objectMap(body.capabilities));
+      const capabilities = objectMap(body.capabilities);
+      this._named = new Set(capabilityNames.filter((name) => capabilities[name] === true));
     }
-    this.isDecided = true;
+    this._isDecided = true;
+    if (this._named.size > 0 && !this.isMessenger) this._grantNamed(ticket);
     const isSuspended = this.suspension !== undefined;
-    if (wasSuspended || isSuspended || this._grant) this._session.changed();
+    if (wasSuspended || isSuspended || this._named.size > 0) this._session.changed();
     if (wasSuspended !== isSuspended) await this._session.save();
   }
 
@@ -159,17 +177,20 @@ export class NativeAccountAccess {
     this._accessGeneration++;
     this._grant = undefined;
     this._capabilities = new Set();
-    this.isDecided = false;
+    this._isDecided = false;
   }
 
   /** Withdraws what was granted as soon as something begins that could change who is signed in. */
   retireWhenDisturbed(): void {
-    if (this._grant && !this._eligible) this.retire();
+    if (!this._grant || this._eligible) return;
+    this.retire();
+    this._checkedScope = undefined;
   }
 
   /** Starts over for the session held now, with what is known of it. */
   bind({ messenger = false, restriction }: { messenger?: boolean; restriction?: unknown } = {}): void {
     this.retire();
+    this._named = new Set();
     this._checkedScope = undefined;
     this._messengerScope = messenger ? this._scope() : undefined;
     this._suspension = NativeAccountSuspension.parse(restriction);
@@ -195,9 +216,15 @@ export class NativeAccountAccess {
     );
   }
 
-  private _admit(ticket: CheckTicket, capabilities: JsonObject): void {
-    this._capabilities = new Set(capabilityNames.filter((name) => capabilities[name] === true));
-    if (this._capabilities.size > 0) this._grant = ticket;
+  private _grantNamed(ticket: CheckTicket): void {
+    if (this._eligible) {
+      this._capabilities = this._named;
+      this._grant = ticket;
+    } else {
+      // Once nothing is under way any more, another reading grants them.
+      this._isDecided = false;
+      this._checkedScope = undefined;
+    }
   }
 
   private _scope(): AccessScope | undefined {

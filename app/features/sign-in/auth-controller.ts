@@ -326,9 +326,9 @@ export class AuthController extends ChangeNotifier implements Account {
     return this._duties.access.grant;
   }
 
-  /** Rights to administer may have gone only until the shop is heard again. */
-  get awaitsNativeAdmin(): boolean {
-    return !this._duties.access.isDecided;
+  /** The right to administer this, or anything, was there, and is away only until the shop has been asked anew. */
+  awaitsNativeAdmin(capability?: string): boolean {
+    return this._duties.access.awaits(capability);
   }
 
   get accountSuspension(): NativeAccountSuspension | undefined {

@@ -23,12 +23,14 @@ export function ManagedStoreValue({ auth, productId, code, onChanged, children }
   const stack = usePageStack();
   const context = useViewContext();
   const capability = capabilityFor({ code });
-  const isAllowed = useListenable(auth, () => auth.allowsNativeAdmin(capability));
+  // A right that is only asked for anew takes nothing away, such as the focus.
+  const mayEdit = () => auth.allowsNativeAdmin(capability) || auth.awaitsNativeAdmin(capability);
+  const isOffered = useListenable(auth, mayEdit);
 
   const edit = async () => {
     const { showStoreValueEditor } = await import('./store-value-editor.tsx');
     const sessionId = auth.sessionIdentity;
-    if (sessionId === undefined || !auth.allowsNativeAdmin(capability) || !context.isCurrent) return;
+    if (sessionId === undefined || !mayEdit() || !context.isCurrent) return;
     const value = { productId, code };
     const isConfirmed = await showStoreValueEditor(stack, { auth, value, sessionId, platform });
     if (!isConfirmed || !context.mounted || auth.sessionIdentity !== sessionId) return;
@@ -36,7 +38,7 @@ export function ManagedStoreValue({ auth, productId, code, onChanged, children }
     ZvToast.show(context, 'تغییر در فروشگاه تأیید شد.', { kind: 'success' });
   };
 
-  if (!isAllowed) return children;
+  if (!isOffered) return children;
   const hint = code === undefined ? 'ویرایش عنوان کالا' : 'ویرایش نرخ ارز';
   return (
     <Held hint={hint} onHeld={() => void edit()}>

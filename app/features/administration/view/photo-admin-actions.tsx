@@ -9,6 +9,8 @@ import { PhotoOwner } from '../photo-owner.ts';
 
 const PhotoManager = lazyScreen(async () => (await import('./photo-manager.tsx')).PhotoManager);
 
+const capability = 'admin_product_photos';
+
 /** What the shop's own people can do with a photo where it is shown; nothing for everybody else. */
 export function photoAdminActions(
   auth: AuthController,
@@ -21,7 +23,7 @@ export function photoAdminActions(
   target: GalleryPhotoTarget | undefined,
 ): readonly ZvObjectAction[] {
   if (!target || !product || product.id !== target.productId || !product.isPublicCatalogItem) return [];
-  const mayAdminister = () => auth.allowsNativeAdmin('admin_product_photos');
+  const mayAdminister = () => auth.allowsNativeAdmin(capability) || auth.awaitsNativeAdmin(capability);
   const owner = mayAdminister() ? PhotoOwner.from(product) : undefined;
   const { sessionIdentity } = auth;
   if (!owner || sessionIdentity === undefined) return [];

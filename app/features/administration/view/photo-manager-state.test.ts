@@ -80,14 +80,65 @@ test('a draft outlives the dialog, and ends when it is thrown away', async () =>
   expect((await open()).state.changed).toBe(false);
 });
 
-test('a break of the line costs neither the draft nor a touch', async () => {
-  const { state, choose, pictures } = await open();
-  const stop = state.follow();
-  choose(2);
-  await phone.auth.refreshProfile(); // as with each new connection
-  await expect.poll(() => state.canSave).toBe(true);
-  expect(state.draft?.choices.gallery.default).toBe(pictures[2]);
-  stop();
+describe('a break of the line', () => {
+  /** The line is gone, and with it the right until the shop has been asked anew. */
+  async function breakLine(): Promise<void> {
+    office.shop.faults.plan('GET /app-api/account/profile', { kind: 'break' }, 2);
+    await phone.auth.refreshProfile().catch(() => undefined);
+    expect(phone.auth.allowsNativeAdmin('admin_product_photos')).toBe(false);
+  }
+
+  test('costs neither the draft, nor a touch, nor the last word', async () => {
+    const { state, choose, pictures, toasts } = await open();
+    const stop = state.follow();
+    choose(1);
+    await breakLine();
+    choose(2);
+    state.confirm(true);
+    expect([state.isOpen, state.editing, state.needsRead, state.confirming]).toEqual([
+      true,
+      true,
+      false,
+      true,
+    ]);
+    await state.run({ save: true });
+    expect(toasts).toEqual([]);
+    await phone.auth.refreshProfile();
+    await expect.poll(() => state.isCurrent).toBe(true);
+    expect([state.confirming, state.busy, state.message]).toEqual([true, false, undefined]);
+    await state.run({ save: true });
+    expect(state.draft?.base.roles.gallery.default).toBe(pictures[2]);
+    stop();
+  });
+
+  test('leaves the last word where it was when the save never arrived', async () => {
+    const { state, choose, save } = await open();
+    choose(1);
+    phone.onRequest = () => Promise.reject(new ConnectionError('Lost'));
+    await save();
+    expect([state.isWaiting, state.confirming]).toEqual([true, false]);
+    phone.onRequest = (_, ask) => ask();
+    await state.askAgain();
+    expect([state.isWaiting, state.confirming, state.canSave, state.message]).toEqual([
+      false,
+      true,
+      true,
+      undefined,
+    ]);
+  });
+
+  test('does not hide what somebody else has done meanwhile', async () => {
+    const { state, choose } = await open();
+    const stop = state.follow();
+    choose(1);
+    state.confirm(true);
+    await breakLine();
+    office.shop.catalog.change(office.product, { photoRevision: 2 });
+    await phone.auth.refreshProfile();
+    await expect.poll(() => state.fresh).toBeDefined();
+    expect([state.confirming, state.editing]).toEqual([false, false]);
+    stop();
+  });
 });
 
 test('a save whose outcome is unknown leads to a look at what the shop has', async () => {
@@ -126,6 +177,15 @@ describe('the priority', () => {
     state.change(() => {
       state.chosenPriority = 'high';
     });
+    await state.run();
+    expect([state.chosenPriority, state.message]).toEqual(['high', undefined]);
+    const colleague = await open({}, await office.open());
+    colleague.state.tab(undefined);
+    await expect.poll(() => colleague.state.busy).toBe(false);
+    colleague.state.change(() => {
+      colleague.state.chosenPriority = 'urgent';
+    });
+    await colleague.save();
     await state.run();
     expect([state.chosenPriority, state.message]).toEqual([
       'high',

@@ -1,5 +1,6 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
+import type { CheckTicket } from '../../../data/session/native-account-access.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { ViewContext } from '../../../design/view-context.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
@@ -34,10 +35,12 @@ export class PhotoManagerState extends ChangeNotifier {
   priority: AdminPhotoPriority | undefined;
   chosenPriority: PhotoPriority;
   role: PhotoRole = 'gallery';
-  /** Something is being read, saved or proved. */
+  /** Something is being read, saved or proved, and the photos wait for it. */
   busy = false;
   /** What is shown must be read again before anything is saved. */
   stale = false;
+  /** It could not be read for want of the shop, or of a right that is asked for anew: that is made up for by itself. */
+  isWaiting = true;
   onPriority = false;
   /** The shop wants a fresh proof of who this is. */
   reauth = false;
@@ -49,6 +52,9 @@ export class PhotoManagerState extends ChangeNotifier {
   private readonly _drafts: PhotoDrafts;
   /** The photo of the gallery is yet to be made the default. */
   private _selectCurrent: boolean;
+  /** The last word had been given when the shop got out of reach. */
+  private _wasConfirming = false;
+  private _renewal: Promise<void> | undefined;
 
   constructor(inputs: PhotoManagerInputs, dialog: ViewContext) {
     super();
@@ -71,6 +77,15 @@ export class PhotoManagerState extends ChangeNotifier {
     return this.sameSession && this.inputs.controller.allowsNativeAdmin('admin_product_photos');
   }
 
+  /** The right is asked for anew, as after every break of the line: what is shown stays, and can be arranged. */
+  get awaitsRight(): boolean {
+    return this.sameSession && this.inputs.controller.awaitsNativeAdmin('admin_product_photos');
+  }
+
+  get isOpen(): boolean {
+    return this.allowed || this.awaitsRight;
+  }
+
   get googleConfigured(): boolean {
     return this.inputs.controller.googleServerClientId !== undefined;
   }
@@ -80,9 +95,14 @@ export class PhotoManagerState extends ChangeNotifier {
     return this._record?.active(this.inputs.controller) ?? false;
   }
 
+  /** It only has to be read anew under another right, which happens by itself. */
+  get isRenewed(): boolean {
+    return this._record?.spent === false && !this.isCurrent && !this.stale && this.isOpen;
+  }
+
   /** What is shown came from the shop, but no save can start from it any more; or nothing could be read at all. */
   get needsRead(): boolean {
-    return this.stale || (this._record ? !this.isCurrent : !this.busy);
+    return this.stale || (this._record ? !this.isCurrent && !this.isRenewed : !this.busy);
   }
 
   get priorityChanged(): boolean {
@@ -104,17 +124,19 @@ export class PhotoManagerState extends ChangeNotifier {
   }
 
   get canSave(): boolean {
-    if (!this._unlocked || !this.allowed || !this._isWritable || !this.changed) return false;
+    if (!this._unlocked || !this._isWritable || !this.changed) return false;
     return this.onPriority || (!this.fresh && (this.draft?.valid ?? false));
   }
 
   /** Reads what is shown from the shop, or saves it there. */
   async run({ save = false } = {}): Promise<void> {
     if (!this.allowed || this.busy) return;
-    if (save && !(this.confirming && this.canSave && this._dialog.isCurrent)) return;
+    if (save && !(this.confirming && this.canSave && this.isCurrent && this._dialog.isCurrent)) return;
     const { onPriority } = this;
-    this._show({ busy: true, confirming: false, message: undefined });
+    const { nativeAdminGrant: grant } = this.inputs.controller;
+    this._show({ busy: true, confirming: false, message: undefined, isWaiting: false });
     try {
+      await this._renewal;
       await (onPriority ? this._runPriority(save) : this._runPhotos(save));
       if (save && this._isOpen && this.message === undefined) {
         const text = onPriority ? 'اولویت عکاسی ثبت شد.' : 'انتخاب تصاویر ثبت شد.';
@@ -122,39 +144,55 @@ export class PhotoManagerState extends ChangeNotifier {
       }
     } catch (error) {
       if (this._isOpen) {
-        this._show({ stale: true, reauth: wantsProof(error), message: noticeOf(error, save) });
+        const refusal = this._refusal(error, grant);
+        const isWaiting = refusal === undefined;
+        this._wasConfirming = isWaiting && (save || this._wasConfirming);
+        const message = refusal ?? (save ? notSettled : notRead);
+        this._show({ stale: true, reauth: wantsProof(error), isWaiting, message });
       }
     } finally {
       this._show({ busy: false });
     }
+    if (!save && this._wasConfirming && !this.isWaiting) {
+      this._wasConfirming = false;
+      this.confirm(true);
+    }
   }
 
-  /** Has what is shown read again by itself once a break of the line has made it old. Gives the way to stop. */
+  /** Goes on by itself as soon as the right is there again. Gives the way to stop. */
   follow(): () => void {
     const { controller } = this.inputs;
-    const look = () => {
-      if (this._record && !this.isCurrent && this._unlocked) void this.run();
-    };
-    controller.addListener(look);
-    return () => controller.removeListener(look);
+    const askAgain = () => void this.askAgain();
+    controller.addListener(askAgain);
+    return () => controller.removeListener(askAgain);
+  }
+
+  /** Reads what could not be read, or has become old with the right under which it was read. */
+  async askAgain(): Promise<void> {
+    if (!this.allowed || this.busy || this.reauth || this._renewal) return;
+    if (this.isRenewed) {
+      this._renewal = this._renew();
+      await this._renewal;
+    } else if (this.isWaiting) await this.run();
   }
 
   /** Shows the photos of a role, or without one the priority. */
   tab(role: PhotoRole | undefined): void {
-    if (this.busy || !this.allowed) return;
+    if (this.busy || !this.isOpen) return;
+    this._wasConfirming = false;
     this._show({
       onPriority: role === undefined,
       role: role ?? this.role,
       confirming: false,
       message: undefined,
     });
-    if (!this.isCurrent) this._show({ stale: true });
+    if (!this.isCurrent && !this.isRenewed) this._show({ stale: true, isWaiting: true });
     if (this.stale && !this.reauth) void this.run();
   }
 
   /** The road of every edit. */
   change(edit: () => void): void {
-    if (!this.allowed || !this._unlocked || (!this.onPriority && this.fresh)) return;
+    if (!this.isOpen || !this._unlocked || (!this.onPriority && this.fresh)) return;
     edit();
     this._remember();
     this._show({ confirming: false, message: undefined });
@@ -208,7 +246,7 @@ export class PhotoManagerState extends ChangeNotifier {
   }
 
   private get _isOpen(): boolean {
-    return this._dialog.mounted && this.allowed;
+    return this._dialog.mounted && this.isOpen;
   }
 
   private get _record(): AdminPhotos | AdminPhotoPriority | undefined {
@@ -220,7 +258,29 @@ export class PhotoManagerState extends ChangeNotifier {
   }
 
   private get _isWritable(): boolean {
-    return this.isCurrent && (this._record?.editable ?? false);
+    return (this.isCurrent || this.isRenewed) && (this._record?.editable ?? false);
+  }
+
+  /** Unless the shop has something else now, nobody sees that it was asked. */
+  private async _renew(): Promise<void> {
+    const { nativeAdminGrant: grant } = this.inputs.controller;
+    this._show({ isWaiting: false });
+    try {
+      await (this.onPriority ? this._runPriority(false) : this._runPhotos(false));
+    } catch (error) {
+      const message = this._refusal(error, grant);
+      if (message === undefined) this._show({ isWaiting: true });
+      else if (this._isOpen) {
+        this._show({ stale: true, reauth: wantsProof(error), confirming: false, message });
+      }
+    }
+    this._renewal = undefined;
+    this.notifyListeners();
+  }
+
+  /** What the shop has refused, in words for the administrator; nothing for what it could not be asked. */
+  private _refusal(error: unknown, grant: CheckTicket | undefined): string | undefined {
+    return grant === this.inputs.controller.nativeAdminGrant ? refusalNotice(error) : undefined;
   }
 
   private async _runPriority(save: boolean): Promise<void> {
@@ -233,8 +293,11 @@ export class PhotoManagerState extends ChangeNotifier {
     const keepsChoice = !save && this.priorityChanged;
     this._show({ priority: found, stale: false });
     if (!found.editable) this._show({ message: 'دسترسی ثبت اولویت عکاسی ندارید.' });
-    if (keepsChoice) this._show({ message: 'اولویت تازه دریافت شد. انتخاب خود را پیش از ثبت بررسی کنید.' });
-    else this._show({ chosenPriority: found.priority });
+    if (!keepsChoice) this._show({ chosenPriority: found.priority });
+    else if (found.priority !== old?.priority) {
+      const message = 'اولویت تازه دریافت شد. انتخاب خود را پیش از ثبت بررسی کنید.';
+      this._show({ confirming: false, message });
+    }
   }
 
   private async _runPhotos(save: boolean): Promise<void> {
@@ -265,7 +328,7 @@ export class PhotoManagerState extends ChangeNotifier {
     if (!draft?.dirty) this.draft = new PhotoDraft(photos);
     else if (draft.base.revision !== photos.revision || draft.base.unified !== photos.unified) {
       this._selectCurrent = false;
-      this._show({ fresh: photos });
+      this._show({ fresh: photos, confirming: false });
       return;
     } else draft.rebase(photos);
 
@@ -287,7 +350,7 @@ export class PhotoManagerState extends ChangeNotifier {
   }
 
   private _remember(): void {
-    if (this.allowed && this.draft) this._drafts.remember(this.inputs.owner.key, this.draft);
+    if (this.isOpen && this.draft) this._drafts.remember(this.inputs.owner.key, this.draft);
   }
 
   private _show(changes: Partial<PhotoManagerLook>): void {
@@ -304,6 +367,7 @@ type PhotoManagerLook = Pick<
   | 'role'
   | 'busy'
   | 'stale'
+  | 'isWaiting'
   | 'onPriority'
   | 'reauth'
   | 'confirming'
@@ -311,12 +375,14 @@ type PhotoManagerLook = Pick<
 >;
 
 const notProved = 'تأیید هویت کامل نشد. دوباره تلاش کنید.';
+const notRead = 'دریافت اطلاعات ممکن نشد. دوباره تلاش کنید.';
+const notSettled = 'نتیجهٔ ثبت مشخص نشد. ابتدا وضعیت سایت را دوباره بخوانید.';
 
 function wantsProof(error: unknown): boolean {
   return error instanceof AuthFailure && error.body.code === reauthenticationCode;
 }
 
-function noticeOf(error: unknown, save: boolean): string {
+function refusalNotice(error: unknown): string | undefined {
   const status = error instanceof AuthFailure ? error.status : undefined;
   if (wantsProof(error)) {
     return 'هویت خود را با حساب متصل گوگل تأیید کنید یا با شمارهٔ همراه دوباره وارد شوید.';
@@ -326,7 +392,5 @@ function noticeOf(error: unknown, save: boolean): string {
   }
   if (status === 401 || status === 403) return 'اجازهٔ کافی ندارید یا باید دوباره وارد شوید.';
   if (status === 400) return 'این انتخاب معتبر نیست. اطلاعات تازه را بررسی کنید.';
-  return save
-    ? 'نتیجهٔ ثبت مشخص نشد. ابتدا وضعیت سایت را دوباره بخوانید.'
-    : 'دریافت اطلاعات ممکن نشد. دوباره تلاش کنید.';
+  return undefined;
 }

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useState } from 'react';
+import { useWhenBack } from '../../../app-state/use-when-back.tsx';
 import { useViewContext } from '../../../design/use-view-context.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Chip } from '../../../toolkit/controls/chip.tsx';
@@ -24,7 +25,8 @@ export function PhotoManager({ inputs, onClose }: { inputs: PhotoManagerInputs; 
     return state.follow();
   }, [state]);
   useListenable(inputs.controller);
-  const { busy, onPriority, allowed, confirming } = useListenable(state);
+  const { busy, onPriority, isOpen, awaitsRight, confirming } = useListenable(state);
+  useWhenBack(state.isWaiting, () => state.askAgain());
   useBackGuard(() => state.busy);
   return (
     <div className={styles.room}>
@@ -33,8 +35,10 @@ export function PhotoManager({ inputs, onClose }: { inputs: PhotoManagerInputs; 
           <ModalTitle>{onPriority ? 'اولویت عکاسی' : 'مدیریت تصاویر'}</ModalTitle>
           <IconButton icon="close" label="بستن" busy={busy} onClick={onClose} />
         </div>
-        <div className={styles.progress}>{busy && <LinearProgress label="در حال هماهنگی با فروشگاه" />}</div>
-        {allowed ? (
+        <div className={styles.progress}>
+          {(busy || awaitsRight) && <LinearProgress label="در حال هماهنگی با فروشگاه" />}
+        </div>
+        {isOpen ? (
           <>
             <Header state={state} />
             <div className={styles.panel}>
@@ -57,7 +61,7 @@ export function PhotoManager({ inputs, onClose }: { inputs: PhotoManagerInputs; 
 }
 
 function Header({ state }: { state: PhotoManagerState }) {
-  const { inputs, busy, reauth, onPriority, confirming } = state;
+  const { inputs, busy, awaitsRight, reauth, onPriority, confirming } = state;
   return (
     <div className={styles.header}>
       <p className={styles.name}>{inputs.productName}</p>
@@ -86,7 +90,7 @@ function Header({ state }: { state: PhotoManagerState }) {
         </Button>
       )}
       {state.needsRead && !reauth && (
-        <Button variant="tonal" icon="refresh" busy={busy} onClick={() => void state.run()}>
+        <Button variant="tonal" icon="refresh" busy={busy || awaitsRight} onClick={() => void state.run()}>
           دریافت دوباره
         </Button>
       )}
@@ -128,7 +132,12 @@ function Actions({ state }: { state: PhotoManagerState }) {
       {fresh ? (
         <Button onClick={() => state.review()}>بررسی تغییرهای تازه</Button>
       ) : confirming ? (
-        <Button decisive disabled={!canSave} onClick={() => void state.run({ save: true })}>
+        <Button
+          decisive
+          disabled={!canSave}
+          busy={state.isRenewed}
+          onClick={() => void state.run({ save: true })}
+        >
           تأیید و ثبت
         </Button>
       ) : (

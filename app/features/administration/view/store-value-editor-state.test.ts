@@ -174,10 +174,24 @@ describe('a title', () => {
     await fill(state, 'عنوان تازه');
     office.shop.faults.plan('PUT /app-api/admin/*', { kind: 'break' });
     await state.perform();
-    await state.perform();
-    expect(state).toMatchObject({ needsLoad: false, hasChanged: false, valueField: 'عنوان تازه' });
-    state.proceed();
-    expect(state.reviewed).toBe(true);
+    expect(state).toMatchObject({ isWaiting: true, needsLoad: true, reviewed: false });
+    await state.askAgain();
+    expect(state).toMatchObject({ isWaiting: false, needsLoad: false, valueField: 'عنوان تازه' });
+    // One press is left, as before.
+    expect([state.reviewed, state.hasChanged, state.message]).toEqual([true, false, undefined]);
+    await state.askAgain();
+    expect(result).toBeUndefined();
+  });
+
+  test('is read as soon as the right is there again under which the editor was opened', async () => {
+    phone.auth.setNativeAccountForeground(false);
+    phone.auth.setNativeAccountForeground(true);
+    const state = await openTitle();
+    const stop = state.follow();
+    expect(state).toMatchObject({ awaitsRight: true, hasEntry: false });
+    await phone.auth.refreshProfile();
+    await expect.poll(() => state.valueField).toBe(office.title);
+    stop();
   });
 
   test('that has arrived without an answer is found when it is read again', async () => {

@@ -48,6 +48,9 @@ export class StoreValueEditorState extends ChangeNotifier {
   /** What the shop had when it was read last. */
   private _present: Entry | undefined;
   private _hasChanged = false;
+  private _isWaiting = true;
+  /** The last word had been given when the shop got out of reach. */
+  private _wasReviewed = false;
   private _loadedTitle: AdminProductTitle | undefined;
   private _loadedRates: StoreRates | undefined;
   private _retryTimer: Timer | undefined;
@@ -100,6 +103,11 @@ export class StoreValueEditorState extends ChangeNotifier {
     return this._message;
   }
 
+  /** The shop is to be asked as soon as it can be: `follow` and the return of the line see to that. */
+  get isWaiting(): boolean {
+    return this._isWaiting;
+  }
+
   /** There is something that was typed, or could be. */
   get hasEntry(): boolean {
     return this._present !== undefined;
@@ -125,7 +133,7 @@ export class StoreValueEditorState extends ChangeNotifier {
 
   /** The right is asked for anew, as after every break of the connection: the entry stays open until it is told. */
   get awaitsRight(): boolean {
-    return this._isSameSession && !this.allowed && this._options.auth.awaitsNativeAdmin;
+    return this._isSameSession && this._options.auth.awaitsNativeAdmin(capabilityFor(this.value));
   }
 
   /** What was typed, as it would be written. */
@@ -153,10 +161,24 @@ export class StoreValueEditorState extends ChangeNotifier {
     this.notifyListeners();
   }
 
+  /** Goes on by itself as soon as the right is there again. Gives the way to stop. */
+  follow(): () => void {
+    const { auth } = this._options;
+    const askAgain = () => void this.askAgain();
+    auth.addListener(askAgain);
+    return () => auth.removeListener(askAgain);
+  }
+
+  /** Asks what could not be asked; never writes. */
+  async askAgain(): Promise<void> {
+    if (this._isWaiting && (this._needsLoad || this._checking)) await this.perform();
+  }
+
   /** Reads the value, asks for the open edit, or writes. */
   async perform(): Promise<void> {
     if (this._busy || !this.allowed) return;
     this._retryTimer?.cancel();
+    this._isWaiting = false;
     this._busy = true;
     this._message = undefined;
     this.notifyListeners();
@@ -166,8 +188,10 @@ export class StoreValueEditorState extends ChangeNotifier {
       if (this._needsLoad) await this._load();
       else if (route.isCurrent) await this._write();
     } catch (error) {
-      const isRefused = grant === auth.nativeAdminGrant;
-      this._goOn(this._hasOpenEdit, isRefused ? messageOf(error) : unsettled);
+      const message = grant === auth.nativeAdminGrant ? messageOf(error) : unsettled;
+      this._isWaiting = message === unsettled;
+      this._wasReviewed = this._isWaiting && (this._reviewed || this._wasReviewed);
+      this._goOn(this._hasOpenEdit, message);
     }
     this._busy = false;
     this.notifyListeners();
@@ -217,7 +241,12 @@ export class StoreValueEditorState extends ChangeNotifier {
   private _show(present: Entry): void {
     const { _present: before, _valueField: text, _dateField: date } = this;
     const isTyped = before !== undefined && !isSame(before, { text, date });
-    if (isTyped && isSame(before, present)) return;
+    const { _wasReviewed: wasReviewed } = this;
+    this._wasReviewed = false;
+    if (isTyped && isSame(before, present)) {
+      this._reviewed ||= wasReviewed;
+      return;
+    }
     this._present = present;
     this._reviewed = false;
     if (isTyped) {

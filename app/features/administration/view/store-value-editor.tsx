@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { useWhenBack } from '../../../app-state/use-when-back.tsx';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
 import { moneyText } from '../../../domain/currency.ts';
 import type { Platform } from '../../../platform/platform.ts';
@@ -48,14 +49,17 @@ function StoreValueEditor({
   });
   useEffect(() => {
     void state.perform();
+    const stopFollowing = state.follow();
     const stopGuarding = route.guard(() => state.busy);
     return () => {
+      stopFollowing();
       stopGuarding();
       state.dispose();
     };
   }, [state, route]);
   useListenable(auth);
   useListenable(state);
+  useWhenBack(state.isWaiting, () => state.askAgain());
   const { busy, reviewed, awaitsRight } = state;
   const isOpen = state.allowed || awaitsRight;
   return (
@@ -72,7 +76,7 @@ function StoreValueEditor({
             </Button>
           )}
           {isOpen && (
-            <Button decisive={reviewed} busy={busy} disabled={awaitsRight} onClick={() => state.proceed()}>
+            <Button decisive={reviewed} busy={busy || awaitsRight} onClick={() => state.proceed()}>
               {nextStep(state)}
             </Button>
           )}
@@ -100,7 +104,9 @@ function Content({ state }: { state: StoreValueEditorState }) {
   const { message } = state;
   return (
     <>
-      {(state.busy || state.awaitsRight) && <LinearProgress label="در حال ارتباط با فروشگاه" />}
+      <div className={styles.progress}>
+        {(state.busy || state.awaitsRight) && <LinearProgress label="در حال ارتباط با فروشگاه" />}
+      </div>
       <Step state={state} />
       {message !== undefined && (
         <p className={styles.message} role="alert">
