@@ -4,6 +4,7 @@ import { intValue, type JsonObject, type JsonValue, objectMap, textForm } from '
 import { onceMore } from '../../base/once-more.ts';
 import type { BoundedHttp, CompleteResponse } from '../bounded-http.ts';
 import { jsonBody, textBody } from '../json-body.ts';
+import { isPassing } from '../passing-failure.ts';
 import type { StoreApiRoutes } from '../store-api-routes.ts';
 import { decodeAccountEventFrame } from './account-event-frame.ts';
 import {
@@ -74,7 +75,7 @@ export class AccountRequests {
     try {
       return await this._exchange(method, path, options, ticket);
     } catch (error) {
-      if (ticket && !isRefused(error)) this._access.miss(ticket);
+      if (ticket && isPassing(error)) this._access.miss(ticket);
       throw error;
     }
   }
@@ -216,11 +217,6 @@ function registrationRefusal({ status, headers }: CompleteResponse, answer: Json
 
 function profileId(profile: unknown): number {
   return intValue(objectMap(profile).id);
-}
-
-/** The shop has said no. Any other failure means that it was out of reach, or too busy to answer. */
-function isRefused(error: unknown): boolean {
-  return error instanceof AuthFailure && error.status < 500 && error.status !== 429;
 }
 
 function isRead(method: string): boolean {

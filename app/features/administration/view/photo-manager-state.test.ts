@@ -116,10 +116,10 @@ describe('a break of the line', () => {
     choose(1);
     phone.onRequest = () => Promise.reject(new ConnectionError('Lost'));
     await save();
-    expect([state.isWaiting, state.confirming]).toEqual([true, false]);
+    expect([state.isCutOff, state.confirming]).toEqual([true, false]);
     phone.onRequest = (_, ask) => ask();
-    await state.askAgain();
-    expect([state.isWaiting, state.confirming, state.canSave, state.message]).toEqual([
+    await state.heal();
+    expect([state.isCutOff, state.confirming, state.canSave, state.message]).toEqual([
       false,
       true,
       true,

@@ -39,8 +39,8 @@ export class PhotoManagerState extends ChangeNotifier {
   busy = false;
   /** What is shown must be read again before anything is saved. */
   stale = false;
-  /** It could not be read for want of the shop, or of a right that is asked for anew: that is made up for by itself. */
-  isWaiting = true;
+  /** Nothing was read yet, or the shop was out of reach; or the right that is asked for anew was. */
+  isCutOff = true;
   onPriority = false;
   /** The shop wants a fresh proof of who this is. */
   reauth = false;
@@ -134,7 +134,7 @@ export class PhotoManagerState extends ChangeNotifier {
     if (save && !(this.confirming && this.canSave && this.isCurrent && this._dialog.isCurrent)) return;
     const { onPriority } = this;
     const { nativeAdminGrant: grant } = this.inputs.controller;
-    this._show({ busy: true, confirming: false, message: undefined, isWaiting: false });
+    this._show({ busy: true, confirming: false, message: undefined, isCutOff: false });
     try {
       await this._renewal;
       await (onPriority ? this._runPriority(save) : this._runPhotos(save));
@@ -145,35 +145,31 @@ export class PhotoManagerState extends ChangeNotifier {
     } catch (error) {
       if (this._isOpen) {
         const refusal = this._refusal(error, grant);
-        const isWaiting = refusal === undefined;
-        this._wasConfirming = isWaiting && (save || this._wasConfirming);
+        const isCutOff = refusal === undefined;
+        this._wasConfirming = isCutOff && (save || this._wasConfirming);
         const message = refusal ?? (save ? notSettled : notRead);
-        this._show({ stale: true, reauth: wantsProof(error), isWaiting, message });
+        this._show({ stale: true, reauth: wantsProof(error), isCutOff, message });
       }
     } finally {
       this._show({ busy: false });
     }
-    if (!save && this._wasConfirming && !this.isWaiting) {
-      this._wasConfirming = false;
-      this.confirm(true);
-    }
+    this._confirmAgain();
   }
 
   /** Goes on by itself as soon as the right is there again. Gives the way to stop. */
   follow(): () => void {
     const { controller } = this.inputs;
-    const askAgain = () => void this.askAgain();
-    controller.addListener(askAgain);
-    return () => controller.removeListener(askAgain);
+    const heal = () => void this.heal();
+    controller.addListener(heal);
+    return () => controller.removeListener(heal);
   }
 
   /** Reads what could not be read, or has become old with the right under which it was read. */
-  async askAgain(): Promise<void> {
-    if (!this.allowed || this.busy || this.reauth || this._renewal) return;
-    if (this.isRenewed) {
-      this._renewal = this._renew();
-      await this._renewal;
-    } else if (this.isWaiting) await this.run();
+  async heal(): Promise<void> {
+    const isWanted = this.isRenewed || this.isCutOff;
+    if (!isWanted || !this.allowed || this.busy || this.reauth || this._renewal) return;
+    this._renewal = this._renew();
+    await this._renewal;
   }
 
   /** Shows the photos of a role, or without one the priority. */
@@ -186,7 +182,7 @@ export class PhotoManagerState extends ChangeNotifier {
       confirming: false,
       message: undefined,
     });
-    if (!this.isCurrent && !this.isRenewed) this._show({ stale: true, isWaiting: true });
+    if (!this.isCurrent && !this.isRenewed) this._show({ stale: true, isCutOff: true });
     if (this.stale && !this.reauth) void this.run();
   }
 
@@ -264,18 +260,26 @@ export class PhotoManagerState extends ChangeNotifier {
   /** Unless the shop has something else now, nobody sees that it was asked. */
   private async _renew(): Promise<void> {
     const { nativeAdminGrant: grant } = this.inputs.controller;
-    this._show({ isWaiting: false });
+    this._show({ isCutOff: false });
     try {
       await (this.onPriority ? this._runPriority(false) : this._runPhotos(false));
+      if (this.message === notRead || this.message === notSettled) this._show({ message: undefined });
     } catch (error) {
       const message = this._refusal(error, grant);
-      if (message === undefined) this._show({ isWaiting: true });
+      if (message === undefined) this._show({ isCutOff: true });
       else if (this._isOpen) {
         this._show({ stale: true, reauth: wantsProof(error), confirming: false, message });
       }
     }
     this._renewal = undefined;
+    this._confirmAgain();
     this.notifyListeners();
+  }
+
+  private _confirmAgain(): void {
+    if (!this._wasConfirming || this.isCutOff) return;
+    this._wasConfirming = false;
+    this.confirm(true);
   }
 
   /** What the shop has refused, in words for the administrator; nothing for what it could not be asked. */
@@ -367,7 +371,7 @@ type PhotoManagerLook = Pick<
   | 'role'
   | 'busy'
   | 'stale'
-  | 'isWaiting'
+  | 'isCutOff'
   | 'onPriority'
   | 'reauth'
   | 'confirming'

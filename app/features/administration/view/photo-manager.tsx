@@ -1,5 +1,4 @@
-import { useLayoutEffect, useState } from 'react';
-import { useWhenBack } from '../../../app-state/use-when-back.tsx';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { useViewContext } from '../../../design/use-view-context.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Chip } from '../../../toolkit/controls/chip.tsx';
@@ -19,14 +18,15 @@ import { PhotoPriorityPanel } from './photo-priority-panel.tsx';
 /** The dialog in which the shop's own people choose and arrange the photos of a product. */
 export function PhotoManager({ inputs, onClose }: { inputs: PhotoManagerInputs; onClose: () => void }) {
   const context = useViewContext();
-  const [state] = useState(() => new PhotoManagerState(inputs, context));
-  useLayoutEffect(() => {
-    void state.run();
-    return state.follow();
-  }, [state]);
+  const state = usePageData(
+    () => new PhotoManagerState(inputs, context),
+    (manager) => {
+      void manager.run();
+      return manager.follow();
+    },
+  );
   useListenable(inputs.controller);
   const { busy, onPriority, isOpen, awaitsRight, confirming } = useListenable(state);
-  useWhenBack(state.isWaiting, () => state.askAgain());
   useBackGuard(() => state.busy);
   return (
     <div className={styles.room}>

@@ -174,12 +174,12 @@ describe('a title', () => {
     await fill(state, 'عنوان تازه');
     office.shop.faults.plan('PUT /app-api/admin/*', { kind: 'break' });
     await state.perform();
-    expect(state).toMatchObject({ isWaiting: true, needsLoad: true, reviewed: false });
-    await state.askAgain();
-    expect(state).toMatchObject({ isWaiting: false, needsLoad: false, valueField: 'عنوان تازه' });
+    expect(state).toMatchObject({ isCutOff: true, needsLoad: true, reviewed: false });
+    await state.heal();
+    expect(state).toMatchObject({ isCutOff: false, needsLoad: false, valueField: 'عنوان تازه' });
     // One press is left, as before.
     expect([state.reviewed, state.hasChanged, state.message]).toEqual([true, false, undefined]);
-    await state.askAgain();
+    await state.heal();
     expect(result).toBeUndefined();
   });
 

@@ -48,7 +48,7 @@ export class StoreValueEditorState extends ChangeNotifier {
   /** What the shop had when it was read last. */
   private _present: Entry | undefined;
   private _hasChanged = false;
-  private _isWaiting = true;
+  private _isCutOff = true;
   /** The last word had been given when the shop got out of reach. */
   private _wasReviewed = false;
   private _loadedTitle: AdminProductTitle | undefined;
@@ -103,9 +103,9 @@ export class StoreValueEditorState extends ChangeNotifier {
     return this._message;
   }
 
-  /** The shop is to be asked as soon as it can be: `follow` and the return of the line see to that. */
-  get isWaiting(): boolean {
-    return this._isWaiting;
+  /** Nothing was read yet, or the shop was out of reach; or the right that is asked for anew was. */
+  get isCutOff(): boolean {
+    return this._isCutOff;
   }
 
   /** There is something that was typed, or could be. */
@@ -164,37 +164,20 @@ export class StoreValueEditorState extends ChangeNotifier {
   /** Goes on by itself as soon as the right is there again. Gives the way to stop. */
   follow(): () => void {
     const { auth } = this._options;
-    const askAgain = () => void this.askAgain();
-    auth.addListener(askAgain);
-    return () => auth.removeListener(askAgain);
+    const heal = () => void this.heal();
+    auth.addListener(heal);
+    return () => auth.removeListener(heal);
   }
 
   /** Asks what could not be asked; never writes. */
-  async askAgain(): Promise<void> {
-    if (this._isWaiting && (this._needsLoad || this._checking)) await this.perform();
+  async heal(): Promise<void> {
+    if (this._isCutOff && (this._needsLoad || this._checking)) await this._perform();
   }
 
   /** Reads the value, asks for the open edit, or writes. */
   async perform(): Promise<void> {
-    if (this._busy || !this.allowed) return;
-    this._retryTimer?.cancel();
-    this._isWaiting = false;
-    this._busy = true;
-    this._message = undefined;
-    this.notifyListeners();
-    const { auth, route } = this._options;
-    const { nativeAdminGrant: grant } = auth;
-    try {
-      if (this._needsLoad) await this._load();
-      else if (route.isCurrent) await this._write();
-    } catch (error) {
-      const message = grant === auth.nativeAdminGrant ? messageOf(error) : unsettled;
-      this._isWaiting = message === unsettled;
-      this._wasReviewed = this._isWaiting && (this._reviewed || this._wasReviewed);
-      this._goOn(this._hasOpenEdit, message);
-    }
-    this._busy = false;
-    this.notifyListeners();
+    if (!this._busy && this.allowed) this._message = undefined;
+    await this._perform();
   }
 
   override dispose(): void {
@@ -213,6 +196,28 @@ export class StoreValueEditorState extends ChangeNotifier {
   /** An answer still has somebody to hear it. */
   private get _isAwaited(): boolean {
     return !this.disposed && this._options.route.isActive && this.allowed;
+  }
+
+  private async _perform(): Promise<void> {
+    if (this._busy || !this.allowed) return;
+    this._retryTimer?.cancel();
+    this._isCutOff = false;
+    this._busy = true;
+    this.notifyListeners();
+    const { auth, route } = this._options;
+    const { nativeAdminGrant: grant } = auth;
+    try {
+      if (this._needsLoad) await this._load();
+      else if (route.isCurrent) await this._write();
+      if (this._message === unsettled) this._message = undefined;
+    } catch (error) {
+      const message = grant === auth.nativeAdminGrant ? messageOf(error) : unsettled;
+      this._isCutOff = message === unsettled;
+      this._wasReviewed = this._isCutOff && (this._reviewed || this._wasReviewed);
+      this._goOn(this._hasOpenEdit, message);
+    }
+    this._busy = false;
+    this.notifyListeners();
   }
 
   private async _load(): Promise<void> {
@@ -291,6 +296,7 @@ export class StoreValueEditorState extends ChangeNotifier {
       this._options.route.close(true);
       return;
     }
+    this._isCutOff = outcome === 'unknown';
     this._goOn(outcome === 'pending' || outcome === 'unknown', outcomeMessages[outcome]);
     if (outcome === 'pending') this._recheckLater();
   }

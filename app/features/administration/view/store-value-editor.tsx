@@ -1,5 +1,5 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { useWhenBack } from '../../../app-state/use-when-back.tsx';
+import { type ReactNode, useRef } from 'react';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
 import { moneyText } from '../../../domain/currency.ts';
 import type { Platform } from '../../../platform/platform.ts';
@@ -43,23 +43,24 @@ function StoreValueEditor({
   platform,
   route,
 }: EditorProps & { route: StackRoute<boolean> }) {
-  const [state] = useState(() => {
-    const management = new NativeManagement(auth, platform.secureStore);
-    return new StoreValueEditorState({ auth, value, sessionId, management, device: platform.device, route });
-  });
-  useEffect(() => {
-    void state.perform();
-    const stopFollowing = state.follow();
-    const stopGuarding = route.guard(() => state.busy);
-    return () => {
-      stopFollowing();
-      stopGuarding();
-      state.dispose();
-    };
-  }, [state, route]);
+  const state = usePageData(
+    () => {
+      const management = new NativeManagement(auth, platform.secureStore);
+      const { device } = platform;
+      return new StoreValueEditorState({ auth, value, sessionId, management, device, route });
+    },
+    (editor) => {
+      void editor.perform();
+      const stopFollowing = editor.follow();
+      const stopGuarding = route.guard(() => editor.busy);
+      return () => {
+        stopFollowing();
+        stopGuarding();
+      };
+    },
+  );
   useListenable(auth);
   useListenable(state);
-  useWhenBack(state.isWaiting, () => state.askAgain());
   const { busy, reviewed, awaitsRight } = state;
   const isOpen = state.allowed || awaitsRight;
   return (
