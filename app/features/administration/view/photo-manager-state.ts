@@ -246,7 +246,7 @@ export class PhotoManagerState extends ChangeNotifier {
   }
 
   private get _record(): AdminPhotos | AdminPhotoPriority | undefined {
-    return this.onPriority ? this.priority : this.draft?.base;
+    return this.onPriority ? this.priority : (this.fresh ?? this.draft?.base);
   }
 
   private get _unlocked(): boolean {

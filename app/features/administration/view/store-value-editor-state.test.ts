@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest';
+import { ConnectionError } from '../../../base/errors.ts';
 import { TestDevice } from '../../../toolkit/test-device.testing.ts';
 import { type AdminPhone, BackOffice } from '../back-office.testing.ts';
 import type { ManagedValue } from './managed-value.ts';
@@ -94,6 +95,21 @@ describe('a rate', () => {
 
     const next = await openRate();
     expect(next).toMatchObject({ checking: true, valueField: '129500' });
+  });
+
+  test('whose answer was lost with the line is asked for by itself until it holds', async () => {
+    const state = await openRate();
+    await fill(state, '140000');
+    phone.onRequest = async (name, ask) => {
+      if (name.startsWith('POST')) await ask();
+      throw new ConnectionError('Lost');
+    };
+    await state.perform();
+    expect(state).toMatchObject({ isCutOff: true, reviewed: false });
+    phone.onRequest = (_, ask) => ask();
+    await state.heal();
+    await office.clock.advance(4100);
+    expect(result).toBe(true);
   });
 
   test('that somebody else has changed meanwhile must be read again', async () => {

@@ -171,7 +171,11 @@ export class StoreValueEditorState extends ChangeNotifier {
 
   /** Asks what could not be asked; never writes. */
   async heal(): Promise<void> {
-    if (this._isCutOff && (this._needsLoad || this._checking)) await this._perform();
+    if (!this._isCutOff || !(this._needsLoad || this._checking)) return;
+    const isRead = !this._needsLoad;
+    await this._perform();
+    // What was sent before the line was lost is asked for, too.
+    if (!isRead && this._checking) await this._perform();
   }
 
   /** Reads the value, asks for the open edit, or writes. */
@@ -249,7 +253,7 @@ export class StoreValueEditorState extends ChangeNotifier {
     const { _wasReviewed: wasReviewed } = this;
     this._wasReviewed = false;
     if (isTyped && isSame(before, present)) {
-      this._reviewed ||= wasReviewed;
+      this._reviewed ||= wasReviewed && !this._checking;
       return;
     }
     this._present = present;
