@@ -276,18 +276,26 @@ export class HubDuties {
     return this.tabs.current === StoreTab.cart;
   }
 
+  get isCartKeptByShop(): boolean {
+    return this.bootstrap.capability('cloud_cart') && !this.auth.isMiniApp;
+  }
+
   /** The products whose price or stock the shopper can see. The shop tells those of its own carts with the cart. */
   get idsInSight(): ReadonlySet<number> {
     const { inSight } = this.stored;
-    const isKeptByShop = this.bootstrap.capability('cloud_cart') && !this.auth.isMiniApp;
-    const sumsUp = this.isCartInSight && !isKeptByShop;
+    const sumsUp = this.isCartInSight && !this.isCartKeptByShop;
     return sumsUp ? new Set([...inSight.ids, ...this.cart.lines.keys()]) : inSight.ids;
   }
 
-  /** All products that are shown just now: also those of the open cart, and the offers on the phone's own home screen. */
-  get shownIds(): ReadonlySet<number> {
+  /** What counts as shown without a look at the screen: the open cart, and the offers on the phone's own home screen. */
+  get idsBesideSight(): ReadonlySet<number> {
     const lines = this.isCartInSight ? this.cart.lines.keys() : [];
-    return new Set([...this.idsInSight, ...lines, ...this.bootstrap.featured.map(({ id }) => id)]);
+    return new Set([...lines, ...this.bootstrap.featured.map(({ id }) => id)]);
+  }
+
+  /** All products that are shown just now. */
+  get shownIds(): ReadonlySet<number> {
+    return new Set([...this.idsInSight, ...this.idsBesideSight]);
   }
 }
 

@@ -154,12 +154,13 @@ test('what the shop says again is not written again, except now and then', async
 });
 
 test('too many single invalidations become one for everything, also after a restart', async () => {
-  const { details, preferences, start } = setUp();
+  const { clock, details, preferences, start } = setUp();
   await details.load(key, answers({ n: 1 }));
   await expect.poll(() => preferences.has(stored)).toBe(true);
   details.invalidate(Array.from({ length: 256 }, (_, at) => `pinout:${at}`));
   expect(await details.load(key, fails('not asked'))).toEqual({ n: 1 });
   details.invalidate(['pinout:256']);
+  await clock.advance(1000); // marks that follow one another are written together
   const marks = () => preferences.getString('pdp.invalidation.v1') ?? '';
   await expect.poll(() => marks()).toMatch(/^\{"\*":\d+\}$/);
   for (const each of [details, start()]) expect(await each.load(key, answers({ n: 2 }))).toEqual({ n: 2 });

@@ -1,5 +1,6 @@
 import { type Clock, systemClock } from '../base/clock.ts';
 import { intValue, type JsonObject, objectMap, parseObject } from '../base/json.ts';
+import { PacedAction } from '../base/paced-action.ts';
 import { sameJson } from '../base/same-json.ts';
 import { SerialChain } from '../base/serial-chain.ts';
 import type { Preferences } from '../platform/platform.ts';
@@ -31,6 +32,7 @@ const freshMs = 300_000;
 /** After this time a copy is written anew although nothing has changed: the oldest copies are dropped first. */
 const renewalMs = 3_600_000;
 const mostSnapshots = 32;
+const storingMs = 1000;
 /** Longest stored text, in characters. */
 const longestModels = 1_572_864;
 const longestOther = 393_216;
@@ -46,6 +48,8 @@ export class ProductDetails {
   private readonly _clock: Clock;
   private readonly _marks: InvalidationMarks;
   private readonly _copies: SnapshotCopies;
+  /** A shop that changes a thousand prices has the marks written a few times, not a thousand. */
+  private readonly _storing: PacedAction;
   /** The least recently stored first. */
   private readonly _snapshots = new Map<string, Snapshot>();
   private readonly _reads = new Map<string, Promise<Snapshot | undefined>>();
@@ -67,6 +71,7 @@ export class ProductDetails {
     this._clock = clock;
     this._marks = new InvalidationMarks(preferences, clock);
     this._copies = new SnapshotCopies(preferences);
+    this._storing = new PacedAction(clock, storingMs, () => this._write(this._marks.store()));
   }
 
   static productKey(id: number): string {
@@ -124,7 +129,7 @@ export class ProductDetails {
     if (!keys) this._readErrors.clear();
     for (const key of keys ?? []) this._readErrors.delete(key);
     this._marks.raise(keys);
-    this._write(this._marks.store());
+    this._storing.request();
   }
 
   /** Makes the details and the models of these products stale. */

@@ -254,6 +254,48 @@ test('a read that fails in passing is tried twice more, and the old data stays',
   expect([asked(), priceOf(1)]).toEqual([0, 1000]);
 });
 
+test('a new price list costs what is seen of it, not what it names', async () => {
+  const { clock, hub, phone, shop, state } = scene;
+  const ids = Array.from({ length: 2000 }, (_, place) => place + 1);
+  hub.memory.remember(ids.slice(3).map((id) => new Product(sampleProduct(id))));
+  const written = vi.spyOn(phone.platform.preferences, 'setString');
+  let looks = 0;
+  state.inSight.onScreen = (seen) => {
+    looks++;
+    return seen;
+  };
+  for (const id of [1, 2, 3]) scene.put(id, { prices: { price: '7' } });
+  for (const id of ids) {
+    hub.changes.apply(CatalogChange.event('product.updated', { product_id: id }));
+    if (id % 100 === 0) await clock.advance(100);
+  }
+  await scene.settle(1000);
+  await scene.settle(1000);
+  expect(shop.takePaths().sort()).toEqual([1, 2, 3].map((id) => `/app-api/products/${id}`));
+  expect([1, 2, 3].map(priceOf)).toEqual([7, 7, 7]);
+  const notes = written.mock.calls.filter(([key]) => key === 'pdp.invalidation.v1');
+  expect(notes.length).toBeLessThanOrEqual(4); // one a second
+  expect(looks).toBeLessThan(30);
+  // What lies beyond the screen is right when the shopper comes to it.
+  scene.put(9, { prices: { price: '9' } });
+  scene.see(9);
+  await scene.settle(1000);
+  expect(hub.memory.get(9)?.price).toBe(9);
+});
+
+test('a shop that never ends its price list does not keep the old prices on the screen', async () => {
+  scene.put(1, { prices: { price: '7' } });
+  for (let step = 0; step < 50; step++) {
+    for (let id = 1; id <= 50; id++) {
+      const product_id = step * 50 + id;
+      scene.hub.memory.remember([new Product(sampleProduct(product_id + 3))]);
+      scene.hub.changes.apply(CatalogChange.event('product.updated', { product_id }));
+    }
+    await scene.settle(100);
+  }
+  expect(priceOf(1)).toBe(7);
+});
+
 test('products whose answers are still at hand are asked for before others push those out', async () => {
   for (const id of [7, 8, 9]) {
     scene.shop.on(`/app-api/products/${id}`, { body: sampleProduct(id) });
@@ -439,6 +481,32 @@ test('what another phone puts into the cart is seen in a while also where nobody
   items.push({ id: 1, quantity: 2, product: scene.products.get(1) ?? {} });
   await scene.settle(122_000);
   expect(scene.state.cartLines.get(1)?.quantity).toBe(2);
+});
+
+test('of the open cart a few changed lines are read by themselves, many with the whole cart', async () => {
+  const items = await openCart();
+  const { hub, products, state } = scene;
+  const ids = [11, 12, 13, 14, 15, 16, 17, 18, 19];
+  const askedSoon = async () => {
+    for (let second = 0; second < 4; second++) await scene.settle(1000);
+    return scene.takeAsked();
+  };
+  const change = async (changed: readonly number[], price: string) => {
+    for (const id of changed) {
+      scene.put(id, { prices: { price } });
+      hub.changes.apply(CatalogChange.event('product.updated', { product_id: id }));
+    }
+    items.splice(0, items.length, ...ids.map((id) => ({ id, quantity: 1, product: products.get(id) ?? {} })));
+    return askedSoon();
+  };
+  const prices = () => ids.map((id) => state.cartLines.get(id)?.product.price);
+  await change(ids, '5');
+  hub.news.apply('cart.updated'); // all of them were put into it on another phone
+  await askedSoon();
+  expect(await change(ids, '7')).toEqual(['/cart']);
+  expect(prices()).toEqual(ids.map(() => 7));
+  expect(await change([11, 12], '8')).toEqual(['/products/11', '/products/12']);
+  expect(prices()).toEqual([8, 8, ...ids.slice(2).map(() => 7)]);
 });
 
 test('inside a messenger, where the shop keeps no cart, its prices are read one by one', async () => {

@@ -10,6 +10,7 @@ import type { WatchedPage } from '../product-pages/watched-page.ts';
 import type { CatalogListing } from './catalog-listing.ts';
 import type { CatalogMarks } from './catalog-marks.ts';
 import type { CatalogRevalidation } from './catalog-revalidation.ts';
+import { Families } from './families.ts';
 import type { ProductMemory } from './product-memory.ts';
 import type { ReplicaSchedule } from './replica-schedule.ts';
 import type { StaleCatalog } from './stale-catalog.ts';
@@ -29,7 +30,6 @@ interface Surroundings {
   readonly cart: Pick<CloudCart, 'catalogInvalidated' | 'invalidate'>;
   readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
   readonly isCartInSight: boolean;
-  readonly shownIds: ReadonlySet<number>;
   readonly notify: () => void;
 }
 
@@ -38,6 +38,7 @@ export class CatalogChanges {
   /** Rises with every change that may concern all products. */
   readonly count = new ValueNotifier(0);
   private readonly _hub: Surroundings;
+  private _families = new Families(new Map());
 
   constructor(hub: Surroundings) {
     this._hub = hub;
@@ -74,7 +75,7 @@ export class CatalogChanges {
     repository.invalidateCatalog({ replica });
     if (replica) this._hub.replica.schedule();
 
-    const affected = change.productIds && memory.withRelatives(change.productIds);
+    const affected = change.productIds && this._withRelatives(change.productIds);
     if (!affected || affected.size > 0) this._dropDetails(change, affected);
     this._doubt(affected);
     cart.catalogInvalidated(affected);
@@ -107,12 +108,20 @@ export class CatalogChanges {
   }
 
   private _doubt(affected: ReadonlySet<number> | undefined): void {
-    const { memory, stale, shownIds } = this._hub;
+    const { memory, stale } = this._hub;
     if (!affected) stale.since = undefined;
-    for (const id of affected ?? memory.known.keys()) if (memory.get(id)) stale.doubted.add(id);
-    for (const id of affected ?? []) {
-      if (shownIds.has(id) && stale.doubted.delete(id)) stale.products.add(id);
+    for (const id of affected ?? memory.known.keys()) {
+      if (!memory.get(id)) continue;
+      stale.doubted.add(id);
+      if (affected) stale.told.add(id);
     }
+  }
+
+  /** Products with their models, and models with their products. */
+  private _withRelatives(ids: ReadonlySet<number>): ReadonlySet<number> {
+    const { known } = this._hub.memory;
+    if (this._families.products !== known) this._families = new Families(known);
+    return this._families.with(ids);
   }
 
   /**

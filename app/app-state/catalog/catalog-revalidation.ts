@@ -1,5 +1,6 @@
 import type { Clock, Timer } from '../../base/clock.ts';
 import type { CatalogReadRetry, CatalogRetryWork } from '../../data/catalog-read-retry.ts';
+import type { CloudCart } from '../../data/cloud-cart.ts';
 import { ProductDetails } from '../../data/product-details.ts';
 import { isTransientCatalogFailure } from '../../data/transient-catalog-failure.ts';
 import type { Product } from '../../domain/product.ts';
@@ -24,16 +25,25 @@ interface Surroundings {
   readonly watchedPage: Pick<WatchedPage, 'refreshWithRetry' | 'relatedIds' | 'isShowing'>;
   readonly saved: Pick<SavedProducts, 'persist'>;
   readonly readRetry: Pick<CatalogReadRetry, 'request'>;
+  readonly cart: Pick<CloudCart, 'lines' | 'invalidate'>;
+  readonly isCartKeptByShop: boolean;
   readonly foreground: boolean;
   /** The products that are read again one by one when the shopper comes to see them. */
   readonly idsInSight: ReadonlySet<number>;
+  readonly idsBesideSight: ReadonlySet<number>;
   readonly shownIds: ReadonlySet<number>;
   readonly notify: () => void;
 }
 
 const gatheringMs = 400;
+/** A shop that names more products than these in that time is in the middle of a new price list. */
+const mostNamedAtOnce = 100;
+/** Longer than this no price list is waited for. */
+const longestGatheringMs = 3000;
 const restingMs = 200;
 const productsAtOnce = 2;
+/** More lines than these come sooner, and for less, with the whole cart. */
+const mostSingleLines = 5;
 
 /**
  * Reads again what is in sight and out of date, until nothing is. Changes that come meanwhile have their turn next;
@@ -87,13 +97,21 @@ export class CatalogRevalidation {
     const { stale, clock } = this._hub;
     stale.listing ||= listing;
     for (const id of products) stale.products.add(id);
-    this._gathering ??= clock.after(gatheringMs, () => {
+    if (!this._gathering) this._gather(clock.monotonic());
+  }
+
+  private _gather(since: number): void {
+    const { stale, clock } = this._hub;
+    const { size } = stale.told;
+    this._gathering = clock.after(gatheringMs, () => {
       this._gathering = undefined;
-      if (!this._hub.foreground) return;
-      for (const id of this._doubtedInSight) {
-        stale.doubted.delete(id);
-        stale.products.add(id);
+      const isListUnderWay = stale.told.size - size > mostNamedAtOnce;
+      if (isListUnderWay && clock.monotonic() - since < longestGatheringMs) {
+        this._gather(since);
+        return;
       }
+      if (!this._hub.foreground) return;
+      this._takeShown();
       this._hasNews = true;
       if (this._run && stale.listing) void this.readListing();
       void this.readAll();
@@ -124,7 +142,24 @@ export class CatalogRevalidation {
 
   private get _doubtedInSight(): readonly number[] {
     const { idsInSight, stale, memory } = this._hub;
-    return [...idsInSight].filter((id) => stale.doubted.has(id) || (this._hasBegun && memory.isRecalled(id)));
+    const isDoubted = (id: number) => stale.doubted.has(id) || stale.told.has(id);
+    return [...idsInSight].filter((id) => isDoubted(id) || (this._hasBegun && memory.isRecalled(id)));
+  }
+
+  /** Has read what is doubted and shown. The screen is measured once, however much the shop has told. */
+  private _takeShown(): void {
+    const { stale, idsBesideSight, cart, isCartKeptByShop } = this._hub;
+    const inSight = this._doubtedInSight;
+    const beside = [...stale.told].filter((id) => idsBesideSight.has(id) && !inSight.includes(id));
+    stale.told.clear();
+    const lines = beside.filter((id) => cart.lines.has(id));
+    const readsCart = isCartKeptByShop && lines.length > mostSingleLines;
+    if (readsCart) cart.invalidate();
+    const alone = readsCart ? beside.filter((id) => !cart.lines.has(id)) : beside;
+    for (const id of [...inSight, ...alone]) {
+      stale.doubted.delete(id);
+      stale.products.add(id);
+    }
   }
 
   // Both loops look at the marks a last time and end in one step, so that no change falls between two runs.

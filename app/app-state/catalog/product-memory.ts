@@ -119,18 +119,6 @@ export class ProductMemory {
     return true;
   }
 
-  /** Products with their models, and models with their products. */
-  withRelatives(ids: ReadonlySet<number>): ReadonlySet<number> {
-    const relatives = new Set(ids);
-    if (ids.size === 0) return relatives;
-    for (const [id, { parentId }] of this._newest) {
-      if (parentId < 1) continue;
-      if (ids.has(id)) relatives.add(parentId);
-      if (ids.has(parentId)) relatives.add(id);
-    }
-    return relatives;
-  }
-
   private _tell(updated: ReadonlyMap<number, Product>, isNews: boolean): void {
     if (updated.size > 0) for (const listener of this._listeners) listener(updated, isNews);
   }

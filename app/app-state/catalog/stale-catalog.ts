@@ -8,6 +8,8 @@ export interface CatalogSight {
 export class StaleCatalog {
   /** Products that wait to be read again. */
   readonly products = new Set<number>();
+  /** Products that the shop has named: whether they are seen is found out for all of them together. */
+  readonly told = new Set<number>();
   /** Products that nobody sees: they wait until somebody does. */
   readonly doubted = new Set<number>();
   /** What is neither stale nor doubted was read in this state or a later one; nothing while that is not known. */

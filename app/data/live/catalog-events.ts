@@ -3,6 +3,7 @@ import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { ConnectionError } from '../../base/errors.ts';
 import { Generation, type Run } from '../../base/generation.ts';
 import { isJsonObject, objectMap, parseJson, textForm } from '../../base/json.ts';
+import { PacedAction } from '../../base/paced-action.ts';
 import { reportError } from '../../base/report-error.ts';
 import { within } from '../../base/time-limit.ts';
 import { encodeQuery, Uri } from '../../base/uri.ts';
@@ -11,15 +12,15 @@ import type { HttpClient, Preferences } from '../../platform/platform.ts';
 import { readPdpViewerCounts, type ViewerCounts } from '../viewer-counts.ts';
 import type { CatalogListener } from './catalog-listener.ts';
 import { catalogEventKinds, viewerPresenceKind } from './event-kinds.ts';
+import { inTurns } from './in-turns.ts';
 import { readStreamedEvents, type StreamedEvent } from './streamed-events.ts';
 
 const cursorKey = 'events.cursor';
+const storingMs = 1000;
 const readyKind = 'realtime.ready';
 
 /** One response of the stream. */
 interface Connection {
-  /** Stale as soon as the stream is stopped or restarted. */
-  readonly run: Run;
   /** The reset that this connection has already told of. */
   lastReset: number | undefined;
 }
@@ -36,6 +37,9 @@ export class CatalogEvents {
   private _transfer: AbortController | undefined;
   private _retry: Timer | undefined;
   private _failures = 0;
+  /** How far the stream was heard. Many events in a row are noted together, a moment later. */
+  private _cursor: number;
+  private readonly _storing: PacedAction;
 
   constructor(options: {
     http: HttpClient;
@@ -47,6 +51,8 @@ export class CatalogEvents {
     this._preferences = options.preferences;
     this._listener = options.listener;
     this._clock = options.clock ?? systemClock;
+    this._cursor = this._preferences.getInt(cursorKey) ?? 0;
+    this._storing = new PacedAction(this._clock, storingMs, () => this._store());
   }
 
   start(url: string): void {
@@ -60,6 +66,7 @@ export class CatalogEvents {
     this._runs.end();
     this._retry?.cancel();
     this._transfer?.abort();
+    if (this._url !== undefined) this._store();
     this._url = undefined;
   }
 
@@ -73,8 +80,10 @@ export class CatalogEvents {
     this.start(url);
   }
 
-  private get _cursor(): number {
-    return this._preferences.getInt(cursorKey) ?? 0;
+  private _store(): void {
+    // A place that was not stored only makes the shop tell some events again.
+    if (this._preferences.getInt(cursorKey) !== this._cursor)
+      void this._preferences.setInt(cursorKey, this._cursor);
   }
 
   private async _listen(url: string, run: Run): Promise<void> {
@@ -90,10 +99,10 @@ export class CatalogEvents {
       });
       const response = await within(this._clock, 18_000, opening, 'Event stream timed out');
       if (response.status !== 200) throw new ConnectionError('Event stream unavailable', { url });
-      const connection: Connection = { run, lastReset: undefined };
-      for await (const event of readStreamedEvents(response.body)) {
+      const connection: Connection = { lastReset: undefined };
+      for await (const event of inTurns(readStreamedEvents(response.body))) {
         if (run.stale) return;
-        await this._receive(event, connection);
+        this._receive(event, connection);
       }
     } catch {
       if (!run.stale) this._failures++; // whatever went wrong, the next attempt comes later
@@ -120,7 +129,7 @@ export class CatalogEvents {
     return uri.replace({ query: query || null, fragment: null }).toString();
   }
 
-  private async _receive({ id, data: text }: StreamedEvent, connection: Connection): Promise<void> {
+  private _receive({ id, data: text }: StreamedEvent, connection: Connection): void {
     const event = parseJson(text);
     const kind = isJsonObject(event) ? textForm(event.name) : undefined;
     const data = objectMap(isJsonObject(event) ? event.data : undefined);
@@ -141,8 +150,9 @@ export class CatalogEvents {
     // A greeting from another place than ours says, like a reset, that events were missed.
     const hasMissed = isReset || (kind === readyKind && hasMoved);
     if (!hasMissed && id <= this._cursor) return;
-    await this._preferences.setInt(cursorKey, id);
-    if (connection.run.stale || !(hasMissed || isCatalogKind)) return;
+    this._cursor = id;
+    this._storing.request();
+    if (!hasMissed && !isCatalogKind) return;
     const change = hasMissed ? CatalogChange.full : CatalogChange.event(kind, data);
     this._tell(() => this._listener.onCatalogChange(change));
   }

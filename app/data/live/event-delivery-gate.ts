@@ -29,11 +29,10 @@ export class EventDeliveryGate {
   accept(eventId: string | undefined, kind: string, scope: string): boolean {
     if (eventId === undefined || !readableId.test(eventId)) return true;
     const now = this._clock.now();
-    for (const [key, acceptedAt] of this._seen) {
-      if (now - acceptedAt >= this._windowMs) this._seen.delete(key);
-    }
     const key = [scope, kind, eventId].join('\0');
-    if (this._seen.has(key)) return false;
+    const acceptedAt = this._seen.get(key);
+    if (acceptedAt !== undefined && now - acceptedAt < this._windowMs) return false;
+    this._seen.delete(key);
     this._seen.set(key, now);
     dropOldest(this._seen, this._capacity);
     return true;

@@ -1,17 +1,23 @@
+import type { Clock } from '../../base/clock.ts';
 import { parseInteger } from '../../base/json.ts';
+import { PacedAction } from '../../base/paced-action.ts';
 import type { Preferences } from '../../platform/platform.ts';
 import type { Account } from '../session/account.ts';
+
+const storingMs = 1000;
 
 /** How far a shopper has heard the shop's events; every account has its own, and guests share one. Outlives the process. */
 export class ShopperCursor {
   private readonly _preferences: Preferences;
   private readonly _key: string;
+  private readonly _storing: PacedAction;
   private _value: number;
 
-  constructor(preferences: Preferences, { hasAccount, accountId }: Account) {
+  constructor(preferences: Preferences, { hasAccount, accountId }: Account, clock: Clock) {
     this._preferences = preferences;
     this._key = `shopper.cursor:${hasAccount ? accountId : 'guest'}`;
     this._value = Math.max(0, parseInteger(preferences.getString(this._key) ?? '') ?? 0);
+    this._storing = new PacedAction(clock, storingMs, () => this.store());
   }
 
   get value(): number {
@@ -20,7 +26,12 @@ export class ShopperCursor {
 
   set value(value: number) {
     this._value = value;
-    const text = String(value);
+    this._storing.request();
+  }
+
+  /** Many events in a row are noted together a moment later; whoever stops listening notes them now. */
+  store(): void {
+    const text = String(this._value);
     if (this._preferences.getString(this._key) === text) return;
     // A cursor that was not stored only makes the shop tell some events again.
     void this._preferences.setString(this._key, text);

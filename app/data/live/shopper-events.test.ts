@@ -64,11 +64,27 @@ test('each event counts once, and the place is kept over a restart', async () =>
     { id: 9, event: 'order.updated', event_id: 'shop:9' },
   ];
   expect(await heardAfter(...unread)).toEqual([]);
+  await scene.auth.clock.advance(1000); // the place is noted now and then, not for each event
   expect(preferences.getString('shopper.cursor:guest')).toBe('9');
   events.stop();
   events = newRun();
   await start();
   expect(scene.socket.cursor).toBe('9');
+});
+
+test('a new price list of a thousand products has the place noted once, and at the latest when nobody listens', async () => {
+  await start();
+  const written = vi.spyOn(preferences, 'setString');
+  const ids = Array.from({ length: 1000 }, (_, place) => place + 1);
+  scene.socket.say(...ids.map((id) => product(id, id)));
+  const heard: string[] = [];
+  await expect.poll(() => heard.push(...scene.takeHeard())).toBe(ids.length);
+  expect(heard).toEqual(ids.map((id) => `products ${id}`));
+  events.stop();
+  expect(written.mock.calls).toEqual([
+    ['shopper.cursor:guest', '1'],
+    ['shopper.cursor:guest', '1000'],
+  ]);
 });
 
 test('a repeated event moves the place on but is not told again', async () => {

@@ -16,6 +16,7 @@ import {
   catalogEventKinds,
   readAccountKind,
 } from './event-kinds.ts';
+import { inTurns } from './in-turns.ts';
 import { ShopperCursor } from './shopper-cursor.ts';
 import { readShopperFrame, type ShopperEvent, type ShopperFrame } from './shopper-frame.ts';
 
@@ -70,7 +71,7 @@ export class ShopperEvents {
     this._preferences = options.preferences;
     this._listener = options.listener;
     this._clock = options.clock ?? systemClock;
-    this._cursor = new ShopperCursor(this._preferences, this._auth);
+    this._cursor = this._readCursor();
   }
 
   get connected(): boolean {
@@ -95,7 +96,7 @@ export class ShopperEvents {
       this._endpoint = endpoint;
       if (owner !== this._owner) this._hasListened = false;
       this._owner = owner;
-      this._cursor = new ShopperCursor(this._preferences, this._auth);
+      this._cursor = this._readCursor();
       this._backOff.reset();
     } else if (this._line || this._retry?.active) return;
     void this._connect(endpoint);
@@ -103,6 +104,7 @@ export class ShopperEvents {
 
   stop(): void {
     this._hangUp();
+    this._cursor.store();
     this._retry?.cancel();
     this._endpoint = undefined;
     this._outageReported = false;
@@ -124,6 +126,10 @@ export class ShopperEvents {
     if (this._connected) this._subscribe();
   }
 
+  private _readCursor(): ShopperCursor {
+    return new ShopperCursor(this._preferences, this._auth, this._clock);
+  }
+
   private async _connect(endpoint: string): Promise<void> {
     const connection = this._connections.next();
     const line = new AbortController();
@@ -140,7 +146,7 @@ export class ShopperEvents {
       this._socket = socket;
       if (socket.protocol !== shopperProtocol) throw new FormatError('Shopper protocol was not negotiated');
       this._setConnected(true);
-      for await (const message of socket.messages) {
+      for await (const message of inTurns(socket.messages)) {
         if (connection.stale) return;
         this._receive(message);
       }
