@@ -15,6 +15,7 @@ import { spareMoment } from '../../toolkit/spare-moment.ts';
 import { AndroidBackgroundUpdateBridge, type UpdateCall } from './android-background-update-bridge.ts';
 import { BackgroundUpdateStatus, type UpdateCandidate } from './background-update-status.ts';
 import { DistributionPolicy } from './distribution-policy.ts';
+import { InstallerLaunch } from './installer-launch.ts';
 import { LastOffer } from './last-offer.ts';
 import { isInvalidArtifact, isSamePackage, RequestedInstall } from './requested-install.ts';
 import { trustedManifestUri } from './update-addresses.ts';
@@ -45,17 +46,12 @@ export class BackgroundUpdateController extends ChangeNotifier {
   private readonly _clock: Clock;
   private readonly _orders = new SerialChain();
   private readonly _requested: RequestedInstall;
+  private readonly _installer: InstallerLaunch;
   private _pollTimer: Timer | undefined;
   private _foreground = true;
   private _leftApp = false;
-  /** The installer or the settings lie over the application, which has not come back yet. */
-  private _handoffPending = false;
-  private _launching = false;
   private _visitCount = 0;
   private _lastConfiguration: string | undefined;
-  private _resumeCount = 0;
-  /** The return to the application after which permission was last found missing. */
-  private _permissionResume: number | undefined;
 
   constructor(phone: UpdateSurroundings, clock: Clock = systemClock) {
     super();
@@ -63,6 +59,11 @@ export class BackgroundUpdateController extends ChangeNotifier {
     this._clock = clock;
     this._bridge = new AndroidBackgroundUpdateBridge(phone.channels);
     this._requested = new RequestedInstall(phone.preferences);
+    this._installer = new InstallerLaunch({
+      requested: this._requested,
+      send: (...call) => this._send(...call),
+      mayOpen: () => this._canPresent,
+    });
     this.status = new BackgroundUpdateStatus({ phase: this._supported ? 'idle' : 'unsupported' });
     this._bridge.setNotificationOpenedHandler(() => this.refresh());
   }
@@ -75,7 +76,7 @@ export class BackgroundUpdateController extends ChangeNotifier {
 
   /** The installer, or the settings that it needs, lie over the application or are about to. */
   get isHandingOver(): boolean {
-    return this._launching || this._handoffPending;
+    return this._installer.isUnderWay;
   }
 
   /** Now, as offers are dated: in milliseconds since 1970. */
@@ -159,17 +160,13 @@ export class BackgroundUpdateController extends ChangeNotifier {
         const { status } = this;
         if (candidate && status.verifiedReady && isSamePackage(status.candidate, candidate)) {
           await this._acknowledge(candidate);
-          const launched = await this._launch(candidate);
+          const launched = await this._installer.open(candidate);
           await this._snapshot();
           return launched;
         }
-        this._handoffPending = false;
         this.errorCode = status.errorCode ?? 'apk_not_ready';
         this.notifyListeners();
         return 'not_ready';
-      } catch (error) {
-        this._handoffPending = false;
-        throw error;
       } finally {
         this._endOrder();
       }
@@ -180,7 +177,7 @@ export class BackgroundUpdateController extends ChangeNotifier {
   /** Lets the installer open by itself when the running download of this release has ended. */
   async installAfterActiveDownload(candidate: UpdateCandidate): Promise<void> {
     await this._queue(async () => {
-      if (this._requested.exists || this._handoffPending) return;
+      if (this._requested.exists || this._installer.liesOver) return;
       await this._snapshot();
       const { status } = this;
       const isUnderWay = ['queued', 'downloading', 'verifying', 'ready'].includes(status.phase);
@@ -269,10 +266,9 @@ export class BackgroundUpdateController extends ChangeNotifier {
       return;
     }
     this._foreground = true;
-    this._resumeCount++;
-    const isNewVisit = this._leftApp && !this._handoffPending;
+    const isNewVisit = this._leftApp && !this._installer.liesOver;
     this._leftApp = false;
-    this._handoffPending = false;
+    this._installer.comeBack();
     void (isNewVisit ? this.beginVisit() : this.refresh());
   }
 
@@ -380,9 +376,21 @@ export class BackgroundUpdateController extends ChangeNotifier {
     const { readyAt = Number.POSITIVE_INFINITY } = status;
     if (visitBoundary !== undefined && status.verifiedReady && readyAt <= visitBoundary)
       this._demand(status.candidate);
-    await this._tryRequestedInstall(status);
+    await this._installRequested();
     this.notifyListeners();
     this._schedulePoll();
+  }
+
+  /** The shopper may have asked for it before the package was there. */
+  private async _installRequested(): Promise<void> {
+    if (this.disposed || this._visitCount === 0) return;
+    try {
+      const result = await this._installer.openRequested(this.status);
+      if (result !== undefined && result !== 'installer_opened' && result !== 'permission_required')
+        this.errorCode ??= 'installer_unavailable';
+    } catch (error) {
+      this.errorCode = error instanceof HostError ? error.code : 'installer_unavailable';
+    }
   }
 
   private _demand(candidate: UpdateCandidate | undefined): void {
@@ -411,58 +419,6 @@ export class BackgroundUpdateController extends ChangeNotifier {
     const { preferences } = this._phone;
     const last = preferences && new LastOffer(preferences);
     if (last && (last.versionCode ?? 0) <= versionCode) await last.keep(versionCode, this.offerTime);
-  }
-
-  /** Opens the installer when the shopper has asked for it and the package is there by now. */
-  private async _tryRequestedInstall(status: BackgroundUpdateStatus): Promise<void> {
-    const { _requested: requested } = this;
-    if (!requested.exists || this.disposed || this._visitCount === 0) return;
-    const { candidate } = status;
-    if (!candidate || !requested.isStillWanted(status, candidate)) {
-      await this._requested.forget();
-      return;
-    }
-    const hadPermissionAsked = requested.awaitsPermission;
-    if (!status.verifiedReady || !this._canPresent) return;
-    if (hadPermissionAsked && this._permissionResume === this._resumeCount) return;
-    // A wish that can't be taken back would open the installer again and again.
-    if (!(await this._requested.forget()) || this.disposed) return;
-    if (!this._canPresent) {
-      await requested.keep(candidate, { untilPermitted: hadPermissionAsked });
-      return;
-    }
-    try {
-      const result = await this._launch(candidate, { allowSettings: !hadPermissionAsked });
-      if (result !== 'installer_opened' && result !== 'permission_required')
-        this.errorCode ??= 'installer_unavailable';
-    } catch (error) {
-      this.errorCode = error instanceof HostError ? error.code : 'installer_unavailable';
-    }
-  }
-
-  private async _launch(candidate: UpdateCandidate, { allowSettings = true } = {}): Promise<string> {
-    if (!this._canPresent || this._launching) return 'unavailable';
-    const resume = this._resumeCount;
-    this._launching = true;
-    this._handoffPending = true;
-    try {
-      const answer = await this._send('installPrepared', {
-        candidate_sha256: candidate.sha256,
-        version_code: candidate.versionCode,
-        allow_settings: allowSettings,
-      });
-      const result = isJsonObject(answer) ? answer.status : undefined;
-      if (allowSettings && result === 'permission_required') {
-        this._permissionResume = resume;
-        await this._requested.keep(candidate, { untilPermitted: true });
-      } else if (result !== 'installer_opened') this._handoffPending = false;
-      return typeof result === 'string' ? result : 'failed';
-    } catch (error) {
-      this._handoffPending = false;
-      throw error;
-    } finally {
-      this._launching = false;
-    }
   }
 }
 
