@@ -10,6 +10,7 @@ import { DistributionPolicy } from '../distribution-policy.ts';
 import type { UpdateEventSync } from '../update-event-sync.ts';
 import type { UpdateProgress, UpdateService } from '../update-service.ts';
 import { ManualPreparation } from './manual-preparation.ts';
+import { SeenOffers } from './seen-offers.ts';
 import type { TransferRate } from './transfer-rate.ts';
 import { fileNameOf } from './transfer-view.ts';
 import { TransferWindow } from './transfer-window.ts';
@@ -69,12 +70,11 @@ export class UpdateScreenState extends ChangeNotifier {
   private readonly _options: UpdateScreenOptions;
   private readonly _around: UpdateScreenSurroundings;
   private readonly _manual: ManualPreparation;
+  private readonly _seenOffers: SeenOffers;
   private _info: { readonly text: string; readonly isOfPackage: boolean } | undefined;
   private _failure: string | undefined;
   /** What the shopper has tapped is about to begin. */
   private _isBeginning = false;
-  private _reportedOffer: string | undefined;
-  private _reportingOffer: string | undefined;
 
   constructor(options: UpdateScreenOptions, around: UpdateScreenSurroundings) {
     super();
@@ -83,6 +83,11 @@ export class UpdateScreenState extends ChangeNotifier {
     this._around = around;
     this.window = new TransferWindow(this, around.feedback);
     this._manual = this._createManual();
+    this._seenOffers = new SeenOffers({
+      events: around.events,
+      isSeen: (sha256) =>
+        this.isTopmost && around.place.mayAnimate && this.isInForeground && this.candidate?.sha256 === sha256,
+    });
   }
 
   get status(): BackgroundUpdateStatus {
@@ -211,7 +216,7 @@ export class UpdateScreenState extends ChangeNotifier {
 
   /** Called whenever the screen has been drawn. */
   drawn(): void {
-    this._reportOffer();
+    this._seenOffers.drawn(this.candidate?.sha256);
     this.window.sync();
   }
 
@@ -449,29 +454,6 @@ export class UpdateScreenState extends ChangeNotifier {
       this.isTopmost &&
       this.isInForeground
     );
-  }
-
-  private _reportOffer(): void {
-    const sha256 = this.candidate?.sha256;
-    const sync = this._around.events();
-    if (sha256 === undefined || !sync) return;
-    if (sha256 === this._reportedOffer || sha256 === this._reportingOffer) return;
-    this._reportingOffer = sha256;
-    afterFrame(async () => {
-      try {
-        const isSeen =
-          this.isTopmost &&
-          this._around.place.mayAnimate &&
-          this.isInForeground &&
-          this.candidate?.sha256 === sha256 &&
-          this._around.events() === sync;
-        if (!isSeen || !(await sync.offerDisplayed(sha256))) return;
-        this._reportedOffer = sha256;
-        void sync.wake();
-      } finally {
-        if (this._reportingOffer === sha256) this._reportingOffer = undefined;
-      }
-    });
   }
 
   private _forget(): void {
