@@ -24,7 +24,8 @@ export interface Restoration {
 
 const nothing: Restoration = { returned: [], missing: [] };
 
-const mostRemovals = 5;
+/** So many can be undone, the newest ones. */
+export const mostRemovals = 5;
 
 /** Takes lines out of the cart so that they can come back, each as far as it can still be bought. */
 export class CartRemovals {

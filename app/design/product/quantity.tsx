@@ -2,6 +2,7 @@ import { type KeyboardEvent, useLayoutEffect, useRef } from 'react';
 import { persianDigits } from '../../base/digits.ts';
 import { classNames } from '../../toolkit/class-names.ts';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
+import { decisiveControl } from '../../toolkit/gestures/decisive.ts';
 import { showDialog } from '../../toolkit/overlays/show.tsx';
 import { tooltip } from '../../toolkit/overlays/tooltip.ts';
 import { lazyScreen } from '../../toolkit/pages/lazy-screen.tsx';
@@ -73,7 +74,8 @@ export function ZvQuantity({
         label={quantity === 1 ? 'حذف از سبد' : 'کاهش تعداد'}
         className={styles.step}
         ended={!canTake}
-        data-repeats
+        // The last piece takes its line along: what comes up in its place is not meant by the same taps.
+        {...(quantity === 1 ? decisiveControl : { 'data-repeats': true })}
         onClick={() => change(quantity - 1)}
       />
       <button

@@ -25,6 +25,11 @@ export class ZvToastHandle {
     });
   }
 
+  /** The shopper still reads it, or is about to. */
+  get isTold(): boolean {
+    return this._toasts.tells(this._id, this._revision);
+  }
+
   dismiss(): void {
     this._toasts.dismiss(this._id, this._revision);
   }

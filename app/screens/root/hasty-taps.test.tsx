@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ValueNotifier } from '../../base/change-notifier.ts';
+import { ZvQuantity } from '../../design/product/quantity.tsx';
 import { Button } from '../../toolkit/controls/button.tsx';
 import { HastyFinger } from '../../toolkit/gestures/test-finger.testing.ts';
 import { showDialog } from '../../toolkit/overlays/dialog.tsx';
@@ -153,6 +154,31 @@ test('what is made for it counts each quick tap as long as it does the same', as
   await finger.tap(screen.getByRole('button').element());
   for (let tap = 0; tap < 4; tap++) await finger.again(100);
   expect(pressed).toEqual(['کاهش', 'کاهش', 'کاهش']);
+});
+
+/** Products with their quantities: when one goes, the next comes up in its place. */
+function Cart({ lines }: { lines: ValueNotifier<readonly number[]> }) {
+  return useListenable(lines, ({ value }) => value).map((quantity, line) => (
+    <ZvQuantity
+      // biome-ignore lint/suspicious/noArrayIndexKey: a list hands its rows on to the next line
+      key={line}
+      quantity={quantity}
+      onChanged={(next) => {
+        lines.value = next === 0 ? lines.value.toSpliced(line, 1) : lines.value.with(line, next);
+      }}
+    />
+  ));
+}
+
+test('an impatient finger takes one product out of the cart, and not the next one along', async () => {
+  const lines = new ValueNotifier<readonly number[]>([2, 1, 1]);
+  const { finger, screen } = await open(<Cart lines={lines} />);
+  await finger.tap(screen.getByRole('button', { name: 'کاهش تعداد' }).element());
+  for (let tap = 0; tap < 3; tap++) await finger.again(350);
+  expect(lines.value).toEqual([1, 1, 1]);
+  await finger.again(900);
+  for (let tap = 0; tap < 3; tap++) await finger.again(350);
+  expect(lines.value).toEqual([1, 1]);
 });
 
 /** A button that gives way to something else. */

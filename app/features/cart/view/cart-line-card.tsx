@@ -83,6 +83,7 @@ export function CartLineCard({
           variant="text"
           icon={<Icon name="close" size={18} />}
           className={styles.remove}
+          decisive // the next line comes up under the finger
           data-key={`cart-remove-${id}`}
           onClick={() => screen.removeRow(row)}
         >

@@ -136,6 +136,29 @@ test('a removed row leaves among the others, and an undo brings it back at once'
   expect(shown()).toEqual([]);
 });
 
+test('an undo brings back what was removed last, and the next one what was removed before', async () => {
+  const ids = fill(7);
+  const last = ids.slice(-5);
+  for (const id of ids) remove(id);
+  await scene.until(() => scene.told?.[2] === 'بازگردانی');
+  for (let count = 1; count <= last.length; count++) {
+    scene.press();
+    expect([...scene.state.cartLines.keys()]).toEqual(last.slice(-count));
+    await clock.advance(0);
+  }
+  expect(text()).toBeUndefined();
+
+  // Once nobody can read of a removal any more, the next one stands for itself.
+  remove(last[0]);
+  await scene.until(() => scene.told?.[2] === 'بازگردانی');
+  await clock.advance(7000);
+  remove(last[1]);
+  await scene.until(() => scene.told?.[2] === 'بازگردانی');
+  scene.press();
+  await clock.advance(0);
+  expect([text(), scene.state.cartLines.size]).toEqual([undefined, 4]);
+});
+
 test('a row removes only what it shows', () => {
   const [product] = scene.buyable(1);
   if (!product) throw new Error();

@@ -2,8 +2,6 @@ import type { AppState } from '../../../app-state/app-state.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { ChangeNotifier, ValueNotifier } from '../../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../../base/clock.ts';
-import { persianDigits } from '../../../base/digits.ts';
-import type { Restoration } from '../../../data/cart/cart-removals.ts';
 import type { CartLine } from '../../../data/cart-line.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { Product } from '../../../domain/product.ts';
@@ -12,6 +10,7 @@ import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { hasUnsettledOrder } from '../../checkout/journaled-order.ts';
 import type { ProductContext } from '../../product-actions/view/product-context.ts';
 import { type CartRow, CartRows } from './cart-rows.ts';
+import { RemovalOffers } from './removal-offers.ts';
 
 export interface CartScreenParts {
   readonly hub: AppState;
@@ -26,16 +25,6 @@ export interface CartScreenParts {
   readonly clock?: Clock;
 }
 
-/** Why the cart is not as it was before lines were removed. */
-function shortfallOf(restoration: Restoration | undefined): string {
-  if (!restoration || restoration.returned.length === 0)
-    return 'بازگردانی انجام نشد. وضعیت سبد یا موجودی کالا را بررسی کنید.';
-  const [first, ...others] = restoration.missing;
-  return first && others.length === 0
-    ? `موجودی «${first.product.name}» برای بازگردانی کامل کافی نیست. بقیه کالاها برگشتند.`
-    : `موجودی ${persianDigits(String(restoration.missing.length))} کالا برای بازگردانی کامل کافی نیست. بقیه کالاها برگشتند.`;
-}
-
 /** The state of the cart's page. What is in the cart, and every change to it, is the hub's. */
 export class CartScreenState extends ChangeNotifier {
   /** The one row that stands aside and shows what lies behind it. */
@@ -45,6 +34,7 @@ export class CartScreenState extends ChangeNotifier {
   private readonly _parts: CartScreenParts;
   private readonly _hub: AppState;
   private readonly _context: ProductContext;
+  private readonly _offers: RemovalOffers;
   private _selected: ReadonlySet<number> = new Set();
   private _session: string | undefined;
   /** Rises when the cart becomes somebody else's. */
@@ -59,6 +49,7 @@ export class CartScreenState extends ChangeNotifier {
     this._parts = parts;
     this._hub = parts.hub;
     this._context = parts.context;
+    this._offers = new RemovalOffers(parts.context);
     this.rows = new CartRows(parts.clock ?? systemClock);
     this._session = this._sessionNow;
     this.rows.update(parts.hub.cartLines, this._owner);
@@ -166,20 +157,11 @@ export class CartScreenState extends ChangeNotifier {
       ZvToast.show(this._context, 'حذف انجام نشد. وضعیت سبد را بررسی کنید.', { kind: 'warning' });
       return;
     }
-    ZvToast.show(
-      this._context,
-      ids.size === 1 ? 'کالا از سبد این دستگاه حذف شد.' : 'کالاهای انتخاب‌شده از سبد این دستگاه حذف شدند.',
-      {
-        action: {
-          label: 'بازگردانی',
-          onPressed: () => {
-            const restoration = this._owner === owner && isFree() ? undo() : undefined;
-            if (restoration && restoration.returned.length > 0 && restoration.missing.length === 0) return;
-            ZvToast.show(this._context, shortfallOf(restoration), { kind: 'warning' });
-          },
-        },
-      },
-    );
+    this._offers.add({
+      text:
+        ids.size === 1 ? 'کالا از سبد این دستگاه حذف شد.' : 'کالاهای انتخاب‌شده از سبد این دستگاه حذف شدند.',
+      restore: () => (this._owner === owner && isFree() ? undo() : undefined),
+    });
   }
 
   // The way to the order
