@@ -121,6 +121,7 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
     dialogRoute({
       name: '#gallery',
       fullScreen: true,
+      covers: 'phone',
       label: 'تصاویر محصول',
       view: () => <ProductGallery {...page} />,
     }),
@@ -143,6 +144,7 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   stories: (page) =>
     dialogRoute({
       fullScreen: true,
+      covers: 'screen',
       label: 'نگاه نزدیک',
       view: (route) => <StoryViewer {...page} onClose={() => route.close()} />,
     }),

@@ -1,6 +1,7 @@
 import type { CSSProperties, ReactNode } from 'react';
 import type { PageStackController } from '../pages/page-stack.ts';
-import type { RouteOptions, StackRoute } from '../pages/stack-route.ts';
+import type { RouteOptions, RouteTransition, StackRoute, TransitionStage } from '../pages/stack-route.ts';
+import { standardTransitions } from '../pages/transitions.ts';
 import styles from './dialog.module.css';
 import { ModalFrame, ModalTitle } from './modal-frame.tsx';
 
@@ -16,6 +17,8 @@ export interface DialogOptions<T> {
   readonly width?: number;
   /** As large as the screen, without a frame: the view brings its own background. */
   readonly fullScreen?: boolean;
+  /** The view leaves nothing of the page to see, always or on a phone: there it fades in and out as a whole. */
+  readonly covers?: 'screen' | 'phone';
 }
 
 /** Shows a dialog over everything on the stack and waits for its answer; none when it was merely left. */
@@ -28,17 +31,30 @@ export function dialogRoute<T>(options: DialogOptions<T>): RouteOptions<T> {
   return {
     kind: 'dialog',
     name: options.name,
+    ...(options.covers && { transition: covering(options.covers) }),
     view: (route) => <DialogFrame options={options} route={route} />,
   };
 }
 
+function covering(covers: 'screen' | 'phone'): RouteTransition {
+  const { dialog } = standardTransitions;
+  const isCovered = ({ stack }: TransitionStage) => covers === 'screen' || stack.clientWidth < 600;
+  return {
+    enter: (stage) =>
+      isCovered(stage) ? [stage.layer.animate({ opacity: [0, 1] }, 160)] : dialog.enter(stage),
+    leave: (stage) =>
+      isCovered(stage) ? [stage.layer.animate({ opacity: [1, 0] }, 140)] : dialog.leave(stage),
+  };
+}
+
 function DialogFrame<T>({ options, route }: { options: DialogOptions<T>; route: StackRoute<T> }) {
-  const { label, dismissible, fullScreen, width = 560 } = options;
+  const { label, dismissible, fullScreen, covers, width = 560 } = options;
   return (
     <ModalFrame
       route={route}
       label={label}
       dismissible={dismissible}
+      dimmed={covers === undefined || (covers === 'phone' && 'wide')}
       className={fullScreen ? styles.fullScreen : styles.dialog}
       style={{ '--widest': `${width}px` } as CSSProperties}
     >

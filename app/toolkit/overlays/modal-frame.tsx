@@ -22,7 +22,8 @@ export function ModalFrame({
   label?: string | undefined;
   /** A touch beside the surface closes it. */
   dismissible?: boolean | undefined;
-  dimmed?: boolean;
+  /** `wide`: on a phone nothing is left to see of the page. */
+  dimmed?: boolean | 'wide';
   className: string | undefined;
   style?: CSSProperties;
   /** The side from which it comes, when it comes from one. */
@@ -39,6 +40,7 @@ export function ModalFrame({
         data-part="scrim"
         aria-hidden
         className={dimmed ? styles.scrim : styles.clearScrim}
+        data-dims={dimmed}
         onClick={dismissible ? () => route.stack.maybePop() : undefined}
       />
       <div

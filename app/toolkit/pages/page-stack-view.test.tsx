@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { expect, test, vi } from 'vitest';
+import { AppBar } from '../controls/app-bar.tsx';
 import { TestDevice } from '../test-device.testing.ts';
 import { PageStackController } from './page-stack.ts';
 import { PageStack, useBackGuard, usePageStack, useRootPageStack, useRoute } from './page-stack-view.tsx';
@@ -134,6 +135,31 @@ test('a page that is left while it still arrives goes back the way it came, and 
   await page.closed;
   expect(stack.drawn).toHaveLength(1);
   expect(document.getAnimations()).toHaveLength(0);
+});
+
+test('beside a page that comes nothing of the last one is left to see; one that leaves keeps its head', async () => {
+  const { animate } = Element.prototype;
+  const held = vi.spyOn(Element.prototype, 'animate').mockImplementation(function (this: Element, ...how) {
+    const animation = animate.apply(this, how);
+    animation.pause();
+    animation.currentTime = 140;
+    return animation;
+  });
+  const moving = () => expect.poll(() => document.getAnimations().length).toBeGreaterThan(0);
+  const { screen, stack } = await renderPage(<p>خانه</p>);
+  const page = stack.open({ view: () => <AppBar title="کالا" /> });
+  await moving();
+  const opacity = (text: string) => {
+    const layer = screen.getByText(text).element().closest('[data-kind]');
+    return layer && getComputedStyle(layer).opacity;
+  };
+  expect([opacity('خانه'), opacity('کالا')]).toEqual(['0', '1']);
+  for (const animation of document.getAnimations()) animation.finish();
+  await expect.poll(() => page.isSettled).toBe(true);
+  page.close();
+  await moving();
+  expect(document.querySelector('[aria-label="بازگشت"]')).not.toBeNull();
+  held.mockRestore();
 });
 
 test('a page with its own way to leave can aim at what it uncovers', async () => {

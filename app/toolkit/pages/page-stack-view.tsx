@@ -123,7 +123,7 @@ export function useRoute(): RouteStanding {
     route,
     isCurrent: route?.isCurrent ?? true,
     isFirst: route?.isFirst ?? true,
-    canPop: route?.isActive === true && !route.isFirst,
+    canPop: route?.isFirst === false,
     isSettled: route?.isSettled ?? true,
   }));
 }

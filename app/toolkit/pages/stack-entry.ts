@@ -16,6 +16,7 @@ export class StackEntry implements StackRoute {
   /** The page that takes this one's place. */
   replacement: StackEntry | undefined;
   private readonly _options: RouteOptions;
+  private _wasFirst = false;
   private _guards: readonly (() => boolean)[] = [];
   private _giveResult: (result: unknown) => void = () => undefined;
   private _tellClosed: () => void = () => undefined;
@@ -43,7 +44,7 @@ export class StackEntry implements StackRoute {
   }
 
   get isFirst(): boolean {
-    return this.stack.routes[0] === this;
+    return this.isActive ? this.stack.routes[0] === this : this._wasFirst;
   }
 
   get isCovered(): boolean {
@@ -78,6 +79,7 @@ export class StackEntry implements StackRoute {
 
   /** Off the stack, with the result that its opener waits for. */
   leave(result: unknown, replacement?: StackEntry): void {
+    this._wasFirst = this.isFirst;
     this.phase = replacement ? 'replaced' : 'leaving';
     this.replacement = replacement;
     this._giveResult(result);

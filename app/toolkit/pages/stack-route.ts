@@ -48,6 +48,7 @@ export interface StackRoute<T = unknown> {
   readonly isActive: boolean;
   /** It is on top; in a nested stack, the route that holds the stack is on top too. */
   readonly isCurrent: boolean;
+  /** Nothing lies below it; it stays as it was while the route leaves. */
   readonly isFirst: boolean;
   /** A page lies over it, its entrance finished: nothing of this route can be seen. */
   readonly isCovered: boolean;

@@ -81,3 +81,29 @@ test('an answer for an earlier lease comes too late', async () => {
   await settle();
   expect(state.isGranted).toBe(true);
 });
+
+test('a photo beside one that is protected is seen at once, under that protection until it has its own', async () => {
+  const answers: ((value: boolean) => void)[] = [];
+  const calls: string[] = [];
+  const invoke = async (_: string, method: string, __?: unknown) => {
+    calls.push(method);
+    return method === 'acquire' ? new Promise<boolean>((resolve) => answers.push(resolve)) : null;
+  };
+  const security = new PhotoSecurity({ invoke }, new FakeClock());
+  const [first, second, third] = [0, 1, 2].map(() => new SecurePhotoState(security, (step) => step()));
+  const seen = () => [first, second, third].map((state) => state?.isGranted);
+  first?.update(true, inFront);
+  expect(seen()).toEqual([false, false, false]);
+  answers[0]?.(true);
+  await settle();
+  second?.update(true, inFront);
+  third?.update(true, inFront);
+  expect(seen()).toEqual([true, true, true]);
+  first?.retire();
+  await settle();
+  expect(calls).not.toContain('release');
+  answers[1]?.(true);
+  answers[2]?.(false);
+  await settle();
+  expect([seen(), calls.at(-1)]).toEqual([[false, true, false], 'release']);
+});

@@ -12,7 +12,7 @@ const background: readonly ApplicationState[] = ['hidden', 'paused', 'detached']
  * gives it back only when a frame without the photo has been drawn.
  */
 export class SecurePhotoState extends ChangeNotifier {
-  private readonly _security: Pick<PhotoSecurity, 'acquire' | 'release'>;
+  private readonly _security: Pick<PhotoSecurity, 'acquire' | 'release' | 'isProtecting'>;
   private readonly _afterFrame: (action: () => void) => unknown;
   private readonly _starts = new Generation();
   private _token: string | undefined;
@@ -21,7 +21,7 @@ export class SecurePhotoState extends ChangeNotifier {
   private _backgrounded = false;
 
   constructor(
-    security: Pick<PhotoSecurity, 'acquire' | 'release'>,
+    security: Pick<PhotoSecurity, 'acquire' | 'release' | 'isProtecting'>,
     afterFrame: (action: () => void) => unknown,
   ) {
     super();
@@ -62,10 +62,19 @@ export class SecurePhotoState extends ChangeNotifier {
   }
 
   private async _start(): Promise<void> {
+    const isBesideOther = this._token === undefined && this._security.isProtecting;
     this._token ??= hex(secureBytes(16));
+    // What the phone protects for another photo already need not come later.
+    if (isBesideOther) this._show();
     const start = this._starts.next();
     const isProtected = await this._security.acquire(this._token);
-    if (!isProtected || start.stale) return;
+    if (start.stale) return;
+    if (isProtected) this._show();
+    else this._hide();
+  }
+
+  private _show(): void {
+    if (this._granted) return;
     this._shown = true;
     this._granted = true;
     this.notifyListeners();
