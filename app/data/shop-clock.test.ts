@@ -22,6 +22,22 @@ test('the time is that of the last answer which the shop itself has given, whate
   expect(clock.now()).toBe(noon + 1900);
 });
 
+test('one answer that is far ahead of the others ends nothing; two of them are right', async () => {
+  const phone = new FakeClock();
+  const clock = new ShopClock(phone);
+  const hear = (days: number) => {
+    const date = new Date(phone.now() + days * 86_400_000).toUTCString();
+    clock.hear(new Map([['date', date]]));
+    return Math.round((clock.now() - phone.now()) / 86_400_000);
+  };
+  expect([0, 400, 0, 400, 0].map(hear)).toEqual([0, 0, 0, 0, 0]);
+  expect([400, 400].map(hear)).toEqual([0, 400]);
+  expect(hear(0)).toBe(0);
+  // The phone's own clock tells that it has slept for so long.
+  phone.setWallClock(phone.now() + 5 * 86_400_000);
+  expect(hear(0)).toBe(0);
+});
+
 test('what a phone is ahead is known at its next start; a phone that was behind may have been set since', () => {
   const kept = new Map<string, number>();
   const memory = {

@@ -7,6 +7,8 @@ export type ShopClockMemory = Pick<Preferences, 'getInt' | 'setInt'>;
 
 /** Headers know whole seconds and were on their way: what fits them goes on, so that no answer sets the time back. */
 const vagueMs = 30_000;
+/** Where one answer is so much later than all the others, it is wrong. */
+const longestLeap = 86_400_000;
 const aheadKey = 'clock_ahead';
 
 /**
@@ -18,6 +20,8 @@ export class ShopClock implements Clock {
   /** For times that are the phone's own. */
   readonly phone: Clock;
   private readonly _memory: ShopClockMemory | undefined;
+  /** When the last answer was written, seen from where `monotonic` began. */
+  private _heard = Number.NaN;
   private _told: { readonly time: number; readonly at: number; readonly phoneTime: number } | undefined;
 
   constructor(phone: Clock, memory?: ShopClockMemory) {
@@ -32,6 +36,10 @@ export class ShopClock implements Clock {
     const time = parseHttpDate(headers.get('date'));
     const isKept = Number(headers.get('age') ?? 0) > 0; // by a cache on the way: it tells when it was written
     if (time === undefined || isKept) return;
+    const { _heard: before } = this;
+    this._heard = time - this.monotonic();
+    // Much would end at that time, such as the sign-in: a second answer has to say the same.
+    if (time - this.latest() > longestLeap && !(Math.abs(this._heard - before) < vagueMs)) return;
     const now = this.now();
     this._take(Math.abs(time - now) < vagueMs ? now : time);
     const ahead = Math.max(0, Math.round(this.phone.now() - this.now()));
