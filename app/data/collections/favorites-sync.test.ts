@@ -86,6 +86,19 @@ beforeEach(async () => {
   scene.takeWrites();
 });
 
+test('the favourites are read whenever the shopper is known, also while a pass for nobody is just ending', async () => {
+  await scene.signIn();
+  for (let steps = 0; steps < 6; steps++) {
+    const favorites = scene.start();
+    void favorites.sync();
+    for (let step = 0; step < steps; step++) await Promise.resolve();
+    scene.items = [steps + 1];
+    favorites.accountChanged();
+    await settle();
+    expect(scene.shown).toEqual([steps + 1]);
+  }
+});
+
 test('an account that is asked for the first time has not none, but none yet, and is asked until it answers', async () => {
   const fresh = new FavoritesScene();
   const awaited: boolean[] = [];

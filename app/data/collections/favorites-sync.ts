@@ -152,7 +152,7 @@ export class FavoritesSync {
     this._pendingChanges = new Map(record.changes);
     this._legacyConsent = record.legacyConsent;
     this._show(record.items);
-    void this.sync();
+    void this._passes.request(); // a pass that is just ending may have found nobody signed in
     this._notify();
   }
 
