@@ -49,6 +49,8 @@ export class OtpRequest {
   /** The message is written so that the phone can read the code by itself. */
   androidSms = false;
   challenge: OtpChallenge | undefined;
+  /** The shop was out of reach when it was asked: the same request may go out again. */
+  isUnanswered = false;
 
   /** The request for another code, or for another phone; gives its id. The last challenge stays until the next comes. */
   begin(phone: string, androidSms: boolean): string {
@@ -63,6 +65,7 @@ export class OtpRequest {
     this.phone = undefined;
     this.requestId = undefined;
     this.challenge = undefined;
+    this.isUnanswered = false;
   }
 
   /** What the record keeps of all this over a restart. */

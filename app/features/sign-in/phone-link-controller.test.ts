@@ -202,7 +202,7 @@ test('nothing happens any more once the shopper has signed out', async () => {
   await scene.auth.logout();
   give({ challenge_id: 'c1', expires_at: scene.inSeconds(300) });
   expect(await requesting).toBe(false);
-  expect(link).toMatchObject({ active: false, busy: false, challenge: undefined, error: undefined });
+  expect([link.active, link.busy, link.challenge, link.error]).toEqual([false, false, undefined, undefined]);
   expect(await link.refreshEligibility()).toBe(false);
   const heard = vi.fn();
   link.addListener(heard);

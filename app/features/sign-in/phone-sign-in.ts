@@ -1,6 +1,7 @@
 import { latinDigits } from '../../base/digits.ts';
 import { parseInstant } from '../../base/instant.ts';
 import { type JsonObject, textForm } from '../../base/json.ts';
+import { isPassing } from '../../data/passing-failure.ts';
 import type { RequestOptions } from '../../data/session/account-requests.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthSession } from '../../data/session/auth-session.ts';
@@ -65,6 +66,7 @@ export class PhoneSignIn {
     const isUntouched = session.watchSignIns();
     const isCurrent = () =>
       isUntouched() && steps.generation === flow && otp.requestId === requestId && otp.phone === phone;
+    otp.isUnanswered = false;
     steps.begin();
     try {
       if (google.held) await google.save();
@@ -85,6 +87,7 @@ export class PhoneSignIn {
     } catch (error) {
       await record?.settle(error);
       const message = isCurrent() ? this._requestFailure(error, record?.blocked) : undefined;
+      otp.isUnanswered = isCurrent() && !resent && !record?.blocked && isUnanswered(error);
       if (google.held) await google.save().catch(() => undefined); // the next step writes it down again
       steps.end(message);
       return false;
@@ -162,6 +165,12 @@ export class PhoneSignIn {
     await audit.autofilled(requestId, challenge);
   }
 
+  /** Whether the shop was out of reach when it was asked for a code for this phone. */
+  isUnanswered(phoneText: string): boolean {
+    const { otp, steps } = this._options;
+    return otp.isUnanswered && !steps.busy && otp.phone === normalizePhone(phoneText);
+  }
+
   /** Whether the request under way, if any, asks for a message that the phone reads by itself. */
   prefersAndroidSms(phoneText: string, capability: boolean): boolean {
     const { otp } = this._options;
@@ -222,6 +231,11 @@ export class PhoneSignIn {
       ? error.message
       : 'پاسخ درخواست دریافت نشد. تلاش دوباره همین درخواست را بررسی می‌کند.';
   }
+}
+
+/** Who asks too often is not helped by asking again. */
+function isUnanswered(error: unknown): boolean {
+  return isPassing(error) && !(error instanceof AuthFailure && error.status === 429);
 }
 
 /** A resent code is the same one: it never lives longer than it would have. */

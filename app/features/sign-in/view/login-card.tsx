@@ -19,7 +19,7 @@ export interface LoginFields {
 
 /** Everything about signing in that the shopper sees: where one is, what to do now, and the other roads. */
 export function LoginCard({ state, fields }: { state: LoginScreenState; fields: LoginFields }) {
-  const { auth, step, busy, phoneAccount, googlePending } = state;
+  const { auth, step, busy, error, phoneAccount, googlePending } = state;
   const isCodeStep = auth.challenge !== undefined;
   const steps: Readonly<Record<typeof step, () => ReactNode>> = {
     phone: () => <PhoneStep state={state} field={fields.phone} />,
@@ -45,7 +45,7 @@ export function LoginCard({ state, fields }: { state: LoginScreenState; fields: 
           <div className={styles.content}>{steps[step]()}</div>
         </Switcher>
       </SmoothHeight>
-      {auth.error && <Failure message={auth.error} />}
+      {error && <Failure message={error} />}
       {!isCodeStep && !googlePending && !phoneAccount && auth.googleServerClientId !== undefined && (
         <Button
           variant="outlined"

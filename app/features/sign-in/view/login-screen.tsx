@@ -108,8 +108,12 @@ function useLoginScreenState(props: LoginScreenProps, fields: LoginFields): Logi
   }, [hub, auth, phoneAccount, replacing, initialPhone, context, route, fields]);
   useEffect(() => {
     state.start();
-    return () => state.dispose();
-  }, [state]);
+    const stopHealing = hub.recovery.keep(state);
+    return () => {
+      stopHealing();
+      state.dispose();
+    };
+  }, [hub, state]);
   // Under another page it could not close.
   useEffect(() => {
     if (isCurrent) state.authChanged();

@@ -16,7 +16,7 @@ export function PhoneStep({
   state: LoginScreenState;
   field: RefObject<HTMLInputElement | null>;
 }) {
-  const { busy, phoneAccount } = state;
+  const { busy, healing, phoneAccount } = state;
   return (
     <>
       <StepTitle
@@ -41,8 +41,8 @@ export function PhoneStep({
         onChange={(text) => state.editPhone(text)}
         formatters={phoneFormatters}
         error={state.phoneError}
-        readOnly={phoneAccount}
-        disabled={busy}
+        readOnly={phoneAccount || healing}
+        disabled={busy && !healing}
         onSubmit={() => void state.code.request()}
       />
       <ZvLoginAction
