@@ -415,6 +415,15 @@ export class AppState extends ChangeNotifier {
     return this._viewedProducts.value;
   }
 
+  /** More was looked at, on another phone: it is read when the shopper comes to the end of what is known. */
+  get hasMoreViewed(): boolean {
+    return this._whole?.viewed.hasMore ?? false;
+  }
+
+  loadMoreViewed(): Promise<void> {
+    return this._act((hub) => hub.viewed.loadMore());
+  }
+
   // Live events, inbox and push
 
   /** Rises when the live connection is there after an outage, also one at the start. */

@@ -233,7 +233,6 @@ export class HubDuties {
       clock: this.auth.shopClock,
       enabled: () => this.bootstrap.capability('recently_viewed'),
       knownProducts: this.memory,
-      loadProduct: (id) => this.loader.load(id),
       vault: new SecureRecentlyViewedVault(platform.secureStore),
     });
     this.memory.onUpdate((updated, isNews) => {

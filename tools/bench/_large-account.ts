@@ -8,6 +8,8 @@ export interface Belongings {
   readonly favorites: number;
   readonly cartLines: number;
   readonly orders?: number;
+  /** Products that she has looked at on another phone. */
+  readonly viewed?: number;
 }
 
 export interface SignedInPhone extends BuiltPhone {
@@ -79,7 +81,11 @@ export async function openPage({ host, address }: BuiltPhone, page: Page): Promi
   return phone;
 }
 
-function collect(shop: Shop, account: number, { favorites, cartLines, orders = 0 }: Belongings): void {
+function collect(
+  shop: Shop,
+  account: number,
+  { favorites, cartLines, orders = 0, viewed = 0 }: Belongings,
+): void {
   const { database, catalog, carts } = shop;
   const products = catalog.list.filter(
     ({ stock, price, models }) => stock > 1 && price && models.length === 0,
@@ -95,6 +101,14 @@ function collect(shop: Shop, account: number, { favorites, cartLines, orders = 0
     const lines = ids.slice(0, cartLines).map((id) => ({ id, quantity: 1, baseQuantity: 0 }));
     for (let from = 0; from < lines.length; from += mostChangesAtOnce)
       carts.change(carts.ofAccount(account), randomUUID(), lines.slice(from, from + mostChangesAtOnce));
+    for (const [place, id] of ids.slice(cartLines, cartLines + viewed).entries()) {
+      database.run(
+        'INSERT INTO viewed_products (account, product, viewed_at) VALUES (?, ?, ?)',
+        account,
+        id,
+        Date.now() - place * 60_000,
+      );
+    }
     const [order = {}] = shop.orders.page(experienced, 1).items;
     const { id: _, number: __, ...content } = order;
     for (let more = 0; more < orders; more++) shop.orders.place(account, content);

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { instantText } from '../../base/instant.ts';
 import { sampleProduct } from '../../data/scripted-shop.testing.ts';
 import { Product } from '../../domain/product.ts';
 import { HubScene } from '../hub-scene.testing.ts';
@@ -203,6 +204,34 @@ test('what is looked at last comes first, also when the phone is set back five h
   scene.clock.setWallClock(now - 5 * 3_600_000);
   scene.state.recordProductView(row(2));
   expect(scene.state.recentlyViewedProducts.map(({ id }) => id)).toEqual([2, 3]);
+});
+
+test('what was looked at on another phone is read when the shopper comes to it, also after a lost line', async () => {
+  const { shop } = scene;
+  scene.capabilities.recently_viewed = true;
+  const ids = [11, 12, 13, 14, 15, 16];
+  for (const id of ids.slice(1)) scene.put(id); // the shop no longer has the first
+  const now = scene.clock.now();
+  const items = ids.map((id, place) => ({ product_id: id, viewed_at: instantText(now - place) }));
+  shop.on('/app-api/account/recently-viewed', { body: { items } });
+  shop.on('/app-api/products', { body: { items: [], pagination: { total: 0 }, revision: 'r1' } });
+  await scene.signIn();
+  scene.restart();
+  await scene.start();
+  await scene.settle(5000);
+  expect(scene.takeAsked().filter((path) => /products\/1\d/.test(path))).toEqual([]);
+  const { state } = scene;
+  const shown = () => state.recentlyViewedProducts.map(({ id }) => id);
+  expect([shown(), state.hasMoreViewed]).toEqual([[], true]);
+  shop.online = false;
+  const coming = state.loadMoreViewed();
+  await scene.settle(2000);
+  shop.online = true;
+  await scene.settle(60_000);
+  await coming;
+  expect([shown(), state.hasMoreViewed]).toEqual([[12, 13, 14], true]);
+  await state.loadMoreViewed();
+  expect([shown(), state.hasMoreViewed]).toEqual([[12, 13, 14, 15, 16], false]);
 });
 
 test('a view that comes before the sign-in is known belongs to the shopper who is then signed in', async () => {

@@ -17,7 +17,6 @@ class HistoryScene extends AuthScene {
   cloud = true;
   account: Views = new Map();
   readonly known = new Map<number, Product>();
-  readonly loaded: number[] = [];
   history = this.start();
 
   /** The application as it starts on what earlier runs stored. */
@@ -29,11 +28,6 @@ class HistoryScene extends AuthScene {
       enabled: () => this.cloud,
       knownProducts: this.known,
       notify: () => undefined,
-      loadProduct: async (id) => {
-        this.loaded.push(id);
-        if (id === 404) throw new Error('gone');
-        return new Product(sampleProduct(id));
-      },
       vault: {
         read: async (owner) => {
           if (!this.readable) throw new Error('locked');
@@ -129,11 +123,12 @@ test('views follow the account; a guest’s stay on the device', async () => {
   scene.view(1);
   scene.account = new Map([
     [50, scene.clock.now() - 1],
-    [404, 5],
+    [40, 5],
   ]);
+  scene.known.set(50, new Product(sampleProduct(50)));
   await scene.signIn();
   await settle();
-  expect([scene.shown, scene.loaded]).toEqual([[50], [50, 404]]);
+  expect([scene.shown, scene.history.unknown]).toEqual([[50], [40]]);
   scene.view(2);
   scene.view(3);
   await scene.clock.advance(449);

@@ -1,6 +1,6 @@
 import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
-import { Generation, type Run } from '../../base/generation.ts';
+import { Generation } from '../../base/generation.ts';
 import { PassLoop } from '../../base/pass-loop.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import type { Product } from '../../domain/product.ts';
@@ -14,7 +14,6 @@ const guest = 'guest';
 const repeatMs = 15_000;
 const gatheringMs = 450;
 const retryMs = 20_000;
-const loadedAtOnce = 4;
 
 /** The products that were last looked at: a guest's stay on the device, an account's follow it everywhere. */
 export class RecentlyViewedSync {
@@ -23,7 +22,6 @@ export class RecentlyViewedSync {
   private readonly _auth: Account;
   private readonly _enabled: () => boolean;
   private readonly _knownProducts: Pick<ReadonlyMap<number, Product>, 'get'>;
-  private readonly _loadProduct: (id: number) => Promise<Product>;
   private readonly _notify: () => void;
   private readonly _vault: Pick<SecureRecentlyViewedVault, 'read' | 'write'>;
   private readonly _clock: Clock;
@@ -43,7 +41,6 @@ export class RecentlyViewedSync {
     enabled: () => boolean;
     /** The newest copies of products. */
     knownProducts: Pick<ReadonlyMap<number, Product>, 'get'>;
-    loadProduct: (id: number) => Promise<Product>;
     notify: () => void;
     vault: Pick<SecureRecentlyViewedVault, 'read' | 'write'>;
     clock?: Clock;
@@ -51,7 +48,6 @@ export class RecentlyViewedSync {
     this._auth = options.auth;
     this._enabled = options.enabled;
     this._knownProducts = options.knownProducts;
-    this._loadProduct = options.loadProduct;
     this._notify = options.notify;
     this._vault = options.vault;
     this._clock = options.clock ?? systemClock;
@@ -70,6 +66,22 @@ export class RecentlyViewedSync {
     return products
       .filter((product) => product !== undefined)
       .filter((product) => product.isPublicCatalogItem);
+  }
+
+  /** Products of the list of which nothing is known yet; the newest first. */
+  get unknown(): readonly number[] {
+    const { visible, summaries } = this._history(this._owner);
+    return [...visible.keys()].filter((id) => !summaries.has(id) && !this._knownProducts.get(id));
+  }
+
+  /** Keeps what is known of the products in the list for a time without the network. */
+  summarize(): void {
+    const history = this._history(this._owner);
+    for (const id of history.visible.keys()) {
+      const known = this._knownProducts.get(id);
+      if (known) history.summarize(known);
+    }
+    this._persist(this._owner);
   }
 
   /** The shopper looks at a product, or did at some time. */
@@ -153,8 +165,7 @@ export class RecentlyViewedSync {
       history.pendingViews = new Map([...history.pendingViews].filter(([id, at]) => sent.get(id) !== at));
       history.trim();
       this._notify();
-      this._persist(owner);
-      void this._hydrate(owner, account);
+      this.summarize();
       if (history.pendingViews.size > 0) void this._passes.request();
     } catch {
       // Nothing is lost: the views wait for the next time.
@@ -170,28 +181,6 @@ export class RecentlyViewedSync {
         : await this._auth.request('POST', path, { body: { views: writeViews(views) } });
     if (!Array.isArray(answer.items)) throw new FormatError('Missing recently viewed snapshot');
     return readViews(answer.items);
-  }
-
-  /** Sees to it that every product of the list can be shown. */
-  private async _hydrate(owner: string, account: Run): Promise<void> {
-    const history = this._history(owner);
-    const missing: number[] = [];
-    for (const id of history.visible.keys()) {
-      const known = this._knownProducts.get(id);
-      if (known) history.summarize(known);
-      else missing.push(id);
-    }
-    for (let at = 0; at < missing.length; at += loadedAtOnce) {
-      if (account.stale) return;
-      const group = missing.slice(at, at + loadedAtOnce).map(async (id) => {
-        const product = await this._loadProduct(id);
-        if (!account.stale && history.visible.has(id)) history.summarize(product);
-      });
-      await Promise.allSettled(group); // a product that can't be loaded is left out of the list
-    }
-    if (account.stale) return;
-    this._notify();
-    this._persist(owner);
   }
 
   /** Takes up what is stored, once; whether it has been read. What was read but says nothing counts as empty. */

@@ -92,7 +92,7 @@ test('favourites and viewed products follow the account to another phone, also t
   const both = [ordinary, variable].toSorted();
   await until(() => {
     for (const { run } of phones) expect([...run.favorites.favoriteIds].toSorted()).toEqual(both);
-    expect(second.run.history.products.map(({ id }) => id)).toEqual([ordinary]);
+    expect(second.run.history.unknown).toEqual([ordinary]);
   });
 
   second.run.end();
@@ -105,7 +105,7 @@ test('favourites and viewed products follow the account to another phone, also t
   // The shop could tell what was missed, so nothing else was read again.
   expect([shopper.connected, heard.includes('everything')]).toEqual([true, false]);
   await until(() => expect([...favorites.favoriteIds]).toEqual([ordinary]));
-  await until(() => expect(history.products.map(({ id }) => id)).toEqual([pinout, ordinary]));
+  await until(() => expect(history.unknown).toEqual([pinout, ordinary]));
 });
 
 test('a phone that was off for too long is told to read everything again', async () => {

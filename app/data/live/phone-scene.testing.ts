@@ -100,7 +100,6 @@ class ApplicationRun {
       enabled,
       notify,
       knownProducts,
-      loadProduct: (id) => this.repository.product(id),
       vault: new SecureRecentlyViewedVault(platform.secureStore),
     });
   }

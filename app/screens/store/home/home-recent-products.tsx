@@ -12,11 +12,14 @@ export function HomeRecentProducts() {
   const hub = useAppState();
   const store = useStore();
   const products = useHub((state) => state.recentlyViewedProducts);
+  const hasMore = useHub((state) => state.hasMoreViewed);
   const photoStage = usePhotoStage(...products.map(({ id }) => id));
-  if (products.length === 0) return null;
+  if (products.length === 0 && !hasMore) return null;
   return (
     <RecentProductsShelf
       products={products}
+      hasMore={hasMore}
+      onEnd={() => void hub.loadMoreViewed()}
       onOpen={(product, list) => store.openProduct(product, list)}
       photoStage={photoStage}
       requests={hub.photoCaptureRequests}

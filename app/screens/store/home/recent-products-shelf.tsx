@@ -1,14 +1,17 @@
+import { useEffect, useRef } from 'react';
 import type { AppState } from '../../../app-state/app-state.ts';
 import { MissingProductPhoto } from '../../../design/photos/missing/missing-product-photo.tsx';
 import type { PhotoRequests } from '../../../design/photos/missing/photo-request-state.ts';
 import { ZvProductCardImage } from '../../../design/photos/product-card-image.tsx';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
 import type { Product } from '../../../domain/product.ts';
+import { classNames } from '../../../toolkit/class-names.ts';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { Ink } from '../../../toolkit/controls/ink.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
 import { objectArea, objectButton } from '../../../toolkit/gestures/object-press.ts';
 import { Shelf } from '../../../toolkit/lists/shelf.tsx';
+import { useSeen } from '../../../toolkit/use-seen.tsx';
 import styles from './recent-products-shelf.module.css';
 
 const title = 'آخرین بازدیدها';
@@ -16,11 +19,16 @@ const title = 'آخرین بازدیدها';
 /** The products that the shopper has looked at, in the order given. */
 export function RecentProductsShelf({
   products,
+  hasMore,
+  onEnd,
   onOpen,
   photoStage,
   requests,
 }: {
   products: readonly Product[];
+  hasMore: boolean;
+  /** The shopper sees where more belongs. */
+  onEnd: () => void;
   onOpen: (product: Product, products: readonly Product[]) => void;
   photoStage: AppState['photoStage'];
   requests: PhotoRequests;
@@ -66,7 +74,21 @@ export function RecentProductsShelf({
             </Ink>
           </div>
         ))}
+        {hasMore && <Awaited key={`after-${products.length}`} width={isLarge ? 184 : 144} onSeen={onEnd} />}
       </Shelf>
     </section>
+  );
+}
+
+/** Keeps the place of the next product until it has come. */
+function Awaited({ width, onSeen }: { width: number; onSeen: () => void }) {
+  const place = useRef<HTMLDivElement>(null);
+  const isSeen = useSeen(place);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each place
+  useEffect(() => {
+    if (isSeen) onSeen();
+  }, [isSeen]);
+  return (
+    <div ref={place} className={classNames(styles.item, styles.awaited)} style={{ inlineSize: width }} />
   );
 }
