@@ -294,6 +294,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
       if (run.stale || this.busy || this.disposed) return false;
       this._outcomeFailed(error);
       this.isCutOff = isPassing(error);
+      if (!before && !this.isCutOff) this._explain(error, true);
       this.notifyListeners();
     }
     return !this.isCutOff;
