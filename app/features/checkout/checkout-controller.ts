@@ -147,15 +147,15 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   }
 
   get canSubmit(): boolean {
-    return (
-      !this.busy &&
-      !this.hasOpenOperation &&
-      !this.receipt &&
-      this.quoteValid &&
-      this.hasReviewItems &&
-      objectList(this.snapshot.issues).length === 0 &&
-      (objectMap(this.snapshot.terms).required !== true || this.termsAccepted)
-    );
+    return !this.busy && !this.hasOpenOperation && !this.receipt && this.hindrance === undefined;
+  }
+
+  /** What is still in the way of the order: there is no valid offer, the shop has objections, or the terms. */
+  get hindrance(): 'offer' | 'issues' | 'terms' | undefined {
+    const { issues, terms } = this.snapshot;
+    if (!this.quoteValid || !this.hasReviewItems) return 'offer';
+    if (objectList(issues).length > 0) return 'issues';
+    return objectMap(terms).required === true && !this.termsAccepted ? 'terms' : undefined;
   }
 
   get canRevise(): boolean {

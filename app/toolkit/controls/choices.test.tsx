@@ -91,3 +91,20 @@ test('arrows lead through tabs in the direction of reading', async () => {
   await userEvent.keyboard('{ArrowRight}{ArrowRight}');
   await expect.element(screen.getByRole('tab', { name: 'نشانی' })).toHaveFocus();
 });
+
+test('a drop-down that goes on ends inside an entry, so that it does not look finished', async () => {
+  const items = Array.from({ length: 31 }, (_, value) => ({ value, label: `استان ${value}` }));
+  const { screen } = await renderPage(
+    <Select label="استان" items={items} value={undefined} onChange={() => undefined} />,
+  );
+  await screen.getByRole('combobox').click();
+  const entries = screen.getByRole('option');
+  await expect.element(entries.first()).toBeVisible();
+  const isCut = () => {
+    const panel = entries.first().element().closest('[role=listbox]')?.parentElement;
+    const end = panel?.getBoundingClientRect().bottom ?? 0;
+    const places = entries.elements().map((entry) => entry.getBoundingClientRect());
+    return places.some(({ top, bottom }) => top + 10 < end && end < bottom - 10);
+  };
+  await expect.poll(isCut).toBe(true);
+});

@@ -26,7 +26,8 @@ export class FormChecks {
   /** Leads to the first field that shows a fault, whoever has found it. False when there is none. */
   showFault(): boolean {
     const fault = this.form?.querySelector<HTMLElement>('[aria-invalid=true]');
-    if (fault) lead(fault);
+    // Of several choices under one question the first one takes the focus.
+    if (fault) lead(fault.querySelector<HTMLElement>('input') ?? fault);
     return Boolean(fault);
   }
 

@@ -15,6 +15,7 @@ export function RadioGroup<T>({
   label,
   value,
   onChange,
+  error,
   children,
   className,
 }: {
@@ -22,12 +23,25 @@ export function RadioGroup<T>({
   label: string;
   value: T | undefined;
   onChange: (value: T) => void;
+  /** What is wrong with the answer, above the choices. */
+  error?: string | undefined;
   children: ReactNode;
   className?: string;
 }) {
   const name = useId();
+  const isWrong = error !== undefined;
   return (
-    <div role="radiogroup" aria-label={label} className={className}>
+    <div
+      role="radiogroup"
+      aria-label={label}
+      className={className}
+      {...(isWrong && { 'aria-invalid': true, 'aria-describedby': `${name}-error` })}
+    >
+      {isWrong && (
+        <p id={`${name}-error`} className={styles.error}>
+          {error}
+        </p>
+      )}
       <GroupContext value={{ name, value, choose: (chosen) => onChange(chosen as T) }}>
         {children}
       </GroupContext>

@@ -59,14 +59,15 @@ export function PopupFrame({
       const beside =
         anchor instanceof Element ? anchor.getBoundingClientRect() : { ...anchor, width: 0, height: 0 };
       if (asWideAsAnchor) panel.style.minInlineSize = `${beside.width}px`;
-      const { x, y, maxHeight, origin } = placeBeside(
-        beside,
-        // Its whole height, whatever it was held to before.
-        { width: panel.offsetWidth, height: panel.scrollHeight + panel.offsetHeight - panel.clientHeight },
-        room,
-        { rightToLeft: getComputedStyle(layer).direction === 'rtl' },
-      );
-      panel.style.maxBlockSize = `${maxHeight}px`;
+      const rightToLeft = getComputedStyle(layer).direction === 'rtl';
+      const placeAt = (height: number) =>
+        placeBeside(beside, { width: panel.offsetWidth, height }, room, { rightToLeft });
+      // Its whole height, whatever it was held to before.
+      const whole = panel.scrollHeight + panel.offsetHeight - panel.clientHeight;
+      const { maxHeight: most } = placeAt(whole);
+      const height = whole > most ? endInsideEntry(panel, most) : whole;
+      const { x, y, maxHeight, origin } = placeAt(height);
+      panel.style.maxBlockSize = `${Math.min(height, maxHeight)}px`;
       panel.style.insetBlockStart = `${y - room.y}px`;
       // The place was reckoned from the left side of the screen.
       panel.style.left = `${x - room.x}px`;
@@ -91,4 +92,11 @@ export function PopupFrame({
       {children}
     </ModalFrame>
   );
+}
+
+/** A list that goes on ends in the middle of an entry: were the last one whole, it would look finished. */
+function endInsideEntry(panel: HTMLElement, most: number): number {
+  const entries = [...panel.querySelectorAll<HTMLElement>('[role=option], [role=menuitem]')];
+  const middles = entries.map(({ offsetTop, offsetHeight }) => offsetTop + offsetHeight / 2);
+  return middles.findLast((middle) => middle <= most) ?? most;
 }

@@ -62,16 +62,20 @@ function Address({ state, of: role }: AddressProps) {
 function SavedAddressCard({ state, of: role }: AddressProps) {
   const address = state.selectedAddresses.get(role);
   return (
-    <Card>
-      <ListTile
-        leading="location_on"
-        title={address?.label ?? (state.isReadingBook ? 'در حال دریافت نشانی‌ها…' : 'انتخاب یا افزودن نشانی')}
-        subtitle={address?.summary}
-        trailing={<Icon name="chevron_right" />}
-        disabled={state.busy}
-        onPress={() => void state.chooseAddress(role)}
-      />
-    </Card>
+    <div data-field={role}>
+      <Card>
+        <ListTile
+          leading="location_on"
+          title={
+            address?.label ?? (state.isReadingBook ? 'در حال دریافت نشانی‌ها…' : 'انتخاب یا افزودن نشانی')
+          }
+          subtitle={address?.summary}
+          trailing={<Icon name="chevron_right" />}
+          disabled={state.busy}
+          onPress={() => void state.chooseAddress(role)}
+        />
+      </Card>
+    </div>
   );
 }
 

@@ -17,6 +17,7 @@ let scene: ShopperScene;
 let page: CheckoutScreenState;
 let isFormValid: boolean;
 let closed: number;
+let ledTo: (string | undefined)[];
 
 beforeAll(async () => {
   sample = await startSampleShop({ products: 60, clock });
@@ -31,6 +32,7 @@ beforeEach(async () => {
   await scene.until(() => scene.state.cartCheckoutReady);
   isFormValid = true;
   closed = 0;
+  ledTo = [];
   scene.stack.open({ name: '/checkout/', view: () => 'checkout' });
   page = openPage();
 });
@@ -44,6 +46,7 @@ function openPage(context = scene.context): CheckoutScreenState {
     hub: scene.state,
     context,
     validate: () => isFormValid,
+    leadTo: (field) => ledTo.push(field),
     blur: () => undefined,
     close: () => closed++,
   });
@@ -72,6 +75,7 @@ test('each step asks for what it needs, and back leads through all of them witho
   await page.next();
   await scene.until(() => scene.isTold);
   expect([page.step, told()]).toEqual([0, ['warning', 'نشانی را انتخاب کنید.']]);
+  expect(ledTo).toEqual(['shipping']);
 
   const chosen = page.chooseAddress('shipping');
   scene.stack.top.close(saved(2));
@@ -320,6 +324,26 @@ test('a code that the shop does not know is named, once and until another one is
   expect(page.refusedCoupon).toBeUndefined();
   page.removeCoupon('SALAM10');
   expect([page.checkout.coupons, page.checkout.quoteValid]).toEqual([[], false]);
+});
+
+test('a code that was only written counts with the way on; one that is refused holds it up once', async () => {
+  await page.initialize();
+  await page.next();
+  for (const code of page.checkout.coupons) page.removeCoupon(code);
+  page.choosePaymentMethod('online');
+  page.writeCoupon('nothing');
+  await page.next();
+  expect([page.step, page.refusedCoupon, ledTo]).toEqual([1, 'nothing', [undefined]]);
+  await page.next();
+  expect([page.step, page.checkout.coupons]).toEqual([2, []]);
+  page.previousStep();
+  page.writeCoupon('salam10');
+  await page.next();
+  expect([page.step, page.checkout.coupons]).toEqual([2, ['SALAM10']]);
+  page.previousStep();
+  page.removeCoupon('SALAM10');
+  await page.next();
+  expect([page.step, page.checkout.coupons]).toEqual([2, []]);
 });
 
 test('another country begins with no province', async () => {

@@ -31,6 +31,8 @@ export interface CheckoutPage {
   readonly context: ProductContext;
   /** Checks the address form and shows what is wrong; false also when there is none. */
   validate(): boolean;
+  /** Leads to a field of the step; without its name, to the first one that shows a fault. */
+  leadTo(field?: string): void;
   /** The shopper has finished writing. */
   blur(): void;
   close(): void;
@@ -185,7 +187,7 @@ export class CheckoutScreenState extends ChangeNotifier {
       return;
     }
     this._page.blur();
-    if (!(await this.quote()) || this.disposed) return;
+    if (!(await this._quoteWithCoupon()) || this.disposed) return;
     this._step = Math.min(this._step + 1, lastStep) as CheckoutStep;
     this.notifyListeners();
   }
@@ -316,21 +318,35 @@ export class CheckoutScreenState extends ChangeNotifier {
     this.notifyListeners();
   }
 
-  async applyCoupon(): Promise<void> {
+  /** Has the shop reckon with the code in the field; false when there is no price, or none with this code. */
+  async applyCoupon(): Promise<boolean> {
     const { checkout } = this;
     const code = this._couponText.trim();
-    if (code === '' || checkout.busy) return;
+    if (code === '' || checkout.busy) return false;
     checkout.choose({ coupons: [...new Set([...checkout.coupons, code])] });
-    const isPriced = await this.quote();
-    // The shop has ways of its own to write a code.
-    const isTaken = checkout.coupons.some((taken) => taken.toLowerCase() === code.toLowerCase());
-    if (!isPriced || isTaken || this.disposed) return;
+    if (!(await this.quote()) || this.disposed) return false;
+    if (this._isTaken(code)) return true;
     this._refusedCoupon = code;
     this.notifyListeners();
+    this._page.leadTo();
+    return false;
   }
 
   removeCoupon(code: string): void {
+    // Otherwise the way on would take it up again.
+    if (isSameCode(code, this._couponText)) this._couponText = '';
     this._chooseAndReckon({ coupons: this.checkout.coupons.filter((other) => other !== code) });
+  }
+
+  /** The price for the way on. What stands in the field counts, unless the shopper knows that it is refused. */
+  private _quoteWithCoupon(): Promise<boolean> {
+    const code = this._couponText.trim();
+    const isNew = code !== '' && this._refusedCoupon === undefined && !this._isTaken(code);
+    return this._step === 1 && isNew ? this.applyCoupon() : this.quote();
+  }
+
+  private _isTaken(code: string): boolean {
+    return this.checkout.coupons.some((taken) => isSameCode(taken, code));
   }
 
   /** What was chosen has its price, which shows as soon as the shop has told it. */
@@ -420,6 +436,7 @@ export class CheckoutScreenState extends ChangeNotifier {
     // The usual address may stand in the book: nobody has to choose before it was read.
     const isRead = this._isBookRead || (await this._waitFor(this._readBook()));
     if (this._hasAddresses) return undefined;
+    this._page.leadTo(this._selectedAddresses.has('billing') ? 'shipping' : 'billing');
     return isRead ? 'نشانی را انتخاب کنید.' : 'دریافت نشانی‌ها انجام نشد. دوباره تلاش کنید.';
   }
 
@@ -444,7 +461,9 @@ export class CheckoutScreenState extends ChangeNotifier {
     const hasRates = objectList(snapshot.shipping_packages).every(({ package_id: id }) =>
       shippingMethods.has(textForm(id)),
     );
-    return paymentMethod !== '' && hasRates ? undefined : 'روش ارسال و پرداخت را انتخاب کنید.';
+    if (paymentMethod !== '' && hasRates) return undefined;
+    this._page.validate(); // shows which, and leads there
+    return 'روش ارسال و پرداخت را انتخاب کنید.';
   }
 
   private _showAddress(role: AddressRole, address: SavedAddress): void {
@@ -506,4 +525,9 @@ export class CheckoutScreenState extends ChangeNotifier {
     }
     if (hasChanged) this.checkout.choose({ addressSelection });
   }
+}
+
+/** The shop has ways of its own to write a code. */
+function isSameCode(one: string, other: string): boolean {
+  return one.trim().toLowerCase() === other.trim().toLowerCase();
 }

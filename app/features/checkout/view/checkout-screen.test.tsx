@@ -116,9 +116,16 @@ test('an order by keys alone: each step says where it is, and the focus is never
   await userEvent.keyboard('احمدی');
   await press(button('ادامه'));
   await isAt('مرحله 2 از ۳ · ارسال و پرداخت');
-  await press(screen.getByRole('radio', { name: 'پرداخت اینترنتی' }), ' ');
+  // What is missing comes to her.
+  await press(button('ادامه'));
+  const online = screen.getByRole('radio', { name: 'پرداخت اینترنتی' });
+  await expect.element(online).toHaveFocus();
+  await expect.element(screen.getByText('روش پرداخت را انتخاب کنید.')).toBeInViewport();
+  await press(online, ' ');
   await press(button('ادامه'));
   await isAt('مرحله 3 از ۳ · بررسی نهایی');
+  await press(button('ثبت سفارش'));
+  await expect.element(screen.getByRole('checkbox')).toHaveFocus();
   await press(screen.getByRole('checkbox'), ' ');
   await press(button('ثبت سفارش'));
   await isAt('پیگیری سفارش');

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type RefObject, useEffect, useEffectEvent, useId, useRef, useState } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { objectList, objectMap } from '../../../base/json.ts';
@@ -12,6 +12,7 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { useScaledText } from '../../../toolkit/device.tsx';
 import { dropFocus } from '../../../toolkit/drop-focus.ts';
+import { afterTask } from '../../../toolkit/frames.ts';
 import { useBackGuard, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { usePlace } from '../../../toolkit/pages/place.tsx';
 import { useNextStep } from '../../../toolkit/pages/use-next-step.tsx';
@@ -59,6 +60,8 @@ function Checkout({ followsOrder }: CheckoutScreenProps) {
         context,
         followsOrder,
         validate: () => checks.validate(),
+        leadTo: (field) =>
+          afterTask(() => (field === undefined ? checks.showFault() : checks.showField(field))),
         blur: () => {
           dropFocus();
         },
@@ -172,18 +175,22 @@ function Steps({ state, place: scroller, checks }: BodyProps) {
         <ZvReadableColumn>
           <div className={styles.content}>
             {isCompact && <CheckoutStepLine step={step} />}
-            {faults.map((text, place) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a fault is known by its words alone
-              <CheckoutNotice key={place} error text={text} />
-            ))}
+            {faults.length > 0 && (
+              <div className={styles.stack} data-part="issues">
+                {faults.map((text, place) => (
+                  // biome-ignore lint/suspicious/noArrayIndexKey: a fault is known by its words alone
+                  <CheckoutNotice key={place} error text={text} />
+                ))}
+              </div>
+            )}
             {step === 0 && <AddressStep state={state} checks={checks} />}
-            {step === 1 && <DeliveryStep state={state} />}
+            {step === 1 && <DeliveryStep state={state} checks={checks} />}
             {step === 2 && <ReviewStep state={state} />}
           </div>
-          {isCompact && <Actions state={state} />}
+          {isCompact && <Actions state={state} scroller={scroller} />}
         </ZvReadableColumn>
       </div>
-      {!isCompact && <Actions state={state} />}
+      {!isCompact && <Actions state={state} scroller={scroller} />}
     </>
   );
 }
@@ -204,23 +211,41 @@ function FinalAmount({ checkout: { isReckoned, snapshot } }: Pick<CheckoutScreen
   );
 }
 
-function Actions({ state }: { state: CheckoutScreenState }) {
+const hindrances = {
+  offer: 'مبلغ و موجودی را دوباره بررسی کنید.',
+  issues: 'مشکل‌های سفارش بالای صفحه نوشته شده‌اند.',
+  terms: 'برای ثبت سفارش، شرایط خرید را بپذیرید.',
+} as const;
+
+function Actions({ state, scroller }: Pick<BodyProps, 'state'> & { scroller: BodyProps['place'] }) {
   const { step, checkout, busy } = state;
-  const { canSubmit } = checkout;
+  const id = useId();
   const isLast = step === 2;
+  const hindrance = isLast && !busy ? checkout.hindrance : undefined;
+  const leadTo = (part: string) => {
+    const place = scroller.current?.querySelector<HTMLElement>(`[data-part=${part}]`);
+    place?.scrollIntoView({ block: 'center' });
+    place?.querySelector<HTMLElement>('input, button')?.focus({ preventScroll: true });
+  };
   return (
     <div className={styles.actions}>
       <ZvReadableColumn>
         <div className={styles.buttons}>
           {step > 0 && <FinalAmount checkout={checkout} />}
+          {isLast && (
+            <p id={id} className={styles.hindrance}>
+              {hindrance && hindrances[hindrance]}
+            </p>
+          )}
           <Button
             variant="primary"
             icon={isLast ? 'lock' : 'arrow_forward'}
             iconAt={isLast ? 'start' : 'end'}
             busy={busy}
-            disabled={isLast && !canSubmit}
             decisive={isLast}
-            onClick={() => void (isLast ? state.submit() : state.next())}
+            // It can't order yet, but it leads to what is in the way.
+            {...(hindrance && { 'aria-disabled': true, 'aria-describedby': id })}
+            onClick={() => (hindrance ? leadTo(hindrance) : void (isLast ? state.submit() : state.next()))}
           >
             {busy ? 'در حال بررسی…' : isLast ? 'ثبت سفارش' : 'ادامه'}
           </Button>

@@ -1,9 +1,11 @@
 import { useLayoutEffect, useRef } from 'react';
-import { objectList, textForm } from '../../../base/json.ts';
+import { type JsonObject, objectList, textForm } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
 import { zvSentence } from '../../../design/text/sentence.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { Chip } from '../../../toolkit/controls/chip.tsx';
+import { Form, useFieldFault } from '../../../toolkit/controls/form.tsx';
+import type { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { RadioTile } from '../../../toolkit/controls/list-tile.tsx';
 import { RadioGroup } from '../../../toolkit/controls/radio.tsx';
@@ -20,56 +22,63 @@ interface StepProps {
 }
 
 /** How the goods travel, and how they are paid. */
-export function DeliveryStep({ state }: StepProps) {
+export function DeliveryStep({ state, checks }: StepProps & { checks: FormChecks }) {
   return (
-    <div className={styles.step}>
+    <Form checks={checks} className={styles.step}>
       <CheckoutHeading title="روش دریافت" icon="local_shipping" />
       <Packages state={state} />
       <CheckoutHeading title="روش پرداخت" icon="account_balance_wallet" />
       <PaymentMethods state={state} />
       <Note state={state} />
       <Coupons state={state} />
-    </div>
+    </Form>
   );
 }
 
 function Packages({ state }: StepProps) {
+  return objectList(state.checkout.snapshot.shipping_packages).map((parcel) => (
+    <Package key={textForm(parcel.package_id)} state={state} parcel={parcel} />
+  ));
+}
+
+function Package({ state, parcel }: StepProps & { parcel: JsonObject }) {
   const { snapshot, shippingMethods, busy } = state.checkout;
-  return objectList(snapshot.shipping_packages).map(({ package_id, name, rates }) => {
-    const id = textForm(package_id);
-    const title = plainText(name);
-    const offered = objectList(rates);
-    return (
-      <div key={id} className={styles.group}>
-        {title !== '' && <h3 className={styles.package}>{zvSentence(title)}</h3>}
-        {offered.length === 0 && (
-          <CheckoutNotice error text="برای این نشانی روش ارسال در دسترس نیست. نشانی را بررسی کنید." />
-        )}
-        <RadioGroup
-          label={title || 'روش دریافت'}
-          value={shippingMethods.get(id)}
-          onChange={(rate) => state.chooseRate(id, rate)}
-          className={styles.choices ?? ''}
-        >
-          {offered.map((rate) => (
-            <Card key={textForm(rate.id)} className={styles.choice}>
-              <RadioTile
-                value={textForm(rate.id)}
-                title={zvSentence(plainText(rate.label))}
-                subtitle={<CheckoutMoney snapshot={snapshot} value={rate.cost} />}
-                disabled={busy}
-              />
-            </Card>
-          ))}
-        </RadioGroup>
-      </div>
-    );
-  });
+  const id = textForm(parcel.package_id);
+  const title = plainText(parcel.name);
+  const offered = objectList(parcel.rates);
+  const fault = useFieldFault(() => (shippingMethods.has(id) ? undefined : 'روش ارسال را انتخاب کنید.'));
+  return (
+    <div className={styles.group}>
+      {title !== '' && <h3 className={styles.package}>{zvSentence(title)}</h3>}
+      {offered.length === 0 && (
+        <CheckoutNotice error text="برای این نشانی روش ارسال در دسترس نیست. نشانی را بررسی کنید." />
+      )}
+      <RadioGroup
+        label={title || 'روش دریافت'}
+        value={shippingMethods.get(id)}
+        onChange={(rate) => state.chooseRate(id, rate)}
+        error={offered.length > 0 ? fault : undefined}
+        className={styles.choices ?? ''}
+      >
+        {offered.map((rate) => (
+          <Card key={textForm(rate.id)} className={styles.choice}>
+            <RadioTile
+              value={textForm(rate.id)}
+              title={zvSentence(plainText(rate.label))}
+              subtitle={<CheckoutMoney snapshot={snapshot} value={rate.cost} />}
+              disabled={busy}
+            />
+          </Card>
+        ))}
+      </RadioGroup>
+    </div>
+  );
 }
 
 function PaymentMethods({ state }: StepProps) {
   const { snapshot, paymentMethod, busy } = state.checkout;
   const methods = objectList(snapshot.payment_methods);
+  const fault = useFieldFault(() => (paymentMethod === '' ? 'روش پرداخت را انتخاب کنید.' : undefined));
   if (methods.length === 0) {
     return <CheckoutNotice error text="در حال حاضر روش پرداختی برای این سفارش در دسترس نیست." />;
   }
@@ -78,6 +87,7 @@ function PaymentMethods({ state }: StepProps) {
       label="روش پرداخت"
       value={paymentMethod}
       onChange={(id) => state.choosePaymentMethod(id)}
+      error={fault}
       className={styles.choices ?? ''}
     >
       {methods.map(({ id, title, description }) => (

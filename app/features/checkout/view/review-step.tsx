@@ -58,9 +58,11 @@ export function ReviewStep({ state }: StepProps) {
       </Card>
       <Terms state={state} />
       {(!quoteValid || !items) && (
-        <Button variant="outlined" icon="refresh" busy={busy} onClick={() => void state.quote()}>
-          بررسی دوباره مبلغ و موجودی
-        </Button>
+        <div data-part="offer">
+          <Button variant="outlined" icon="refresh" wide busy={busy} onClick={() => void state.quote()}>
+            بررسی دوباره مبلغ و موجودی
+          </Button>
+        </div>
       )}
     </div>
   );
@@ -95,14 +97,16 @@ function Terms({ state }: StepProps) {
     <>
       {words !== '' && <ZvFold title="شرایط خرید">{zvSentence(words)}</ZvFold>}
       {required === true && (
-        <Card>
-          <CheckboxTile
-            title={zvSentence(plainText(label) || 'شرایط خرید را خواندم و می‌پذیرم')}
-            checked={termsAccepted}
-            disabled={busy}
-            onChange={(isAccepted) => state.acceptTerms(isAccepted)}
-          />
-        </Card>
+        <div data-part="terms">
+          <Card>
+            <CheckboxTile
+              title={zvSentence(plainText(label) || 'شرایط خرید را خواندم و می‌پذیرم')}
+              checked={termsAccepted}
+              disabled={busy}
+              onChange={(isAccepted) => state.acceptTerms(isAccepted)}
+            />
+          </Card>
+        </div>
       )}
     </>
   );

@@ -1,4 +1,5 @@
 import type { JsonObject } from '../../../base/json.ts';
+import { persianDecimal } from '../../../base/persian-decimal.ts';
 import { requestUuid } from '../../../base/uuid.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { ViewContext } from '../../../design/view-context.ts';
@@ -85,11 +86,16 @@ export function RequestItems({
           ))}
         </Card>
       ))}
-      {schema && rows.length < schema.maxItems && (
-        <Button variant="outlined" icon="add" disabled={!editable} onClick={() => add(schema)}>
-          افزودن قطعه
-        </Button>
-      )}
+      {schema &&
+        (rows.length < schema.maxItems ? (
+          <Button variant="outlined" icon="add" disabled={!editable} onClick={() => add(schema)}>
+            افزودن قطعه
+          </Button>
+        ) : (
+          <RequestNotice
+            text={`اینجا ${persianDecimal(schema.maxItems)} قطعه جا می‌شود. بقیه را در یک فایل بنویسید و در مرحله بعد اضافه کنید.`}
+          />
+        ))}
     </div>
   );
 }

@@ -55,9 +55,10 @@ export function RequestSelect({ field, value, error, enabled, onChange }: Reques
         onClick={() => void open()}
       >
         <span className={styles.texts}>
-          <span id={`${id}-label`} className={styles.label}>
-            {field.label}
-            {required && <span aria-hidden> *</span>}
+          {/* What is left to read inside is the value. */}
+          <span className={styles.label} aria-hidden>
+            <span id={`${id}-label`}>{field.label}</span>
+            {required && ' *'}
           </span>
           <span>{options.find((option) => option.value === chosen)?.label ?? 'انتخاب کنید'}</span>
         </span>
