@@ -17,8 +17,9 @@ export function CatalogHeading({
 }) {
   const hub = useAppState();
   const store = useStore();
-  const { grid, total, warning } = useHub((state) => ({
+  const { grid, isLocal, total, warning } = useHub((state) => ({
     grid: state.grid,
+    isLocal: state.localResults,
     total: state.partialPhotoCoverage || state.filterUnavailable ? undefined : state.total,
     warning: state.filterUnavailable
       ? 'به‌روزرسانی فیلترها انجام نشد. نتایج قبلی هنوز نمایش داده می‌شوند.'
@@ -30,6 +31,9 @@ export function CatalogHeading({
   const showsTotal = !home && !view.typing && view.body !== 'searching' && total !== undefined;
   return (
     <div className={styles.heading}>
+      {isLocal && !view.featured && !view.typing && (
+        <p className={styles.note}>نتایج ذخیره‌شده؛ ترتیب نمایش با جستجوی آنلاین متفاوت است.</p>
+      )}
       <div className={styles.row}>
         <h2 className={styles.title}>{title}</h2>
         {showsTotal && <span className={styles.total}>{total}</span>}

@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react';
-import { useHub } from '../../../app-state/hub-scope.tsx';
 import type { StoreTab } from '../../../app-state/store-tab.ts';
 import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import type { ListPosition } from '../../../toolkit/lists/list-position.ts';
@@ -33,16 +32,12 @@ export function CatalogTab({
   children: ReactNode;
 }) {
   const isSelecting = useListenable(useStore().selection, ({ size }) => size > 0);
-  const isLocal = useHub((hub) => hub.localResults);
   return (
     <div className={styles.tab}>
       {header}
       <PullToRefresh position={position} onRefresh={onRefresh} className={styles.middle ?? ''}>
         <LazyScroller position={position} className={styles.list ?? ''} {...(onNearEnd && { onNearEnd })}>
           <div className={styles.search}>{search}</div>
-          {isLocal && !view.featured && !view.typing && (
-            <p className={styles.note}>نتایج ذخیره‌شده؛ ترتیب نمایش با جستجوی آنلاین متفاوت است.</p>
-          )}
           {children}
         </LazyScroller>
       </PullToRefresh>
