@@ -52,6 +52,11 @@ export class Notices {
     return this._list[0];
   }
 
+  /** Others wait behind the present one. */
+  get hasMore(): boolean {
+    return this._list.length > 1;
+  }
+
   /**
    * Messages with the same key are alike, or those without any that say the same and ask nothing. With `isUrgent` the
    * present one waits meanwhile.

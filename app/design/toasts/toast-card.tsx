@@ -28,6 +28,7 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
   const { id, kind, text, action } = notice;
   const hasRoomBeside = useScaledText(14) <= 18 && kind !== 'loading';
   const card = useRef<HTMLDivElement>(null);
+  const words = useRef<HTMLDivElement>(null);
   const dismiss = useEffectEvent(() => toasts.dismiss(id));
   useEffect(() => (card.current ? throwAway(card.current, () => dismiss()) : undefined), []);
   const { isAside, mayBeHidden } = useListenable(toasts, (toasts) => ({
@@ -35,7 +36,11 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
     mayBeHidden: toasts.mayBeHidden,
   }));
   useLayoutEffect(() => {
-    const hold = (isHidden: boolean) => toasts.hold(id, 'cover', isHidden);
+    const hold = (isHidden: boolean) => {
+      toasts.hold(id, 'cover', isHidden);
+      // When it comes back, a screen reader has said it already.
+      if (isHidden && words.current) words.current.ariaLive = 'off';
+    };
     if (isAside && card.current) return keepClear(card.current, mayBeHidden ? hold : undefined);
     if (card.current && coversUsed(card.current)) toasts.leaveHead();
     return undefined;
@@ -74,7 +79,7 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
       <span className={styles.badge}>
         <Icon name={icons[kind]} size={20} />
       </span>
-      <div className={styles.text} role={kind === 'error' ? 'alert' : 'status'}>
+      <div ref={words} className={styles.text} role={kind === 'error' ? 'alert' : 'status'}>
         {zvSentence(text)}
       </div>
       {kind === 'loading' && <LinearProgress height={3} className={styles.progress} />}

@@ -20,6 +20,8 @@ export class ToastPresenter extends ChangeNotifier {
   private readonly _notices = new Notices();
   private readonly _heldBy = new Set<Hold>();
   private _timer: Timer | undefined;
+  /** The present message has had its time, and stays only because its button may still be wanted. */
+  private _isOverdue = false;
   private _isForeground = true;
   private _isDrawn = false;
   /** Messages up to this one are older than what the shopper has opened last. */
@@ -67,6 +69,7 @@ export class ToastPresenter extends ChangeNotifier {
     const isUnseen = this._heldBy.has('cover');
     const { current } = this._notices;
     const notice = this._notices.add(content, isUnseen);
+    if (current && this._isOverdue && notice.id !== current.id) this.dismiss(current.id);
     if (isUnseen && current?.id !== notice.id) this._heldBy.clear();
     this._changed(notice === this._notices.current);
     return notice;
@@ -149,12 +152,21 @@ export class ToastPresenter extends ChangeNotifier {
   private _startTimer(): void {
     this._timer?.cancel();
     this._timer = undefined;
+    this._isOverdue = false;
     const notice = this._notices.current;
     if (!notice || !this._isForeground || this._heldBy.size > 0 || notice.kind === 'loading') return;
-    // Who listens to the screen needs time to reach the button.
-    if (notice.action && this._device?.settings.accessibleNavigation) return;
     const isLong = notice.action !== undefined || notice.kind === 'error' || notice.text.length > 85;
-    this._timer = this._clock.after(isLong ? 7000 : 4000, () => this.dismiss(notice.id));
+    this._timer = this._clock.after(isLong ? 7000 : 4000, () => {
+      if (!this._keepsButton(notice)) return this.dismiss(notice.id);
+      this._startTimer();
+      this._isOverdue = true;
+    });
+  }
+
+  /** Who listens to the screen needs time to reach the button, as long as it does something and nothing else waits. */
+  private _keepsButton({ action }: Notice): boolean {
+    const isReachedLate = this._device?.settings.accessibleNavigation === true;
+    return isReachedLate && action !== undefined && action.isPossible?.() !== false && !this._notices.hasMore;
   }
 
   private async _present(): Promise<void> {

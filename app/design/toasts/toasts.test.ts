@@ -178,11 +178,30 @@ test('a message that something hides lets newer ones go first', async () => {
   expect(toasts.card).toBeUndefined();
 });
 
-test('whoever listens to the screen has all the time to reach the button', async () => {
-  const { show, clock, toasts } = open({ accessibleNavigation: true });
+test('whoever listens to the screen has all the time to reach a button that does something, unless more is to be said', async () => {
+  const { show, clock, toasts, context } = open({ accessibleNavigation: true });
   show('حذف شد', { action: undo });
   await clock.advance(100_000);
   expect(toasts.card?.text).toBe('حذف شد');
+  show('نشانی را کامل کنید'); // at once: the other has had its time
+  await clock.advance(0);
+  expect(toasts.card?.text).toBe('نشانی را کامل کنید');
+  await clock.advance(4000);
+
+  show('حذف شد', { action: undo });
+  await clock.advance(1000);
+  show('روش ارسال را انتخاب کنید');
+  await clock.advance(5999);
+  expect(toasts.card?.text).toBe('حذف شد');
+  await clock.advance(1);
+  expect(toasts.card?.text).toBe('روش ارسال را انتخاب کنید');
+  await clock.advance(4000);
+
+  show('حذف شد', { action: undo });
+  await clock.advance(7000);
+  context.isCurrent = false; // another page lies over the one whose button it is
+  await clock.advance(7000);
+  expect(toasts.card).toBeUndefined();
 });
 
 test('a message whose button leads to where the shopper is has nothing left to say', async () => {

@@ -37,3 +37,32 @@ test('the keyboard goes on beside a button that has gone away', async () => {
   await userEvent.keyboard('{Enter}');
   await expect.element(screen.getByText('مرتب‌سازی')).toHaveFocus();
 });
+
+function LastButton() {
+  const [isThere, setThere] = useState(true);
+  if (!isThere) return <p>سبد خرید شما خالی است</p>;
+  return (
+    <button type="button" onClick={() => setThere(false)}>
+      حذف
+    </button>
+  );
+}
+
+test('the keyboard is not led into a message, which may be gone at once', async () => {
+  const focused: (string | null)[] = [];
+  document.addEventListener('focusin', ({ target }) => focused.push((target as Element).textContent));
+  const { screen } = await renderPage(<LastButton />, undefined, (pages) => (
+    <>
+      {pages}
+      <div data-key="zv-toast-surface">
+        <button type="button">بستن پیام</button>
+      </div>
+    </>
+  ));
+  await userEvent.tab();
+  await expect.element(screen.getByText('حذف')).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(screen.getByText('سبد خرید شما خالی است')).toBeVisible();
+  for (let frame = 0; frame < 4; frame++) await new Promise(requestAnimationFrame);
+  expect(focused).not.toContain('بستن پیام');
+});

@@ -58,11 +58,14 @@ function ancestors(element: Element, end: Element): readonly Element[] {
   return [...found, end];
 }
 
+/** Nobody is led into a message: it belongs to no page, and may be gone at once. */
+const outOfReach = '[inert], [data-key=zv-toast-surface]';
+
 function nearestControl(around: readonly Element[]): HTMLElement | undefined {
   for (const element of around) {
     if (!element.isConnected) continue;
     for (const control of element.querySelectorAll<HTMLElement>('button:enabled, a[href]')) {
-      if (control.tabIndex >= 0 && !control.closest('[inert]') && control.checkVisibility()) return control;
+      if (control.tabIndex >= 0 && !control.closest(outOfReach) && control.checkVisibility()) return control;
     }
   }
   return undefined;
