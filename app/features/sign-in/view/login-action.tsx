@@ -4,6 +4,9 @@ import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import { outOfUse } from '../../../toolkit/controls/out-of-use.ts';
 import styles from './login-action.module.css';
 
+/** Marks it in the page. */
+export const stepAction = 'data-step-action';
+
 /** The one way on from a step. While it works, `busy` shows that; without `onPressed` there is no way on yet. */
 export function ZvLoginAction({
   onPressed,
@@ -20,7 +23,12 @@ export function ZvLoginAction({
 }) {
   const drawing = <Icon name={icon} size={20} />;
   return (
-    <div className={styles.action} aria-live={busy ? 'polite' : undefined} data-busy={busy || undefined}>
+    <div
+      {...{ [stepAction]: '' }}
+      className={styles.action}
+      aria-live={busy ? 'polite' : undefined}
+      data-busy={busy || undefined}
+    >
       <button
         type="button"
         className={styles.button}

@@ -4,6 +4,7 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { CodeStep } from './code-step.tsx';
 import { GoogleLinkNotice } from './google-link-notice.tsx';
 import { GoogleMark } from './google-mark.tsx';
+import { stepAction } from './login-action.tsx';
 import { LoginBrand, StepLabel } from './login-brand.tsx';
 import styles from './login-card.module.css';
 import type { LoginScreenState } from './login-screen-state.ts';
@@ -19,7 +20,7 @@ export interface LoginFields {
 
 /** Everything about signing in that the shopper sees: where one is, what to do now, and the other roads. */
 export function LoginCard({ state, fields }: { state: LoginScreenState; fields: LoginFields }) {
-  const { auth, step, busy, error, phoneAccount, googlePending } = state;
+  const { auth, step, error, googlePending } = state;
   const isCodeStep = auth.challenge !== undefined;
   const steps: Readonly<Record<typeof step, () => ReactNode>> = {
     phone: () => <PhoneStep state={state} field={fields.phone} />,
@@ -40,13 +41,29 @@ export function LoginCard({ state, fields }: { state: LoginScreenState; fields: 
         <StepLabel number="۲" label="کد تأیید" active={isCodeStep} done={false} />
       </ol>
       {googlePending && <GoogleLinkNotice state={state} />}
-      <SmoothHeight of={step}>
+      <SmoothChange of={step}>
         <Switcher id={step} className={styles.step}>
-          <div className={styles.content}>{steps[step]()}</div>
+          <div className={styles.content}>
+            {steps[step]()}
+            <div className={styles.others}>
+              {error && <Failure message={error} />}
+              <OtherWays state={state} />
+            </div>
+          </div>
         </Switcher>
-      </SmoothHeight>
-      {error && <Failure message={error} />}
-      {!isCodeStep && !googlePending && !phoneAccount && auth.googleServerClientId !== undefined && (
+      </SmoothChange>
+      <p className={styles.footer}>برای گشت‌وگذار در فروشگاه نیازی به ورود نیست.</p>
+    </form>
+  );
+}
+
+/** The roads that need no code. */
+function OtherWays({ state }: { state: LoginScreenState }) {
+  const { auth, busy, phoneAccount, googlePending } = state;
+  if (phoneAccount) return null;
+  return (
+    <>
+      {!auth.challenge && !googlePending && auth.googleServerClientId !== undefined && (
         <Button
           variant="outlined"
           wide
@@ -57,22 +74,20 @@ export function LoginCard({ state, fields }: { state: LoginScreenState; fields: 
           ادامه با Google
         </Button>
       )}
-      {!phoneAccount &&
-        [...auth.nativeMessengers].map((messenger) => (
-          <Button
-            key={messenger.name}
-            data-key={`sign-in-${messenger.name}`}
-            variant="outlined"
-            wide
-            icon={<MessengerIcon messenger={messenger} size={22} />}
-            busy={busy}
-            onClick={() => state.startMessagingLogin(messenger)}
-          >
-            ادامه با {messenger.label}
-          </Button>
-        ))}
-      <p className={styles.footer}>برای گشت‌وگذار در فروشگاه نیازی به ورود نیست.</p>
-    </form>
+      {[...auth.nativeMessengers].map((messenger) => (
+        <Button
+          key={messenger.name}
+          data-key={`sign-in-${messenger.name}`}
+          variant="outlined"
+          wide
+          icon={<MessengerIcon messenger={messenger} size={22} />}
+          busy={busy}
+          onClick={() => state.startMessagingLogin(messenger)}
+        >
+          ادامه با {messenger.label}
+        </Button>
+      ))}
+    </>
   );
 }
 
@@ -96,21 +111,25 @@ function CompletionStep({ state }: { state: LoginScreenState }) {
   );
 }
 
-/** Lets what lies below glide when another content takes more or less room. */
-function SmoothHeight({ of, children }: { of: string; children: ReactNode }) {
+const gliding = { duration: 180, easing: 'ease-out' };
+
+/** Makes one movement of the change to another step: the card takes its new height, and its main button its new place. */
+function SmoothChange({ of, children }: { of: string; children: ReactNode }) {
   const box = useRef<HTMLDivElement>(null);
-  const shown = useRef({ of, height: 0 });
+  const shown = useRef({ of, height: 0, buttonAt: 0 });
   useLayoutEffect(() => {
     const element = box.current;
-    if (!element) return;
-    const height = element.offsetHeight;
+    const stage = element?.firstElementChild;
+    if (!element || !(stage instanceof HTMLElement)) return;
+    // The picture of the step that goes lies before the one that comes.
+    const button = [...stage.querySelectorAll<HTMLElement>(`[${stepAction}]`)].at(-1);
+    const { offsetHeight: height } = stage;
+    const buttonAt = button?.offsetTop ?? 0;
     const before = shown.current;
-    shown.current = { of, height };
+    shown.current = { of, height, buttonAt };
     if (before.of === of || element.closest('[data-reduced-motion]')) return;
-    element.animate(
-      { blockSize: [`${before.height}px`, `${height}px`] },
-      { duration: 180, easing: 'ease-out' },
-    );
+    element.animate({ blockSize: [`${before.height}px`, `${height}px`] }, gliding);
+    button?.animate({ translate: [`0 ${before.buttonAt - buttonAt}px`, '0 0'] }, gliding);
   });
   return (
     <div ref={box} className={styles.room}>
