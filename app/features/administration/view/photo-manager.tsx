@@ -1,4 +1,5 @@
 import { usePageData } from '../../../app-state/use-page-data.tsx';
+import { ZvProductName } from '../../../design/product/product-name.tsx';
 import { useViewContext } from '../../../design/use-view-context.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Chip } from '../../../toolkit/controls/chip.tsx';
@@ -64,7 +65,7 @@ function Header({ state }: { state: PhotoManagerState }) {
   const { inputs, busy, awaitsRight, reauth, onPriority, confirming } = state;
   return (
     <div className={styles.header}>
-      <p className={styles.name}>{inputs.productName}</p>
+      <ZvProductName text={inputs.productName} maxLines={2} className={styles.name} />
       <p className={styles.code}>{`کد کالا  \u2066${inputs.owner.productCode}\u2069`}</p>
       {!confirming && (
         <div className={styles.tabs}>
