@@ -15,6 +15,7 @@ import { requestUuid } from '../../base/uuid.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { neverArrived } from '../../data/session/never-arrived.ts';
 import type { MessageGateway } from './message-gateway.ts';
+import { idOf, MessagePages } from './message-pages.ts';
 import { MessageSchema } from './message-schema.ts';
 import type { MessageStore } from './message-store.ts';
 import { ScopedMessages } from './scoped-messages.ts';
@@ -35,8 +36,6 @@ export class MessageThreadController extends ScopedMessages {
   /** None for a conversation that has yet to begin. */
   threadId: number | undefined;
   ticket: JsonObject = {};
-  /** The oldest first. */
-  messages: readonly JsonObject[] = [];
   draft: Readonly<JsonObject> = {};
   /** What was sent, or was to be sent, and has no answer yet; empty when there is nothing like that. */
   pending: Readonly<JsonObject> = {};
@@ -48,8 +47,6 @@ export class MessageThreadController extends ScopedMessages {
   refreshing = false;
   busy = false;
   loadingOlder = false;
-  hasOlder = false;
-  olderCursor: number | undefined;
   /** Rises with every refresh: older answers no longer count. */
   generation = 0;
 
@@ -65,8 +62,7 @@ export class MessageThreadController extends ScopedMessages {
   private _recordRead = false;
   /** The shop has told how the conversation stands, which counts more than what the phone remembers. */
   private _told = false;
-  /** Before the message of this id others are missing, which will come with the next pages. */
-  private _gapBefore = 0;
+  private _pages = new MessagePages();
   /** Fields that hold what the schema has put there. */
   private readonly _untouched = new Set<string>();
 
@@ -102,10 +98,22 @@ export class MessageThreadController extends ScopedMessages {
     return this.ticket.status === 'closed';
   }
 
+  /** The oldest first. */
+  get messages(): readonly JsonObject[] {
+    return this._pages.messages;
+  }
+
   /** The messages from the newest back to where the next older page belongs: between them none is missing. */
   get connectedMessages(): readonly JsonObject[] {
-    const { _gapBefore: first, messages } = this;
-    return first === 0 ? messages : messages.filter((message) => idOf(message) >= first);
+    return this._pages.connected;
+  }
+
+  get hasOlder(): boolean {
+    return this._pages.hasOlder;
+  }
+
+  get olderCursor(): number | undefined {
+    return this._pages.olderCursor;
   }
 
   get subject(): string {
@@ -182,11 +190,6 @@ export class MessageThreadController extends ScopedMessages {
       const reply = await this.gateway.request('GET', `/account/messages/${threadId}?before_id=${cursor}`);
       if (!isStale()) {
         this._merge(reply, false);
-        // A cursor that does not move back would lead round in a circle.
-        if (this.olderCursor !== undefined && this.olderCursor >= cursor) {
-          this.hasOlder = false;
-          this._gapBefore = 0;
-        }
         await this.flush();
       }
     } catch (error) {
@@ -308,7 +311,7 @@ export class MessageThreadController extends ScopedMessages {
     this._recordRead = true;
     if (!this._told) {
       this.ticket = objectMap(record.ticket);
-      this.messages = objectList(record.messages);
+      this._pages = new MessagePages(objectList(record.messages));
     }
     if (Object.keys(this.schema.json).length === 0) this.schema = new MessageSchema(objectMap(record.schema));
     // What was typed meanwhile is newer.
@@ -375,38 +378,18 @@ export class MessageThreadController extends ScopedMessages {
     if (!isGone || this.threadId === undefined) return;
     this._told = true;
     this.ticket = {};
-    this.messages = [];
-    this._gapBefore = 0;
-    this.hasOlder = false;
-    this.olderCursor = undefined;
+    this._pages = new MessagePages();
     // A record that can't be written now is emptied by the next refresh.
     await this.flush().catch(() => undefined);
   }
 
-  private _merge(reply: JsonObject, initial: boolean): void {
+  private _merge(reply: JsonObject, isNewest: boolean): void {
     const ticket = objectMap(reply.ticket);
     if (intValue(ticket.id) !== this.threadId) throw new FormatError('Wrong ticket response');
     this.ticket = ticket;
     this._told = true;
-    const news = objectList(reply.messages).filter((message) => idOf(message) > 0);
-    const known = new Set(this.messages.map(idOf));
-    const meetsKnown = news.some((message) => known.has(idOf(message)));
-    this._putMessages(news);
-    const pagination = objectMap(reply.pagination);
-    const cursor = intValue(pagination.next_before_id, Number.NaN);
-    const hasMore = pagination.has_more === true && !Number.isNaN(cursor);
-    const mayBeApart = initial ? known.size > 0 : this._gapBefore > 0;
-    const isApart = mayBeApart && news.length > 0 && !meetsKnown && hasMore;
-    if (!initial || isApart) this._gapBefore = isApart ? Math.min(...news.map(idOf)) : 0;
-    // Older pages that are there already keep their end, unless others are missing in between.
-    if (initial && this.olderCursor !== undefined && !isApart) return;
-    this.olderCursor = Number.isNaN(cursor) ? undefined : cursor;
-    this.hasOlder = hasMore;
-  }
-
-  private _putMessages(news: readonly JsonObject[]): void {
-    const all = new Map([...this.messages, ...news].map((message) => [idOf(message), message]));
-    this.messages = [...all.values()].toSorted((a, b) => idOf(a) - idOf(b));
+    if (isNewest) this._pages.takeNewest(reply);
+    else this._pages.takeOlder(reply);
   }
 
   // Writing
@@ -528,7 +511,7 @@ export class MessageThreadController extends ScopedMessages {
       this.ticket = ticket;
       this.threadId = ticketId;
     }
-    if (idOf(message) > 0) this._putMessages([message]);
+    if (idOf(message) > 0) this._pages.put([message]);
     if (kind === 'create' || kind === 'reply') {
       this.draft = {};
       this._untouched.clear();
@@ -545,10 +528,6 @@ export class MessageThreadController extends ScopedMessages {
     if (isBegun) await this.store.write(this.owner, scope, {});
     this.changed();
   }
-}
-
-function idOf({ id }: JsonObject): number {
-  return intValue(id);
 }
 
 function without<T>(members: Readonly<Record<string, T>>, ...keys: readonly string[]): Record<string, T> {
