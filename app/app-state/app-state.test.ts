@@ -178,6 +178,18 @@ test('another shopper begins with a clean slate; more news of the same one chang
   expect(scene.state.accountEventRevision).toBe(1);
 });
 
+test('the offline catalog leaves the line to whoever buys something', async () => {
+  await scene.start();
+  const freeLine = scene.state.claimLine();
+  const pass = async () => {
+    for (let second = 0; second < 20; second++) await scene.settle(1000);
+    return (await scene.state.repository.verifiedCatalogStatus())?.products;
+  };
+  expect([await pass(), scene.takeAsked()]).toEqual([undefined, []]);
+  freeLine();
+  expect(await pass()).toBe(3);
+});
+
 test('a notice after which nothing has changed hands out the very same objects', async () => {
   scene.bootstrap.featured = [json(3)];
   await scene.start();

@@ -431,6 +431,11 @@ export class AppState extends ChangeNotifier {
     return this._stored.reconnects;
   }
 
+  /** Until the returned function is called, a weak line carries only what the shopper waits for. */
+  claimLine(): () => void {
+    return this._hub.repository.claimLine();
+  }
+
   /** Calls `again` once, when it is worth trying again what failed for want of the shop. Gives the way to give up. */
   whenBack(again: () => void): () => void {
     return this._hub.recovery.whenBack(again);

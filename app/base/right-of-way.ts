@@ -1,3 +1,5 @@
+import { deferred } from './deferred.ts';
+
 /** Lets work that nobody waits for stand back while there is some that somebody waits for. */
 export class RightOfWay {
   private _urgent = 0;
@@ -12,6 +14,13 @@ export class RightOfWay {
       this._urgent--;
       if (this._urgent === 0) for (const go of this._waiting.splice(0)) go();
     }
+  }
+
+  /** Nothing else goes on until the returned function is called. */
+  claim(): () => void {
+    const claim = deferred<void>();
+    void this.during(claim.promise);
+    return () => claim.resolve();
   }
 
   /** Ends as soon as nothing urgent is under way. */

@@ -107,6 +107,11 @@ export class StoreRepository {
     this._listings.searchIdentityHeaders = headers;
   }
 
+  /** The offline catalog is not read until the returned function is called: the line belongs to the shopper. */
+  claimLine(): () => void {
+    return this._rightOfWay.claim();
+  }
+
   bootstrap(): Promise<JsonObject> {
     return this._bootstrap.bootstrap();
   }

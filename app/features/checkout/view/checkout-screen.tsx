@@ -77,6 +77,7 @@ function Checkout({ followsOrder }: CheckoutScreenProps) {
     // The phone may end an application that nobody looks at.
     else checkout.keepChoices();
   }, [isInUse, state, checkout]);
+  useEffect(() => hub.claimLine(), [hub]);
   const place = useRef<HTMLDivElement>(null);
   useNextStep(place, ...presentStep(state));
   useOrderPage(state.order, () => void checkout.follow());
