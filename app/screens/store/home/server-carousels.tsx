@@ -1,3 +1,4 @@
+import { useEffect, useState } from 'react';
 import type { Listenable } from '../../../base/change-notifier.ts';
 import { type JsonObject, textForm } from '../../../base/json.ts';
 import { Uri } from '../../../base/uri.ts';
@@ -6,9 +7,12 @@ import { Ink } from '../../../toolkit/controls/ink.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
 import { objectArea, objectButton } from '../../../toolkit/gestures/object-press.ts';
 import { PageRow } from '../../../toolkit/lists/page-row.tsx';
+import { usePlace } from '../../../toolkit/pages/place.tsx';
 import styles from './server-carousels.module.css';
 
-/** The shop's banners, one page each. */
+const nextPictureMs = 1500;
+
+/** The shop's banners, one page each. Those beyond the first are fetched while the shopper stays, or as she turns to them. */
 export function ServerCarousels({
   items,
   action,
@@ -21,13 +25,27 @@ export function ServerCarousels({
   reconnect: Listenable;
 }) {
   const isLarge = useScaledText(14) > 21;
+  const isSeen = usePlace(({ offstage }) => !offstage);
+  const [fetched, setFetched] = useState(1);
+  const isDone = fetched >= items.length;
+  useEffect(() => {
+    if (!isSeen || isDone) return;
+    const timer = setTimeout(() => setFetched(fetched + 1), nextPictureMs);
+    return () => clearTimeout(timer);
+  }, [isSeen, isDone, fetched]);
   if (items.length === 0) return null;
   return (
-    <div className={styles.carousel}>
+    <div className={styles.carousel} onScrollCapture={() => setFetched(items.length)}>
       <PageRow label="پیشنهادهای ویژه" height={isLarge ? 260 : 180}>
         {items.map((item, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the shop's list has no names of its own
-          <Banner key={index} item={item} onPress={action(item)} reconnect={reconnect} />
+          <Banner
+            // biome-ignore lint/suspicious/noArrayIndexKey: the shop's list has no names of its own
+            key={index}
+            item={item}
+            isFetched={index < fetched}
+            onPress={action(item)}
+            reconnect={reconnect}
+          />
         ))}
       </PageRow>
     </div>
@@ -36,10 +54,12 @@ export function ServerCarousels({
 
 function Banner({
   item,
+  isFetched,
   onPress,
   reconnect,
 }: {
   item: JsonObject;
+  isFetched: boolean;
   onPress: (() => void) | undefined;
   reconnect: Listenable;
 }) {
@@ -51,7 +71,9 @@ function Banner({
       data-picture={image ? '' : undefined}
       {...(onPress && objectArea(onPress))}
     >
-      {image && <ZvImage url={image} height="fill" fit="cover" reconnect={reconnect} compactFeedback />}
+      {image && isFetched && (
+        <ZvImage url={image} height="fill" fit="cover" reconnect={reconnect} compactFeedback />
+      )}
       {onPress ? (
         <Ink {...objectButton} className={styles.title}>
           {title}
