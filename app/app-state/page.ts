@@ -120,7 +120,7 @@ export type Page =
       /** Where releases are announced. */
       readonly manifestUri?: string | undefined;
       /** None where the update service is not there yet. */
-      readonly controller: BackgroundUpdateController | undefined;
+      readonly controller: Readonly<BackgroundUpdateController> | undefined;
       readonly selectedSha?: string | undefined;
     };
 

@@ -38,7 +38,7 @@ export function updateBanner(status: BackgroundUpdateStatus, now: number): Updat
 
 /** Keeps the phone's update service in step with the shop, and opens the page of updates. */
 export class DirectUpdates {
-  readonly service: BackgroundUpdateController;
+  readonly service: Readonly<BackgroundUpdateController>;
   private readonly _root: Surroundings;
   /** Orders to the service, one after another, the visit that began with the application first. */
   private _orders = Promise.resolve();
@@ -46,7 +46,7 @@ export class DirectUpdates {
   /** The visit in which the phone was asked to forget that a notification was tapped. */
   private _forgetting: { readonly visit: number | undefined } | undefined;
 
-  constructor(root: Surroundings, service: BackgroundUpdateController) {
+  constructor(root: Surroundings, service: Readonly<BackgroundUpdateController>) {
     this._root = root;
     this.service = service;
   }

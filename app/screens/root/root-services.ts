@@ -48,7 +48,7 @@ export class RootServices {
   readonly landing: LandingShopPresence;
   readonly automation: AutomationSession;
   /** Only where the application updates itself. */
-  readonly updateService: BackgroundUpdateController | undefined;
+  readonly updateService: Readonly<BackgroundUpdateController> | undefined;
   readonly updates: DirectUpdates | undefined;
   readonly updateEvents: UpdateEvents | undefined;
   readonly links: LinkIntake;

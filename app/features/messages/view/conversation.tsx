@@ -24,7 +24,7 @@ import type { ThreadActions } from './message-thread-screen.tsx';
 import { PendingMessage } from './pending-message.tsx';
 
 interface ConversationProps {
-  readonly thread: MessageThreadController;
+  readonly thread: Readonly<MessageThreadController>;
   readonly actions: ThreadActions;
 }
 
@@ -63,7 +63,7 @@ export function Conversation({ thread, actions }: ConversationProps) {
   );
 }
 
-function Head({ thread: { ticket, schema, threadId } }: { thread: MessageThreadController }) {
+function Head({ thread: { ticket, schema, threadId } }: { thread: Readonly<MessageThreadController> }) {
   const status = schema.statusLabel(textForm(ticket.status));
   return (
     <div className={styles.head}>
@@ -84,7 +84,13 @@ interface Row {
   readonly day: string;
 }
 
-function Messages({ thread, position }: { thread: MessageThreadController; position: ListPosition }) {
+function Messages({
+  thread,
+  position,
+}: {
+  thread: Readonly<MessageThreadController>;
+  position: ListPosition;
+}) {
   const {
     ticket,
     connectedMessages: messages,
@@ -197,7 +203,7 @@ function Notices({ thread, actions }: ConversationProps) {
   );
 }
 
-function Composer({ thread, onSend }: { thread: MessageThreadController; onSend: () => void }) {
+function Composer({ thread, onSend }: { thread: Readonly<MessageThreadController>; onSend: () => void }) {
   const { body, busy, editable, fieldErrors } = thread;
   const edit = useCallback((text: string) => thread.edit('body', text), [thread]);
   return (

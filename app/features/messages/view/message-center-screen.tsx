@@ -97,7 +97,7 @@ function MessageCenter() {
 
 type Open = (threadId?: number) => Promise<void>;
 
-function Content({ center, onOpen }: { center: MessageCenterController; onOpen: Open }) {
+function Content({ center, onOpen }: { center: Readonly<MessageCenterController>; onOpen: Open }) {
   const { error, offline, restored, loading, loadingMore, items, schema } = useListenable(center);
   const { blocker, canCreate } = schema;
   return (
@@ -138,7 +138,7 @@ function Content({ center, onOpen }: { center: MessageCenterController; onOpen: 
   );
 }
 
-function NoConversations({ center, onOpen }: { center: MessageCenterController; onOpen: Open }) {
+function NoConversations({ center, onOpen }: { center: Readonly<MessageCenterController>; onOpen: Open }) {
   const isSearch = center.query !== '';
   return (
     <ZvEmpty

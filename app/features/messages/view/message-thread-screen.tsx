@@ -94,7 +94,7 @@ function MessageThread({ threadId }: { threadId: number | undefined }) {
   );
 }
 
-function useThreadActions(thread: MessageThreadController): ThreadActions {
+function useThreadActions(thread: Readonly<MessageThreadController>): ThreadActions {
   const context = useViewContext();
   const stack = usePageStack();
   const tell = (text: string) => ZvToast.show(context, text, { kind: 'success' });
@@ -126,7 +126,7 @@ function ThreadMenu({
   thread,
   onChangeStatus,
 }: {
-  thread: MessageThreadController;
+  thread: Readonly<MessageThreadController>;
   onChangeStatus: () => Promise<void>;
 }) {
   const stack = usePageStack();

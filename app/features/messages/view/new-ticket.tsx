@@ -17,7 +17,13 @@ import { PendingMessage } from './pending-message.tsx';
 import { TicketField } from './ticket-field.tsx';
 
 /** The form that begins a conversation: the shop says what it wants to know. */
-export function NewTicket({ thread, actions }: { thread: MessageThreadController; actions: ThreadActions }) {
+export function NewTicket({
+  thread,
+  actions,
+}: {
+  thread: Readonly<MessageThreadController>;
+  actions: ThreadActions;
+}) {
   const { refreshing, busy, error, offline, schema, locked, isUnsettled, editable } = useListenable(thread);
   const scroller = useRef<HTMLDivElement>(null);
   const [checks] = useState(() => new FormChecks());

@@ -10,7 +10,7 @@ export function PendingMessage({
   thread: { busy, pending, neverArrived },
   onRecover,
 }: {
-  thread: MessageThreadController;
+  thread: Readonly<MessageThreadController>;
   onRecover: (retry: boolean) => Promise<void>;
 }) {
   const body = textForm(objectMap(pending.payload).body);

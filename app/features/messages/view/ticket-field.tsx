@@ -7,7 +7,13 @@ import type { MessageThreadController } from '../message-thread-controller.ts';
 import styles from './ticket-field.module.css';
 
 /** One field of a new conversation. */
-export function TicketField({ field, thread }: { field: RequestField; thread: MessageThreadController }) {
+export function TicketField({
+  field,
+  thread,
+}: {
+  field: RequestField;
+  thread: Readonly<MessageThreadController>;
+}) {
   const { key, type, label, required, options } = field;
   const { draft, fieldErrors, editable } = thread;
   const value = textForm(draft[key]);

@@ -37,7 +37,7 @@ export type PhoneVerificationStep =
 /** Links a phone to the account, step by step; `flow` does it, here is what was typed and what the page is doing. */
 export class PhoneVerificationState extends ChangeNotifier {
   readonly auth: AuthController;
-  readonly flow: PhoneLinkController;
+  readonly flow: Readonly<PhoneLinkController>;
   /** What stands in the code's cells. */
   readonly code = new ValueNotifier('');
   private readonly _options: PhoneVerificationOptions;

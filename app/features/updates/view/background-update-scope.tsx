@@ -3,7 +3,7 @@ import { silence } from '../../../base/change-notifier.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import type { BackgroundUpdateController } from '../background-update-controller.ts';
 
-const UpdatesContext = createContext<BackgroundUpdateController | undefined>(undefined);
+const UpdatesContext = createContext<Readonly<BackgroundUpdateController> | undefined>(undefined);
 
 /** Lends the phone's update service to the views inside. */
 export function BackgroundUpdateScope({
@@ -11,14 +11,14 @@ export function BackgroundUpdateScope({
   children,
 }: {
   /** None before the service is there, or where the application does not update itself. */
-  notifier: BackgroundUpdateController | undefined;
+  notifier: Readonly<BackgroundUpdateController> | undefined;
   children: ReactNode;
 }) {
   return <UpdatesContext value={notifier}>{children}</UpdatesContext>;
 }
 
 /** The update service, or none outside its scope. Redraws the view when it changes. */
-export function useBackgroundUpdates(): BackgroundUpdateController | undefined {
+export function useBackgroundUpdates(): Readonly<BackgroundUpdateController> | undefined {
   const updates = use(UpdatesContext);
   useListenable(updates ?? silence);
   return updates;

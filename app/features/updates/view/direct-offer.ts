@@ -39,7 +39,7 @@ export interface DirectOfferSettings {
   /** The shopper uses the store, and nothing is in the way. */
   readonly enabled: boolean;
   readonly preferences: Preferences;
-  readonly controller: BackgroundUpdateController;
+  readonly controller: Readonly<BackgroundUpdateController>;
   /** Opens the update page, which begins to download the package with this digest. */
   readonly onDownload: (sha256: string) => Promise<void>;
 }
@@ -69,7 +69,7 @@ export class DirectUpdateOfferState {
     this._show = show;
   }
 
-  get controller(): BackgroundUpdateController {
+  get controller(): Readonly<BackgroundUpdateController> {
     return this._settings.controller;
   }
 
@@ -112,7 +112,7 @@ export class DirectUpdateOfferState {
   };
 
   /** The release that was presented is still the one to offer. */
-  isSameTarget(candidate: UpdateCandidate, controller: BackgroundUpdateController): boolean {
+  isSameTarget(candidate: UpdateCandidate, controller: Readonly<BackgroundUpdateController>): boolean {
     const { enabled, controller: present } = this._settings;
     const offer = directOffer(controller.status);
     return (

@@ -8,7 +8,6 @@ import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
 import { usePlace } from '../../../toolkit/pages/place.tsx';
 import type { StackRoute } from '../../../toolkit/pages/stack-route.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import type { BackgroundUpdateController } from '../background-update-controller.ts';
 import type { BackgroundUpdateStatus, UpdateCandidate } from '../background-update-status.ts';
 import { isVersionName } from '../installed-app-version.ts';
 import { awaitsDownload, type DirectOfferSettings, DirectUpdateOfferState } from './direct-offer.ts';
@@ -55,7 +54,7 @@ function OfferDialog({
   candidate: UpdateCandidate;
   route: StackRoute<boolean>;
 }) {
-  const [controller] = useState<BackgroundUpdateController>(() => offer.controller);
+  const [controller] = useState(() => offer.controller);
   const { status } = useListenable(controller);
   const isValid = offer.isSameTarget(candidate, controller);
   useEffect(() => {

@@ -11,7 +11,7 @@ type Service = Pick<UpdateService, 'check' | 'prepare' | 'cancel' | 'discardPart
 
 /** The screen on which the shopper follows it. */
 interface Surroundings {
-  readonly controller: BackgroundUpdateController;
+  readonly controller: Readonly<BackgroundUpdateController>;
   readonly isMounted: boolean;
   readonly candidate: UpdateCandidate | undefined;
   readonly ready: boolean;

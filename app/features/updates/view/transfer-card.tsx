@@ -7,7 +7,13 @@ import { updatePercentText, updateSizeText } from './update-figures.ts';
 import type { UpdateScreenState } from './update-screen-state.ts';
 
 /** The package that is on its way, or of which a part is here. `value` is that part, if it is known. */
-export function TransferCard({ state, value }: { state: UpdateScreenState; value: number | undefined }) {
+export function TransferCard({
+  state,
+  value,
+}: {
+  state: Readonly<UpdateScreenState>;
+  value: number | undefined;
+}) {
   const { candidate, isDownloading, bytesPerSecond = 0, secondsLeft = 0 } = transferFigures(state);
   const mayShowWindow = state.transferring && !state.ready && !state.window.isUnavailable;
   return (

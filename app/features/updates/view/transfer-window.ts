@@ -9,13 +9,13 @@ import type { UpdateScreenState } from './update-screen-state.ts';
 export class TransferWindow {
   /** The phone has failed to show it; nobody asks for it again. */
   isUnavailable = false;
-  private readonly _screen: UpdateScreenState;
+  private readonly _screen: Readonly<UpdateScreenState>;
   private readonly _feedback: ZvNativeFeedback;
   /** The package whose download it is to show. */
   private _sha256: string | undefined;
   private _token: number | undefined;
 
-  constructor(screen: UpdateScreenState, feedback: ZvNativeFeedback) {
+  constructor(screen: Readonly<UpdateScreenState>, feedback: ZvNativeFeedback) {
     this._screen = screen;
     this._feedback = feedback;
   }

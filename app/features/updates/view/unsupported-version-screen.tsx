@@ -21,7 +21,7 @@ export function UnsupportedVersionScreen({
 }: {
   controller: ClientSupportController;
   policy: DistributionPolicy;
-  updates: BackgroundUpdateController | undefined;
+  updates: Readonly<BackgroundUpdateController> | undefined;
   /** The application knows where releases are announced. */
   hasManifest: boolean;
   onRetry: () => Promise<void>;

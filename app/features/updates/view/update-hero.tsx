@@ -11,7 +11,7 @@ import type { UpdateScreenState } from './update-screen-state.ts';
 import { updateDescription, updateHeadline } from './update-screen-texts.ts';
 
 /** Says at a glance how the update stands. */
-export function UpdateHero({ state }: { state: UpdateScreenState }) {
+export function UpdateHero({ state }: { state: Readonly<UpdateScreenState> }) {
   const { ready, status, candidate, transferring, resumesManual } = state;
   const value = progressOf(state);
   const isBusy = isRunning(state);
@@ -75,12 +75,12 @@ function Pill({ icon, isStrong, children }: { icon?: IconName; isStrong?: boolea
   );
 }
 
-function isRunning({ manualActive, checking, status }: UpdateScreenState): boolean {
+function isRunning({ manualActive, checking, status }: Readonly<UpdateScreenState>): boolean {
   return manualActive || checking || status.phase === 'verifying' || status.phase === 'downloading';
 }
 
 /** How much of the package is here, from 0 to 1, where that says something. */
-function progressOf(state: UpdateScreenState): number | undefined {
+function progressOf(state: Readonly<UpdateScreenState>): number | undefined {
   const { manualActive, resumesManual, manualProgress, status, ready } = state;
   if (manualActive || resumesManual) {
     if (manualProgress?.phase !== 'downloading' || manualProgress.total < 1) return undefined;
@@ -92,7 +92,7 @@ function progressOf(state: UpdateScreenState): number | undefined {
   return status.downloadedBytes >= 1 ? status.progress : undefined;
 }
 
-function iconOf(state: UpdateScreenState): IconName {
+function iconOf(state: Readonly<UpdateScreenState>): IconName {
   if (state.ready) return 'mobile_arrow_down';
   if (isRunning(state)) return 'downloading';
   if (state.candidate || state.status.phase !== 'idle') return 'system_update_alt';

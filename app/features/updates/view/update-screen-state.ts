@@ -29,7 +29,7 @@ export interface ConnectionQuestion {
 export interface UpdateScreenOptions {
   /** Where releases are announced. */
   readonly manifestUri: string | undefined;
-  readonly controller: BackgroundUpdateController;
+  readonly controller: Readonly<BackgroundUpdateController>;
   /** The controller belongs to the screen alone, and must be told of `manifestUri`. */
   readonly ownsController: boolean;
   readonly mandatory: boolean;
@@ -62,7 +62,7 @@ interface Confirmation {
  * also while the application is closed, or the application prepares it itself, from a small patch where one fits.
  */
 export class UpdateScreenState extends ChangeNotifier {
-  readonly controller: BackgroundUpdateController;
+  readonly controller: Readonly<BackgroundUpdateController>;
   checking = false;
   checkedIdle = false;
   discarding = false;

@@ -50,7 +50,7 @@ const phases: Readonly<Record<BackgroundUpdatePhase, PhaseTexts>> = {
   unsupported: { description: 'این بخش برای به‌روزرسانی برنامهٔ Android است.' },
 };
 
-export function updateHeadline(state: UpdateScreenState): string {
+export function updateHeadline(state: Readonly<UpdateScreenState>): string {
   const { candidate, checking, controller } = state;
   const { phase } = state.status;
   if (state.ready) return 'نسخهٔ تازه آمادهٔ نصب است';
@@ -62,7 +62,7 @@ export function updateHeadline(state: UpdateScreenState): string {
   return candidate ? (phases[phase].headline ?? 'تجربه‌ای تازه در انتظار شماست') : idleHeadline(state);
 }
 
-function idleHeadline(state: UpdateScreenState): string {
+function idleHeadline(state: Readonly<UpdateScreenState>): string {
   if (state.ahead) return 'نسخهٔ شما از نسخهٔ عمومی جدیدتر است';
   if (state.equal) return 'برنامه به‌روز است';
   if (state.compared) return 'نسخهٔ جدیدتری منتشر شده است';
@@ -70,7 +70,7 @@ function idleHeadline(state: UpdateScreenState): string {
   return 'نسخهٔ عمومی مشخص نیست';
 }
 
-export function updateDescription(state: UpdateScreenState): string {
+export function updateDescription(state: Readonly<UpdateScreenState>): string {
   const { phase } = state.status;
   if (state.ready) {
     return state.required
@@ -90,14 +90,14 @@ export function updateDescription(state: UpdateScreenState): string {
   return phases[phase].description ?? 'پس از تکمیل دریافت و بررسی فایل، نصب با تأیید شما انجام می‌شود.';
 }
 
-export function connectionText({ status }: UpdateScreenState): string {
+export function connectionText({ status }: Readonly<UpdateScreenState>): string {
   if (!status.connected) return 'در انتظار اتصال';
   if (!status.meteringKnown) return 'محدودیت مصرف نامشخص';
   return status.metered ? 'شبکهٔ محدود' : 'بدون محدودیت مصرف';
 }
 
 /** Why the download does or does not begin by itself. */
-export function automaticDownloadText(state: UpdateScreenState): string {
+export function automaticDownloadText(state: Readonly<UpdateScreenState>): string {
   const { status, spaceShortfall } = state;
   if (state.ready) return 'فایل آمادهٔ نصب است.';
   if (!status.enabled) return 'دریافت خودکار خاموش است.';
@@ -125,7 +125,7 @@ export interface PrimaryAction {
   readonly run: (() => Promise<void>) | undefined;
 }
 
-export function primaryAction(state: UpdateScreenState): PrimaryAction {
+export function primaryAction(state: Readonly<UpdateScreenState>): PrimaryAction {
   const { ready, candidate, resumesManual, offersDelta } = state;
   const { phase } = state.status;
   const label = (): string => {
@@ -153,7 +153,7 @@ export function primaryAction(state: UpdateScreenState): PrimaryAction {
 }
 
 /** What the bottom of the screen says while a package comes. */
-export function transferNotice({ manualActive, status }: UpdateScreenState): string {
+export function transferNotice({ manualActive, status }: Readonly<UpdateScreenState>): string {
   if (manualActive) return 'برای ادامهٔ دریافت، این صفحه را باز نگه دارید.';
   if (status.phase === 'verifying') return 'فایل دریافت‌شده در حال بررسی است.';
   return status.phase === 'queued' ? 'دریافت در صف است.' : 'دریافت در پس‌زمینه ادامه دارد.';

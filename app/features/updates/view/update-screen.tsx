@@ -36,7 +36,7 @@ export interface UpdateScreenProps {
   /** Where releases are announced. */
   readonly manifestUri?: string | undefined;
   /** The one of the scope when not given; without any, the screen makes its own. */
-  readonly controller?: BackgroundUpdateController | undefined;
+  readonly controller?: Readonly<BackgroundUpdateController> | undefined;
   /** It can't be left without the update. */
   readonly mandatory?: boolean;
   /** The package whose download begins at once. */
@@ -104,7 +104,7 @@ function useUpdateScreenState({
   controller: given,
   mandatory = false,
   selectedSha,
-}: UpdateScreenProps): UpdateScreenState {
+}: UpdateScreenProps): Readonly<UpdateScreenState> {
   const { platform } = useAppState();
   const scoped = useBackgroundUpdates();
   const stack = usePageStack();
@@ -143,7 +143,7 @@ function useUpdateScreenState({
   return state;
 }
 
-function Actions({ state }: { state: UpdateScreenState }) {
+function Actions({ state }: { state: Readonly<UpdateScreenState> }) {
   const stack = usePageStack();
   const { canPop, route } = useRoute();
   const button = useRef<HTMLButtonElement>(null);
@@ -193,7 +193,7 @@ function Actions({ state }: { state: UpdateScreenState }) {
   );
 }
 
-function Details({ state }: { state: UpdateScreenState }) {
+function Details({ state }: { state: Readonly<UpdateScreenState> }) {
   const { freeBytes } = state.status;
   const isShort = !state.ready && (state.spaceShortfall ?? 0) >= 1;
   return (
@@ -225,7 +225,7 @@ function Detail({ icon, label, children }: { icon: IconName; label: string; chil
   );
 }
 
-function Notifications({ state }: { state: UpdateScreenState }) {
+function Notifications({ state }: { state: Readonly<UpdateScreenState> }) {
   const { controller, status, candidate, ready } = state;
   if (status.notificationsAllowed || !candidate || ready) return null;
   return (
@@ -244,7 +244,7 @@ function Notifications({ state }: { state: UpdateScreenState }) {
   );
 }
 
-function BottomBar({ state }: { state: UpdateScreenState }) {
+function BottomBar({ state }: { state: Readonly<UpdateScreenState> }) {
   const device = useDevice();
   const { transferring, ready, candidate, isBusy, status } = state;
   const { label, icon, run } = primaryAction(state);
