@@ -9,6 +9,7 @@ import {
 } from '../../base/json.ts';
 import { encodeQuery } from '../../base/uri.ts';
 import { requestUuid } from '../../base/uuid.ts';
+import { NotStored } from '../../data/not-stored.ts';
 import type { Account } from '../../data/session/account.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { SecureStore } from '../../platform/platform.ts';
@@ -142,7 +143,7 @@ export class SavedAddressRepository {
         throw new AuthFailure(409, 'ابتدا نتیجه ذخیره قبلی را بررسی کنید.');
       }
       const record = { method, path, body: { operation_id: requestUuid(), ...fields } };
-      await this._vault.write(this._key, JSON.stringify(record));
+      await this._vault.write(this._key, JSON.stringify(record)).catch(NotStored.tell);
       return this._send(record);
     });
   }

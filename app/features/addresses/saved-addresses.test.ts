@@ -157,7 +157,7 @@ describe('the book of an account', () => {
     const list = await repository.list();
     phone.takeNames();
     phone.storeIsFull = true;
-    await expect(repository.save(list, undefined, home)).rejects.toThrow('The store is full');
+    await expect(repository.save(list, undefined, home)).rejects.toThrow('فضای خالی را بررسی کنید');
     expect(phone.takeNames()).toEqual([]);
   });
 

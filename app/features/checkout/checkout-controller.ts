@@ -13,6 +13,7 @@ import {
 } from '../../base/json.ts';
 import { onceMore } from '../../base/once-more.ts';
 import { requestUuid } from '../../base/uuid.ts';
+import { NotStored } from '../../data/not-stored.ts';
 import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { neverArrived } from '../../data/session/never-arrived.ts';
@@ -46,11 +47,7 @@ export interface CheckoutControllerOptions {
 }
 
 const notLoaded = 'دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.';
-const notStored = 'ذخیره روی دستگاه انجام نشد. فضای خالی را بررسی کنید.';
 const unanswered = 'پاسخ ثبت سفارش دریافت نشد. نتیجه همین درخواست را بررسی کنید.';
-
-/** The phone could not write the journal. */
-class StorageFailure extends Error {}
 
 /**
  * One checkout of the signed-in account, from the first look at the sums to the receipt. An order is recorded on
@@ -421,9 +418,8 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
 
   private _explain(error: unknown, uncertain: boolean): void {
     if (this.disposed) return;
-    const isKept = !(error instanceof StorageFailure);
-    this.message =
-      error instanceof AuthFailure ? error.message : !isKept ? notStored : uncertain ? unanswered : notLoaded;
+    const isTold = error instanceof AuthFailure || error instanceof NotStored;
+    this.message = isTold ? error.message : uncertain ? unanswered : notLoaded;
   }
 
   private _explainRefusal(): void {
@@ -467,9 +463,7 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
       }),
       ...(withOperation && rejection && { rejection: { ...rejection } }),
     };
-    return this.vault.write(JSON.stringify(journal)).catch((error: unknown) => {
-      throw new StorageFailure('Checkout not stored', { cause: error });
-    });
+    return this.vault.write(JSON.stringify(journal)).catch(NotStored.tell);
   }
 
   // The order

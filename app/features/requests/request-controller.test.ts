@@ -263,7 +263,7 @@ test('whoever signs in next neither sends nor overwrites what the last one has b
   expect([phone.made, other.made]).toEqual([[], []]);
 });
 
-test('a request that could not be stored is not sent before it is', async () => {
+test('a request that could not be stored is not sent, and nobody is asked what has become of it', async () => {
   const form = await phone.filledForm();
   await phone.attach(form, 10);
   const { write } = phone.secureStore;
@@ -271,13 +271,14 @@ test('a request that could not be stored is not sent before it is', async () => 
     return text.includes('"uncertain"') ? Promise.reject(new Error('The store is full')) : write(key, text);
   });
   expect(await form.submit()).toBe(false);
+  expect(form).toMatchObject({ editable: true, message: expect.stringContaining('فضای خالی') });
   refusing.mockRestore();
   const stored: unknown[] = [];
   phone.onRequest = async (name, ask) => {
     if (name === 'POST /requests') stored.push((await phone.store.read(phone.account, 'pcb'))?.state);
     return ask();
   };
-  expect(await form.resolveSubmission()).toBe(true);
+  expect(await form.submit()).toBe(true);
   expect([stored, phone.made.length]).toEqual([['uncertain'], 1]);
 });
 

@@ -3,6 +3,7 @@ import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject, type JsonValue, objectList, textForm } from '../../base/json.ts';
 import { requestUuid } from '../../base/uuid.ts';
+import { NotStored } from '../../data/not-stored.ts';
 import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { neverArrived } from '../../data/session/never-arrived.ts';
@@ -242,8 +243,6 @@ export class RequestController extends ChangeNotifier {
       } catch (error) {
         const { submittedPayload } = draft;
         if (!neverArrived(error) || !submittedPayload) throw error;
-        // The phone may have refused to store it when it was to be sent first.
-        if (this.active) await this._store.save(draft);
         if (this.active) await this._send(draft, submittedPayload);
       }
     };
@@ -376,7 +375,14 @@ export class RequestController extends ChangeNotifier {
     };
     draft.submittedPayload = body;
     draft.state = 'uncertain';
-    await this._store.save(draft);
+    try {
+      await this._store.save(draft);
+    } catch (error) {
+      // It never left: there is nothing to ask the shop about.
+      draft.submittedPayload = undefined;
+      draft.state = 'editing';
+      throw new NotStored(error);
+    }
     // Another account must not send it; whoever comes back finds it stored.
     if (this.active) await this._send(draft, body);
   }
@@ -412,7 +418,7 @@ export class RequestController extends ChangeNotifier {
   }
 
   private _messageOf(error: unknown): string {
-    if (error instanceof AuthFailure) return error.message;
+    if (error instanceof AuthFailure || error instanceof NotStored) return error.message;
     return this.draft?.state === 'uncertain'
       ? 'نتیجه ارسال هنوز مشخص نیست. با بررسی نتیجه، از ثبت تکراری جلوگیری می‌کنیم.'
       : 'ارتباط کامل نشد. پیش‌نویس محفوظ است؛ دوباره تلاش کنید.';

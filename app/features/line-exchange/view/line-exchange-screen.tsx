@@ -102,24 +102,24 @@ const Exchange = memo(function Exchange({ state, title }: { state: ExchangeViewS
               estimate={74}
             />
           )}
-          {stage === 'choose' ? (
-            <div className={styles.choice}>
-              {state.tooLarge && (
-                <p className={styles.warning}>
-                  این فهرست در یک کد جا نمی‌شود. چند ردیف را از انتخاب خارج کنید.
-                </p>
-              )}
-              <MainButton state={state} />
-            </div>
-          ) : (
-            <MainButton state={state} />
-          )}
+          {stage !== 'choose' && <MainButton state={state} />}
           {/* What has just been received must not go with the tap that asked for it. */}
           <Button variant="outlined" wide decisive={stage === 'preview'} onClick={() => state.leave()}>
             {stage === 'preview' ? 'رد فهرست' : 'بستن'}
           </Button>
         </div>
       </LazyScroller>
+      {/* Stays in sight, since below a long cart it would be far to go. */}
+      {stage === 'choose' && lines.length > 0 && (
+        <div className={styles.foot}>
+          <div className={styles.choice}>
+            {state.tooLarge && (
+              <p className={styles.warning}>این فهرست در یک کد جا نمی‌شود. چند ردیف را از انتخاب خارج کنید.</p>
+            )}
+            <MainButton state={state} />
+          </div>
+        </div>
+      )}
     </div>
   );
 });
