@@ -26,6 +26,9 @@ import { FailureBoundary } from './toolkit/pages/failure-boundary.tsx';
 /** Too short for an eye to notice. */
 const blinkMs = 150;
 
+/** A phone that needs longer to find what was asked for shows the store meanwhile. */
+const patienceMs = 1500;
+
 interface Start {
   readonly platform: Platform;
   readonly appearance: ZvAppearance;
@@ -61,14 +64,23 @@ export function startApplication(
     // An answer that is there in a blink spares the shopper a page of grey boxes.
     gates.showsStore && told && Promise.race([told, delay(systemClock, blinkMs)]),
   ].filter((wait) => typeof wait === 'object');
-  const start = () => {
+  const { awaitedLink } = platform;
+  const start = async () => {
     // What asks for all else is needed at once when there is nothing to show.
     if (!hub.bootstrapKnown) void fetchCompletion().catch(() => undefined);
+    // Only the whole hub can open the page that was asked for, and nothing else is to be seen before it.
+    if (awaitedLink) {
+      void import('./screens/root/fetch-linked-page.tsx').then((page) => page.fetchLinkedPage(awaitedLink));
+      await complete(root);
+      await Promise.race([root.services.value?.links.openFirst(), delay(systemClock, patienceMs)]);
+    }
     draw();
-    return firstSight(root);
+    if (awaitedLink) return;
+    await firstSight(root);
+    await complete(root);
   };
   (waits.length > 0 ? Promise.allSettled(waits).then(start) : start())
-    .then(() => complete(root, taps))
+    .then(() => releaseTaps(root, taps))
     .catch((error: unknown) => {
       reportError(error);
       // What is in sight would never do anything.
@@ -89,10 +101,12 @@ function createRootState(platform: Platform, appearance: ZvAppearance): ZelvoraA
 
 const fetchCompletion = () => import('./screens/root/completion.tsx');
 
-async function complete(root: ZelvoraAppState, taps: HeldTaps): Promise<void> {
+async function complete(root: ZelvoraAppState): Promise<void> {
   const { completeApplication } = await fetchCompletion();
   completeApplication(root);
-  const { gates } = root;
+}
+
+function releaseTaps({ gates }: ZelvoraAppState, taps: HeldTaps): void {
   const release = () => {
     if (gates.isChecking) return;
     gates.removeListener(release);

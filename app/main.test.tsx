@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 // Loaded here, so that no test waits for all of it.
 import './application.tsx';
+import { buildSettings } from './base/build-settings.ts';
 import { ConnectionError } from './base/errors.ts';
 import { StoreRepository } from './data/store-repository.ts';
 import { main } from './main.tsx';
@@ -109,6 +110,22 @@ test('what a resting finger chooses before the application can act is done once 
   await finger.up();
   await goOn();
   await expect.element(page.getByRole('button', { name: 'سبد خرید، 1' })).toBeVisible();
+  dispose();
+});
+
+test('who comes by a link sees its page and none before, with the store behind it', async () => {
+  const link = `https://${buildSettings.webAppHost}/compare/`;
+  const { platform, host, dispose } = await usedPhone({ grid: true });
+  await host.channels.answer('zelvora/platform', { initialLink: () => link });
+  const element = emptyPage();
+  const seen: string[] = [];
+  const look = () => seen.push(...[...element.querySelectorAll('h1')].map(({ textContent }) => textContent));
+  new MutationObserver(look).observe(element, { childList: true, subtree: true });
+  await main(element, () => ({ ...platform, awaitedLink: link }));
+  await expect.element(page.getByRole('heading', { name: 'مقایسه محصولات' })).toBeVisible();
+  expect(new Set(seen)).toEqual(new Set(['مقایسه محصولات']));
+  expect(await host.device.back()).toBe(true);
+  await expect.element(page.getByText('برد', { exact: true })).toBeVisible();
   dispose();
 });
 

@@ -119,6 +119,7 @@ export class Host {
   pageStart(longestText = Number.MAX_SAFE_INTEGER): PageStart {
     const { support, cache, temporary } = this.folder;
     return {
+      awaitedLink: this.phone.initialLink,
       directories: { support, cache, temporary },
       preferences: this.stores.storedPreferences(longestText),
       device: this.device.report,

@@ -58,6 +58,7 @@ export function createPortPlatform(
   };
   port.serve(answers, pageCallNames);
   const platform: Platform = {
+    awaitedLink: start.awaitedLink,
     channels,
     http,
     sockets,

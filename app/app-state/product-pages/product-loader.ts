@@ -72,6 +72,13 @@ export class ProductLoader {
     return (isFresh ? undefined : memory.get(id)) ?? new Product(document);
   }
 
+  /** All that this phone knows of a product, also from earlier runs, without asking the shop. */
+  async recall(id: number): Promise<Product | undefined> {
+    const { details, memory } = this._hub;
+    await details.restore(ProductDetails.productKey(id));
+    return this.detail(id) ?? memory.get(id);
+  }
+
   /** The details that are known, brought up to date with what lists have shown since. */
   detail(id: number): Product | undefined {
     const document = this._hub.details.value(ProductDetails.productKey(id));

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { buildSettings } from '../../base/build-settings.ts';
+import { settle } from '../../base/fake-clock.testing.ts';
 import type { StoreLinkKind } from '../../domain/store-link.ts';
 import { HostError } from '../../platform/platform.ts';
 import { RootScene } from './root-scene.testing.ts';
@@ -63,6 +64,7 @@ test('while the store is closed a link waits, the newest one, and nothing goes b
   await scene.link('https://elsewhere.example/');
   expect([scene.hub.tab, scene.pages]).toEqual([0, []]);
   scene.hub.clientSupport.set({ isHeld: false });
+  await settle();
   expect(scene.pages).toEqual([openedLink('product')]);
   expect(scene.asked.map(([method]) => method)).not.toContain('openUnsupportedLink');
 });

@@ -8,13 +8,14 @@ import { shopAddress } from '../../data/shop-address.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
 import { StoreLink } from '../../domain/store-link.ts';
 import { PwaRoute } from '../../features/links/pwa-route.ts';
+import { knownPage } from '../../features/links/view/known-page.ts';
 import type { LandingShopPresence } from '../../features/website-hand-off/landing-shop-presence.ts';
 import { type Channels, HostError, type HostValue, NoHandlerError } from '../../platform/platform.ts';
 import type { PageStackController } from '../../toolkit/pages/page-stack.ts';
 import type { Gates } from './gates.ts';
 
 interface Surroundings {
-  readonly hub: Pick<AppState, 'clientSupport' | 'selectTab' | 'refresh'>;
+  readonly hub: AppState;
   readonly channels: Channels;
   readonly clock: Clock;
   readonly navigator: PageStackController;
@@ -37,6 +38,8 @@ export class LinkIntake {
   /** Waits until the store may be opened again. */
   private _parked: string | undefined;
   private _stopListening: (() => void) | undefined;
+  private _first: Promise<void> | undefined;
+  private _hasEnded = false;
 
   constructor(root: Surroundings) {
     this._root = root;
@@ -47,19 +50,22 @@ export class LinkIntake {
     return this._parked !== undefined;
   }
 
-  async start(): Promise<void> {
+  start(): Promise<void> {
     const { channels } = this._root;
+    this._hasEnded = false;
     this._stopListening = channels.listen('zelvora/links', (link) => void this._take(link));
-    try {
-      await this._take(await channels.invoke('zelvora/platform', 'initialLink'));
-    } catch (error) {
-      if (!(error instanceof NoHandlerError)) throw error;
-    }
+    return this.openFirst();
+  }
+
+  /** Opens the link that started the application, if there is one; that happens once. */
+  openFirst(): Promise<void> {
+    this._first ??= this._openFirst();
+    return this._first;
   }
 
   stop(): void {
     this._stopListening?.();
-    this._stopListening = undefined;
+    this._hasEnded = true;
   }
 
   async openParked(): Promise<void> {
@@ -85,12 +91,20 @@ export class LinkIntake {
     this._last = { link, at: this._root.clock.monotonic() };
     gates.revealStore();
     navigator.popToFirst();
-    this._show(link, target, route?.catalogQuery);
+    await this._show(link, target, route?.catalogQuery);
+  }
+
+  private async _openFirst(): Promise<void> {
+    try {
+      await this._take(await this._root.channels.invoke('zelvora/platform', 'initialLink'));
+    } catch (error) {
+      if (!(error instanceof NoHandlerError)) throw error;
+    }
   }
 
   private async _take(value: HostValue): Promise<void> {
     // What arrives after the end belongs to nobody.
-    if (!this._stopListening || typeof value !== 'string') return;
+    if (this._hasEnded || typeof value !== 'string') return;
     const link = this._root.landing.captureAndroidView(value);
     if (link !== undefined) await this.open(link);
   }
@@ -99,7 +113,7 @@ export class LinkIntake {
     return this._last?.link === link && this._root.clock.monotonic() - this._last.at < repeatMs;
   }
 
-  private _show(link: string, target: StoreLink, query: CatalogQuery | undefined): void {
+  private async _show(link: string, target: StoreLink, query: CatalogQuery | undefined): Promise<void> {
     const { hub, pages, catalogDialog } = this._root;
     switch (target.kind) {
       case 'home':
@@ -116,12 +130,17 @@ export class LinkIntake {
         break;
       case 'cart':
         hub.selectTab(StoreTab.cart);
+        await hub.restoreCart();
         break;
       case 'account':
         hub.selectTab(StoreTab.account);
         break;
-      default:
-        pages.open({ kind: 'storeLink', link: target });
+      default: {
+        const opened = this._last;
+        // A page of its own finds out the rest, and says what stands in the way.
+        const page = await knownPage(hub, target).catch(() => undefined);
+        if (this._last === opened) pages.open(page ?? { kind: 'storeLink', link: target });
+      }
     }
   }
 

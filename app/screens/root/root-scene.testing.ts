@@ -87,6 +87,8 @@ class ScriptedHub extends ChangeNotifier {
     this.notifyListeners();
   }
 
+  async restoreCart(): Promise<void> {}
+
   async refresh(query?: CatalogQuery): Promise<void> {
     this.queries.push(query);
   }

@@ -1,4 +1,4 @@
-import { type ComponentType, use, useEffect, useLayoutEffect, useState } from 'react';
+import { type ComponentType, use, useLayoutEffect, useState } from 'react';
 import { EntranceContext } from './route-layer.tsx';
 
 type LazyScreen<Props> = ComponentType<Props> & {
@@ -25,7 +25,8 @@ export function lazyScreen<Props extends object>(
     const [, setLoaded] = useState(false);
     const isAwaited = Screen === undefined;
     useLayoutEffect(() => (isAwaited ? entrance?.hold() : undefined), [isAwaited, entrance]);
-    useEffect(() => {
+    // At once: with its code there already, the view is drawn before the next frame.
+    useLayoutEffect(() => {
       if (Screen) return;
       fetch().then(
         () => setLoaded(true),

@@ -47,7 +47,7 @@ class Scene {
       bootstrap: this.bootstrap,
       cartCheckoutReady: this.cartCheckoutReady,
       capability: (name: string) => this.capabilities.includes(name),
-      initialize: () => Promise.reject(new Error('The cart could not be restored')),
+      knowShop: async () => undefined,
       repository: { resolveLink: () => this.answer(), products: async () => ({ products: this.products }) },
       loadProduct: async (id: number) => this.product(id),
       syncCart: () => this.syncCart(),

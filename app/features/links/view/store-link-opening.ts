@@ -4,11 +4,12 @@ import { StoreTab } from '../../../app-state/store-tab.ts';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { StateError } from '../../../base/errors.ts';
 import { Generation } from '../../../base/generation.ts';
-import { intValue, isJsonObject } from '../../../base/json.ts';
+import { intValue } from '../../../base/json.ts';
 import { CatalogQuery } from '../../../domain/catalog-query.ts';
 import type { Product } from '../../../domain/product.ts';
 import { StoreLink, type StoreLinkKind } from '../../../domain/store-link.ts';
 import { hasJournaledOrder } from '../../checkout/journaled-order.ts';
+import { checkOffer, LinkNotice, ownPage } from './own-page.ts';
 import { resolveProductCode } from './resolve-product-code.ts';
 
 type TabKind = 'home' | 'shop' | 'favorites' | 'cart' | 'account' | 'category';
@@ -31,18 +32,7 @@ export interface LinkPage {
   openCart?: (() => void) | undefined;
 }
 
-class LinkNotice extends Error {
-  readonly retry: boolean;
-
-  constructor(message: string, retry: boolean) {
-    super(message);
-    this.retry = retry;
-  }
-}
-
 const failed = 'این صفحه فعلاً در دسترس نیست. اتصال را بررسی کنید و دوباره تلاش کنید.';
-const publicOnly = 'می‌توانید به فروشگاه برگردید و محصولات را ببینید.';
-const noMessages = 'پیام‌های پشتیبانی در حال حاضر در نسخه فروشگاه در دسترس نیست.';
 
 /** Finds out where a link into the store leads, asking the shop and signing the shopper in where that is needed. */
 export class StoreLinkOpening extends ChangeNotifier {
@@ -152,42 +142,21 @@ export class StoreLinkOpening extends ChangeNotifier {
   ): Promise<Page | undefined> {
     const { _hub: hub, _link: link } = this;
     const { auth } = hub;
-    // A start-up that has failed has ended too: what the page needs is asked for below.
-    await hub.initialize().catch(() => undefined);
+    await hub.knowShop();
     if (!isCurrent()) return undefined;
-    if (!auth.privateContextAllowed && (link.private || kind === 'login')) {
-      throw new LinkNotice(publicOnly, false);
-    }
-    const isRequest = kind === 'pcbRequest' || kind === 'importRequest';
-    if (isRequest && !hub.capability('native_forms')) throw new StateError('Requests unavailable');
-    if (kind === 'support' && !hub.capability('native_messages')) throw new LinkNotice(noMessages, true);
+    checkOffer(hub, link);
     if (link.private && !(await this._isSignedIn(isCurrent))) return undefined;
     switch (kind) {
       case 'checkout':
         return this._prepareCheckout(isCurrent);
-      case 'contact':
-      case 'about': {
-        const { business } = hub.bootstrap;
-        const isKnown = isJsonObject(business) && Object.keys(business).length > 0;
-        if (!isKnown) throw new StateError('Business information unavailable');
-        return { kind: 'businessInfo', section: kind };
-      }
       case 'login':
         if (!hub.capability('native_auth')) throw new StateError('Login unavailable');
+        await auth.restoreIfNeeded();
+        if (!isCurrent()) return undefined;
         hub.selectTab(StoreTab.account);
         return auth.hasAccount || auth.isMiniApp ? undefined : { kind };
-      case 'addresses':
-        return { kind, section: link.section };
-      case 'compare':
-        return { kind: 'comparison' };
-      case 'pcbRequest':
-        return { kind: 'requestForm', form: 'pcb' };
-      case 'importRequest':
-        return { kind: 'requestForm', form: 'foreign' };
-      case 'support':
-        return { kind: 'messages' };
       default:
-        return { kind };
+        return ownPage(hub, kind, link);
     }
   }
 
