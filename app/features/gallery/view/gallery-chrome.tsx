@@ -39,6 +39,7 @@ export function GalleryChrome({
       ref={chrome}
       className={classNames(styles.chrome, className)}
       style={{ '--way': way } as CSSProperties}
+      data-covers={covers}
       data-hidden={isHidden || undefined}
       data-still={isHidden || undefined}
       inert={isHidden}

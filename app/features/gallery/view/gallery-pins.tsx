@@ -1,3 +1,4 @@
+import type { CSSProperties } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import type { BoardPinout } from '../../../domain/board-pinout.ts';
 import type { PinoutSection } from '../../../domain/pinout-section.ts';
@@ -21,7 +22,7 @@ export function GalleryPins({ state }: { state: ProductGalleryState }) {
         className={styles.card}
         data-key="gallery-pin-grid"
         data-several={hasSeveral || undefined}
-        style={{ maxBlockSize: Math.max(86, 0.4 * height) }}
+        style={{ '--highest': `${Math.max(86, 0.4 * height)}px` } as CSSProperties}
       >
         {pinout.sections.filter(hasPin).map((section) => (
           <CompactPinDiagram key={section.id} section={section} onSelect={() => showPinout(state, pinout)} />

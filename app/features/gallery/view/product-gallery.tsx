@@ -107,6 +107,13 @@ function useGalleryKeys(state: ProductGalleryState, toggleFavorite: () => void):
   const press = useEffectEvent((event: KeyboardEvent) => {
     state.hand.touch.followKey(event);
     if (event.type !== 'keydown' || event.defaultPrevented || route?.isCurrent === false) return;
+    // Among the pins of a board they lead from one to the next.
+    if (
+      event.key.startsWith('Arrow') &&
+      event.target instanceof Element &&
+      event.target.closest('[data-arrows]')
+    )
+      return;
     const action = galleryKey(state, event, toggleFavorite);
     if (!action) return;
     event.preventDefault();

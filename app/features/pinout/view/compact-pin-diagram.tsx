@@ -1,9 +1,10 @@
-import { type CSSProperties, memo, useMemo } from 'react';
+import { type CSSProperties, type KeyboardEvent, memo, useMemo, useState } from 'react';
 import { ShrunkLine } from '../../../design/text/shrunk.tsx';
 import type { BoardPin, PinoutSection } from '../../../domain/pinout-section.ts';
 import { classNames } from '../../../toolkit/class-names.ts';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
+import { besidePin } from '../beside-pin.ts';
 import { pinColors } from '../pin-colors.ts';
 import { pinColumns } from '../pin-columns.ts';
 import { distinctPosition, pinIcon, pinoutWords, singleLineLabel, spokenPin } from '../pin-texts.ts';
@@ -17,7 +18,10 @@ export interface CompactPinDiagramProps {
   readonly selected?: BoardPin | undefined;
 }
 
-/** The pins of one section as they lie on the board, which is the same in every language. */
+/**
+ * The pins of one section as they lie on the board, which is the same in every language. For the keyboard they are one
+ * stop, from which arrows go on.
+ */
 export function CompactPinDiagram({
   section,
   onSelect,
@@ -27,11 +31,24 @@ export function CompactPinDiagram({
   const textScale = useScaledText(13) / 13;
   const grid = useMemo(() => section.gridAt(rotation), [section, rotation]);
   const columns = useMemo(() => pinColumns(grid, textScale), [grid, textScale]);
+  const [reached, setReached] = useState<BoardPin>();
+  const pins = grid.flat();
+  const stop = reached ?? pins.find(({ state }) => state !== 'missing');
+  const goOn = (event: KeyboardEvent<HTMLElement>) => {
+    const places = [...event.currentTarget.children] as HTMLElement[];
+    const next = besidePin(grid, places.indexOf(event.target as HTMLElement), event.key);
+    if (next === undefined) return;
+    event.preventDefault();
+    places[next]?.focus();
+  };
   return (
     <div dir="ltr" className={styles.diagram}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: its buttons have the focus */}
       <div
         className={styles.grid}
         style={{ gridTemplateColumns: columns.map(({ width }) => `${width}px`).join(' ') }}
+        data-arrows
+        onKeyDown={goOn}
       >
         {grid.flatMap((row) =>
           row.map((pin, column) => (
@@ -40,6 +57,8 @@ export function CompactPinDiagram({
               pin={pin}
               gutter={columns[column]?.gutter ?? 0}
               isSelected={pin === selected}
+              isStop={pin === stop}
+              onReach={setReached}
               onSelect={onSelect}
             />
           )),
@@ -53,10 +72,14 @@ interface PinChipProps {
   readonly pin: BoardPin;
   readonly gutter: number;
   readonly isSelected: boolean;
+  /** The keyboard comes to the diagram here. */
+  readonly isStop: boolean;
+  readonly onReach: (pin: BoardPin) => void;
   readonly onSelect: (pin: BoardPin) => void;
 }
 
-const PinChip = memo(function PinChip({ pin, gutter, isSelected, onSelect }: PinChipProps) {
+const PinChip = memo(function PinChip(props: PinChipProps) {
+  const { pin, gutter, isSelected, isStop, onReach, onSelect } = props;
   if (pin.state === 'missing') {
     return (
       <span role="img" aria-label={pinoutWords('missing')} className={styles.missing}>
@@ -77,6 +100,8 @@ const PinChip = memo(function PinChip({ pin, gutter, isSelected, onSelect }: Pin
       aria-label={spokenPin(pin)}
       className={classNames(styles.pin, !colors && styles.neutral)}
       style={style}
+      tabIndex={isStop ? 0 : -1}
+      onFocus={() => onReach(pin)}
       onClick={() => onSelect(pin)}
     >
       {gutter > 0 && (

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import type { BoardPinout } from '../../../domain/board-pinout.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { WithValue } from '../../../toolkit/controls/test-value.testing.tsx';
@@ -54,6 +55,22 @@ test('a touched pin tells what is known of it, until it is touched again', async
   await expect.element(screen.getByText('بدون اتصال')).not.toBeInTheDocument();
   await screen.getByRole('button', { name: 'منبع' }).click();
   expect(opened).toEqual(['https://docs.example/board']);
+});
+
+test('for the keyboard the pins of a section are one stop, from which arrows go on', async () => {
+  const { screen } = await openPinout();
+  const focused = () => document.activeElement?.getAttribute('aria-label');
+  const first = screen.getByRole('button', { name: 'VCC, 1' });
+  await expect.element(first).toBeVisible();
+  const stops = document.querySelectorAll('[aria-pressed][tabindex="0"]');
+  expect(stops).toHaveLength(document.querySelectorAll('[data-arrows]').length);
+  first.element().focus();
+  await userEvent.keyboard('{ArrowDown}');
+  expect(focused()).toBe('N/C, 4');
+  await userEvent.keyboard('{Tab}');
+  expect(document.activeElement?.closest('[data-arrows]')).toBeNull();
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+  expect(focused()).toBe('N/C, 4');
 });
 
 test('a section stays as it was turned and shown, and the card as it was closed', async () => {

@@ -109,6 +109,7 @@ function Field({ onChanged, ...shown }: FieldProps) {
       className={styles.field}
       data-key="product-model-select"
       aria-haspopup="dialog"
+      aria-label={chosen && `${hint}، ${modelName(product, chosen)}`}
       onClick={(event) => void open(event.currentTarget)}
     >
       {chosen ? (
