@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { parseInstant } from '../../../base/instant.ts';
@@ -11,7 +11,7 @@ import { PageProgress } from '../../../design/page-progress.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
-import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
@@ -58,6 +58,10 @@ function AccountNotifications({ eventId }: { eventId: string | undefined }) {
 
 function Notifications({ state }: { state: AccountNotificationsState }) {
   const { items, loading, error, unreadCount, hasMore } = useListenable(state);
+  const tile = useCallback((item: JsonObject) => <Notification item={item} state={state} />, [state]);
+  // Once the last one is read, the notices stay where they are.
+  const wereUnread = useRef(false);
+  wereUnread.current ||= unreadCount > 0;
   return (
     <div className={styles.notifications}>
       <OrderPushCard state={state} />
@@ -70,8 +74,10 @@ function Notifications({ state }: { state: AccountNotificationsState }) {
           </Button>
         </div>
       )}
-      {unreadCount > 0 && (
-        <h2 className={styles.unread}>{`${persianDecimal(unreadCount)} اعلان خوانده‌نشده`}</h2>
+      {wereUnread.current && (
+        <div className={styles.unread}>
+          {unreadCount > 0 && <h2>{`${persianDecimal(unreadCount)} اعلان خوانده‌نشده`}</h2>}
+        </div>
       )}
       {items.length === 0 && !loading && error === undefined && (
         <ZvEmpty
@@ -80,9 +86,7 @@ function Notifications({ state }: { state: AccountNotificationsState }) {
           message="با تغییر وضعیت سفارش، خبر آن را اینجا می‌بینید."
         />
       )}
-      {items.map((item) => (
-        <Notification key={textForm(item.event_id)} item={item} state={state} />
-      ))}
+      <LazyList items={items} keyOf={keyOf} tile={tile} gap={12} estimate={152} label="اعلان‌ها" />
       {hasMore && (
         <Button variant="outlined" busy={loading} onClick={() => void state.load({ more: true })}>
           اعلان‌های پیشین
@@ -92,7 +96,15 @@ function Notifications({ state }: { state: AccountNotificationsState }) {
   );
 }
 
+function keyOf({ event_id: id }: JsonObject): string {
+  return textForm(id);
+}
+
 function Notification({ item, state }: { item: JsonObject; state: AccountNotificationsState }) {
+  const { isMarking, isOpening } = useListenable(state, () => ({
+    isMarking: state.isMarking(item),
+    isOpening: state.isOpening(item),
+  }));
   const createdAt = parseInstant(item.created_at);
   const isRead = item.read === true;
   return (
@@ -104,16 +116,11 @@ function Notification({ item, state }: { item: JsonObject; state: AccountNotific
         {createdAt !== undefined && <time>{persianDateTime(createdAt)}</time>}
         <div className={styles.actions}>
           {!isRead && (
-            <Button
-              variant="text"
-              icon="check"
-              busy={state.isMarking(item)}
-              onClick={() => void state.read(item)}
-            >
+            <Button variant="text" icon="check" busy={isMarking} onClick={() => void state.read(item)}>
               خواندم
             </Button>
           )}
-          <Button variant="text" busy={state.isOpening(item)} onClick={() => void state.openOrder(item)}>
+          <Button variant="text" busy={isOpening} onClick={() => void state.openOrder(item)}>
             پیگیری سفارش
           </Button>
         </div>

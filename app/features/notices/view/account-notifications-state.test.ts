@@ -96,23 +96,54 @@ test('news during a reading have it done once more, other changes of the hub do 
   expect(inbox.asked).toEqual(['?limit=30', '?limit=30']);
 });
 
-test('two quick taps mark a notice once, and the badge follows also when the page is gone', async () => {
+test('whoever reads older notices stays with them when there is news', async () => {
   const inbox = new Inbox();
-  const { state } = inbox;
-  await Promise.all([state.read(item(1)), state.read(item(1)), state.read(item(2, { read: true }))]);
-  expect([inbox.asked, inbox.badges]).toEqual([['POST wp-panel:1', '?limit=30'], 0]);
-  // The shop's own news of it can be quicker than its answer: the reading that they began is not enough.
+  inbox.page = async () => ({ items: [item(4), item(3)], unread_count: 4, next_before: 3 });
+  await inbox.state.load();
+  inbox.page = async () => ({ items: [item(2), item(1)], unread_count: 4, next_before: null });
+  await inbox.state.load({ more: true });
+  inbox.page = async () => ({ items: [item(5), item(4)], unread_count: 5, next_before: 4 });
+  await inbox.state.load();
+  expect(inbox.titles).toEqual(['order 5', 'order 4', 'order 3', 'order 2', 'order 1']);
+  expect(inbox.state.hasMore).toBe(false);
+  // More than fits on a page: others may be missing in between.
+  inbox.page = async () => ({ items: [item(9), item(8)], unread_count: 9, next_before: 8 });
+  await inbox.state.load();
+  expect([inbox.titles, inbox.state.hasMore]).toEqual([['order 9', 'order 8'], true]);
+});
+
+test('two quick taps mark a notice once, at once, and have the page read once, whoever tells of it', async () => {
+  const inbox = new Inbox();
+  const { state, clock } = inbox;
+  await state.load();
+  // An answer that was under way does not know it yet.
   const late = Promise.withResolvers<JsonObject>();
   inbox.page = () => late.promise;
   void state.load();
-  void state.read(item(1));
+  inbox.asked.length = 0;
+  const taps = [state.read(item(1)), state.read(item(1)), state.read(item(2, { read: true }))];
   await settle();
-  expect(state.isMarking(item(1))).toBe(true);
-  late.resolve({ items: [], unread_count: 0 });
+  late.resolve({ items: [item(2), item(1)], unread_count: 2 });
   await settle();
-  expect(state.isMarking(item(1))).toBe(false);
+  expect(state.items.map(({ read }) => read)).toEqual([false, true]);
+  await clock.advance(1000);
+  await Promise.all(taps);
+  expect(inbox.asked).toEqual(['POST wp-panel:1', '?limit=30']);
+
+  inbox.asked.length = 0;
   const reading = state.read(item(2));
-  state.dispose();
+  await settle();
+  inbox.inboxRevision++;
+  state.changed();
+  await clock.advance(1000);
+  await reading;
+  expect([inbox.asked, inbox.badges]).toEqual([['POST wp-panel:2', '?limit=30'], 0]);
+});
+
+test('the badge follows also when the page is gone', async () => {
+  const inbox = new Inbox();
+  const reading = inbox.state.read(item(2));
+  inbox.state.dispose();
   await reading;
   expect(inbox.badges).toBe(1);
 });

@@ -1,8 +1,9 @@
 import type { AppState } from '../../../app-state/app-state.ts';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
-import { type Clock, systemClock } from '../../../base/clock.ts';
+import { type Clock, delay, systemClock } from '../../../base/clock.ts';
 import { FormatError } from '../../../base/errors.ts';
 import { intValue, isInteger, type JsonObject, objectList, textForm } from '../../../base/json.ts';
+import { olderThan } from '../../../base/older-than.ts';
 import { orderKind } from '../../../data/live/event-kinds.ts';
 import { isPassing } from '../../../data/passing-failure.ts';
 import { recoverOrderNotices } from '../recover-order-notices.ts';
@@ -22,6 +23,8 @@ type Hub = Pick<
   | 'removeListener'
 >;
 
+/** After so long without news of what was marked as read, none will come. */
+const newsMs = 1000;
 const inboxPath = '/account/notifications?limit=30';
 
 /** The notifications of whoever opened the page. For anybody else it neither loads nor shows anything. */
@@ -32,7 +35,9 @@ export class AccountNotificationsState extends ChangeNotifier {
   private readonly _clock: Clock;
   private readonly _owner: string | undefined;
   private _seen: string;
-  private _items: ReadonlyMap<string, JsonObject> = new Map();
+  private _items: readonly JsonObject[] = [];
+  /** What was marked as read here. */
+  private readonly _read = new Set<string>();
   private _nextBefore: number | undefined;
   private _unreadCount = 0;
   private _loading = false;
@@ -75,7 +80,7 @@ export class AccountNotificationsState extends ChangeNotifier {
   }
 
   get items(): readonly JsonObject[] {
-    return [...this._items.values()];
+    return this._items;
   }
 
   get hasMore(): boolean {
@@ -142,9 +147,10 @@ export class AccountNotificationsState extends ChangeNotifier {
     if (!this.allowed || item.read === true || this._marking.has(eventId)) return;
     this._marking.add(eventId);
     this.notifyListeners();
+    const { _seen: seen } = this;
     try {
       await this._hub.auth.request('POST', '/account/notifications', { body: { event_id: eventId } });
-      if (this.allowed) await this.load();
+      if (this.allowed) await this._wasRead(item, seen);
       if (!this.allowed && this.isOwner) this._hub.push?.refreshBadge();
     } catch {
       if (this.allowed) this._error = 'ثبت وضعیت خوانده‌شده انجام نشد.';
@@ -185,6 +191,21 @@ export class AccountNotificationsState extends ChangeNotifier {
     }
   }
 
+  /** Shows it at once. The page is read again, too, though only once: the shop tells of it as it does of other news. */
+  private async _wasRead(item: JsonObject, seen: string): Promise<void> {
+    this._read.add(textForm(item.event_id));
+    this._items = this._items.map((known) => this._asRead(known));
+    this._unreadCount = Math.max(0, this._unreadCount - 1);
+    this.notifyListeners();
+    if (this._seen === seen) await delay(this._clock, newsMs);
+    await (this._seen === seen ? this.load({ quietly: true }) : this._lastLoad);
+  }
+
+  /** An answer that was under way may not know it yet. */
+  private _asRead(item: JsonObject): JsonObject {
+    return item.read !== true && this._read.has(textForm(item.event_id)) ? { ...item, read: true } : item;
+  }
+
   private _fail(message: string): void {
     this._error = message;
     this.notifyListeners();
@@ -214,13 +235,18 @@ export class AccountNotificationsState extends ChangeNotifier {
 
   private _take({ items, unread_count: unread, next_before: next }: JsonObject, more: boolean): void {
     if (!Array.isArray(items) || !isInteger(unread)) throw new FormatError('Invalid notification page');
-    const known = new Map(more ? this._items : []);
-    for (const item of objectList(items).filter(isListable)) known.set(textForm(item.event_id), item);
-    this._items = known;
-    this._nextBefore = isInteger(next) ? next : undefined;
+    const page = objectList(items)
+      .filter(isListable)
+      .map((item) => this._asRead(item));
+    const older = more ? [] : olderThan(page, this._items, idOf);
+    const listed = more ? [...this._items, ...page] : [...page, ...older];
+    this._items = [...new Map(listed.map((item) => [idOf(item), item])).values()];
+    if (older.length === 0) this._nextBefore = isInteger(next) ? next : undefined;
     this._unreadCount = unread;
   }
 }
+
+const idOf = ({ event_id: id }: JsonObject) => textForm(id);
 
 function isListable({ kind, title, body, event_id: id }: JsonObject): boolean {
   const isNamed = typeof id === 'string' && /^wp-panel:[1-9][0-9]*$/.test(id);

@@ -11,9 +11,12 @@ async function openInbox(eventId?: string) {
 test('the inbox holds all notices, and each leads to its order', async () => {
   const { state, screen, stack } = await openInbox();
   const notices = screen.getByRole('article');
-  await expect.poll(() => notices.elements().length).toBe(30);
+  const count = () => Number(screen.getByRole('listitem').first().element().ariaSetSize);
+  await expect.poll(count).toBe(30);
+  const scroller = notices.first().element().closest('[role="group"]') as HTMLElement;
+  scroller.scrollTop = scroller.scrollHeight;
   await screen.getByRole('button', { name: 'اعلان‌های پیشین' }).click();
-  await expect.poll(() => notices.elements().length).toBeGreaterThan(30);
+  await expect.poll(count).toBeGreaterThan(30);
   await expect.element(screen.getByRole('button', { name: 'اعلان‌های پیشین' })).not.toBeInTheDocument();
 
   await screen.getByRole('switch', { name: 'اعلان سفارش روی این دستگاه' }).click();

@@ -10,6 +10,7 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
+import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
 import { BankTransferDetails } from '../../checkout/view/bank-transfer-details.tsx';
@@ -54,27 +55,36 @@ function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
   return (
     <div className={styles.page}>
       <AppBar title={order.title} />
-      <ZvReadableColumn>
-        <div className={styles.content}>
-          <Card className={styles.facts}>
-            <OrderStatusChip order={order} />
-            <OrderInvoiceNumber order={order} />
-            <OrderAmount amount={order.total} order={order} className={styles.total ?? ''} />
-            {paymentMethod !== '' && <span className={styles.method}>{zvSentence(paymentMethod)}</span>}
-          </Card>
-          <BankTransferDetails transfer={order.bankTransfer} />
-          <Payment order={order} />
-          <ZvSectionTitle title="کالاهای سفارش" />
-          <ItemsExchange items={items} sessionId={sessionId} />
-          {items.map((item, place) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: an order keeps its items in their places
-            <ItemCard key={place} item={item} order={order} />
-          ))}
-        </div>
-      </ZvReadableColumn>
+      <LazyScroller className={styles.list ?? ''}>
+        <ZvReadableColumn>
+          <div className={styles.content}>
+            <Card className={styles.facts}>
+              <OrderStatusChip order={order} />
+              <OrderInvoiceNumber order={order} />
+              <OrderAmount amount={order.total} order={order} className={styles.total ?? ''} />
+              {paymentMethod !== '' && <span className={styles.method}>{zvSentence(paymentMethod)}</span>}
+            </Card>
+            <BankTransferDetails transfer={order.bankTransfer} />
+            <Payment order={order} />
+            <ZvSectionTitle title="کالاهای سفارش" />
+            <ItemsExchange items={items} sessionId={sessionId} />
+            <LazyList
+              items={items}
+              keyOf={placeOf}
+              tile={(item) => <ItemCard item={item} order={order} />}
+              gap={12}
+              estimate={86}
+              label="کالاهای سفارش"
+            />
+          </div>
+        </ZvReadableColumn>
+      </LazyScroller>
     </div>
   );
 }
+
+/** An order keeps its items in their places. */
+const placeOf = (_: OrderItem, place: number) => place;
 
 /** For an order that is still to be paid on the shop's web page. */
 function Payment({ order }: { order: Order }) {

@@ -1,6 +1,7 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { Generation } from '../../../base/generation.ts';
 import { type JsonObject, objectMap } from '../../../base/json.ts';
+import { olderThan } from '../../../base/older-than.ts';
 import { listedObjects } from '../../../data/listed-objects.ts';
 import { isPassing } from '../../../data/passing-failure.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
@@ -136,7 +137,7 @@ export class OrdersState extends ChangeNotifier {
 
   private _begin(answer: JsonObject, keepsPlace: boolean): void {
     const newest = readOrders(answer);
-    const older = keepsPlace ? olderThan(newest, this._orders) : [];
+    const older = keepsPlace ? olderThan(newest, this._orders, ({ id }) => id) : [];
     this._orders = [...newest, ...older];
     if (older.length > 0) return;
     this._page = 1;
@@ -157,12 +158,4 @@ function readOrders(answer: JsonObject): readonly Order[] {
 
 function hasMore(answer: JsonObject): boolean {
   return objectMap(answer.pagination).has_more === true;
-}
-
-/** What follows the newest orders in a list of before; nothing when the two do not fit together without a gap. */
-function olderThan(newest: readonly Order[], known: readonly Order[]): readonly Order[] {
-  const ids = new Set(newest.map(({ id }) => id));
-  const end = known.findLastIndex(({ id }) => ids.has(id)) + 1;
-  const isWhole = known.slice(0, end).every(({ id }) => ids.has(id));
-  return end > 0 && isWhole ? known.slice(end) : [];
 }
