@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from 'playwright-core';
+import { objectList } from '../../app/base/json.ts';
 import type { Shop } from '../../sample-shop/shop.ts';
 import { Walker } from '../walk/walker.ts';
 import { type BuiltApplication, type BuiltPhone, phoneScreen } from './_built-application.ts';
@@ -7,7 +8,11 @@ import { type BuiltApplication, type BuiltPhone, phoneScreen } from './_built-ap
 export interface Belongings {
   readonly favorites: number;
   readonly cartLines: number;
+  /** Each comes with a notice. */
   readonly orders?: number;
+  /** Of each of these orders. */
+  readonly orderLines?: number;
+  readonly addresses?: number;
   /** Products that she has looked at on another phone. */
   readonly viewed?: number;
 }
@@ -84,7 +89,7 @@ export async function openPage({ host, address }: BuiltPhone, page: Page): Promi
 function collect(
   shop: Shop,
   account: number,
-  { favorites, cartLines, orders = 0, viewed = 0 }: Belongings,
+  { favorites, cartLines, orders = 0, orderLines, addresses = 0, viewed = 0 }: Belongings,
 ): void {
   const { database, catalog, carts } = shop;
   const products = catalog.list.filter(
@@ -111,6 +116,13 @@ function collect(
     }
     const [order = {}] = shop.orders.page(experienced, 1).items;
     const { id: _, number: __, ...content } = order;
+    if (orderLines !== undefined && Array.isArray(content.items)) {
+      const { items } = content;
+      content.items = Array.from({ length: orderLines }, (_, line) => items[line % items.length] ?? null);
+    }
     for (let more = 0; more < orders; more++) shop.orders.place(account, content);
+    const [address = {}] = objectList(shop.addressBooks.document(experienced).items);
+    for (let base = 0; base < addresses; base++)
+      shop.addressBooks.write(account, randomUUID(), { kind: 'add', base, address });
   });
 }

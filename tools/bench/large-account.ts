@@ -1,7 +1,7 @@
-import type { CDPSession, Page } from 'playwright-core';
 import { phoneScreen, startBuiltApplication } from './_built-application.ts';
 import { openPage, type SignedInPhone, signInLargeAccount } from './_large-account.ts';
 import type { MeasuredLine } from './_measured-line.ts';
+import { median, watchWork } from './_page-work.ts';
 import type { Benchmark, Figure } from './benchmark.ts';
 
 const rounds = 5;
@@ -22,23 +22,6 @@ interface Cost {
 }
 
 type Act = (phone: SignedInPhone) => Promise<Cost>;
-
-/** What a page does from now on. */
-async function watchWork(page: Page): Promise<() => Promise<number>> {
-  const session = await page.context().newCDPSession(page);
-  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const before = await busyTime(session);
-  return async () => {
-    const after = await busyTime(session);
-    await session.detach();
-    return after - before;
-  };
-}
-
-async function busyTime(session: CDPSession): Promise<number> {
-  const { metrics } = await session.send('Performance.getMetrics');
-  return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000;
-}
 
 /** Presses the first such button on the screen, without the test library's own listeners, which cost time. */
 function press(selector: string, line: MeasuredLine): Act {
@@ -133,10 +116,6 @@ async function run(): Promise<readonly Figure[]> {
     { name: 'cart-of-300-work', value: growth(piece, 'work'), goal: 1.3 },
     { name: 'start-with-900-work', value: growth(start, 'work'), goal: 1.3 },
   ];
-}
-
-function median(values: readonly number[]): number {
-  return [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN;
 }
 
 export default { name: 'large-account', run } satisfies Benchmark;

@@ -11,7 +11,7 @@ import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
-import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { AlertDialog, showDialog } from '../../../toolkit/overlays/dialog.tsx';
@@ -87,22 +87,31 @@ function AddressBook(props: SavedAddressesScreenProps) {
                 </Button>
               )}
               {list?.items.length === 0 && <p className={styles.nothing}>هنوز نشانی ذخیره‌شده‌ای ندارید.</p>}
-              {list?.items.map((address) => (
-                <Card key={address.id} className={styles.address}>
-                  <ListTile
-                    leading={address.location ? 'pin_drop' : 'location_on'}
-                    title={address.label}
-                    subtitle={address.summary}
-                    disabled={busy || pending}
-                    onPress={() => ways.choose(address)}
-                  />
-                  <ZvObjectMenuButton
-                    tooltip={`کارهای نشانی ${address.label}`}
-                    disabled={busy || pending}
-                    actions={ways.actionsFor(list, address)}
-                  />
-                </Card>
-              ))}
+              {list && (
+                <LazyList
+                  items={list.items}
+                  keyOf={({ id }) => id}
+                  tile={(address) => (
+                    <Card className={styles.address}>
+                      <ListTile
+                        leading={address.location ? 'pin_drop' : 'location_on'}
+                        title={address.label}
+                        subtitle={address.summary}
+                        disabled={busy || pending}
+                        onPress={() => ways.choose(address)}
+                      />
+                      <ZvObjectMenuButton
+                        tooltip={`کارهای نشانی ${address.label}`}
+                        disabled={busy || pending}
+                        actions={ways.actionsFor(list, address)}
+                      />
+                    </Card>
+                  )}
+                  gap={12}
+                  estimate={94}
+                  label="نشانی‌ها"
+                />
+              )}
               {list && !pending && (
                 <Button icon="add_location" busy={busy} onClick={() => void ways.edit()}>
                   افزودن نشانی
