@@ -26,7 +26,7 @@ export function NavigationBar<T>({
   labels?: boolean;
 }) {
   return (
-    <nav className={styles.bar}>
+    <nav className={styles.bar} aria-keyshortcuts="F6">
       {destinations.map(({ value, label, icon, selectedIcon = icon, badge }) => (
         <button
           key={label}

@@ -60,6 +60,27 @@ test('a step takes a moment, and held keys add up', async () => {
   await expect.poll(() => offset('inner')).toBe(1056);
 });
 
+test('one key leads from the middle of a list to the bar below it, and back', async () => {
+  const { screen } = await open(
+    <>
+      <button type="button">کالا</button>
+      <button type="button">کالای دیگر</button>
+      <nav>
+        <button type="button">خانه</button>
+        <button type="button" aria-current="page">
+          جستجو
+        </button>
+      </nav>
+    </>,
+  );
+  const button = (name: string) => screen.getByRole('button', { name, exact: true });
+  await userEvent.click(button('کالا'));
+  await userEvent.keyboard('{F6}');
+  await expect.element(button('جستجو')).toHaveFocus();
+  await userEvent.keyboard('{F6}');
+  await expect.element(button('کالا')).toHaveFocus();
+});
+
 test('keys that somebody else has a use for are left alone', async () => {
   const { screen, stack, searches, offset } = await open(lists);
   await userEvent.keyboard('{Shift>}{ArrowDown}{F2}{/Shift}');

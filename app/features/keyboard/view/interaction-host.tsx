@@ -1,8 +1,12 @@
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
 import { KeyboardScroll } from './keyboard-scroll.ts';
 import { isPageCovered, isPlainKey } from './plain-key.ts';
+import { WayToBar } from './way-to-bar.ts';
 
-/** For shoppers with a keyboard: F2 starts a search, the arrows scroll the list in front of them. */
+/**
+ * For shoppers with a keyboard: F2 starts a search, F6 leads to the bar at the bottom and back, the arrows scroll the
+ * list in front of them.
+ */
 export function ZvInteractionHost({
   onSearch,
   enabled,
@@ -13,8 +17,11 @@ export function ZvInteractionHost({
   /** It may stand around the pages as well as beside them. */
   children?: ReactNode;
 }) {
-  const handle = useEffectEvent((event: KeyboardEvent, scroll: KeyboardScroll): boolean => {
-    if (!enabled || !isPlainKey(event) || isPageCovered()) return false;
+  const handle = useEffectEvent((event: KeyboardEvent, scroll: KeyboardScroll, bar: WayToBar): boolean => {
+    if (!enabled || isPageCovered()) return false;
+    // It writes nothing, so it leads on from a text field, too.
+    if (event.key === 'F6' && !event.ctrlKey && !event.altKey) return event.repeat || bar.go();
+    if (!isPlainKey(event)) return false;
     switch (event.key) {
       case 'F2':
         if (!event.repeat) onSearch();
@@ -29,8 +36,9 @@ export function ZvInteractionHost({
   });
   useEffect(() => {
     const scroll = new KeyboardScroll();
+    const bar = new WayToBar();
     const onKeyDown = (event: KeyboardEvent) => {
-      if (handle(event, scroll)) event.preventDefault();
+      if (handle(event, scroll, bar)) event.preventDefault();
     };
     document.addEventListener('keydown', onKeyDown);
     return () => {
