@@ -64,18 +64,18 @@ export function startApplication(
     // An answer that is there in a blink spares the shopper a page of grey boxes.
     gates.showsStore && told && Promise.race([told, delay(systemClock, blinkMs)]),
   ].filter((wait) => typeof wait === 'object');
-  const { awaitedLink } = platform;
+  const isAwaited = platform.awaitedLink || platform.awaitedNotice;
   const start = async () => {
     // What asks for all else is needed at once when there is nothing to show.
     if (!hub.bootstrapKnown) void fetchCompletion().catch(() => undefined);
     // Only the whole hub can open the page that was asked for, and nothing else is to be seen before it.
-    if (awaitedLink) {
-      void import('./screens/root/fetch-linked-page.tsx').then((page) => page.fetchLinkedPage(awaitedLink));
+    if (isAwaited) {
+      void import('./screens/root/fetch-awaited-page.tsx').then((page) => page.fetchAwaitedPage(platform));
       await complete(root);
-      await Promise.race([root.services.value?.links.openFirst(), delay(systemClock, patienceMs)]);
+      await Promise.race([root.services.value?.openAwaited(), delay(systemClock, patienceMs)]);
     }
     draw();
-    if (awaitedLink) return;
+    if (isAwaited) return;
     await firstSight(root);
     await complete(root);
   };

@@ -120,6 +120,7 @@ export class Host {
     const { support, cache, temporary } = this.folder;
     return {
       awaitedLink: this.phone.initialLink,
+      awaitedNotice: this.notifications.openedEvent,
       directories: { support, cache, temporary },
       preferences: this.stores.storedPreferences(longestText),
       device: this.device.report,

@@ -138,6 +138,13 @@ export class PhoneNotifications {
     if (this._kept.binding) this.keep({ binding: null });
   }
 
+  /** What the shopper has tapped while the application was closed, if that is still meant for her. */
+  get openedEvent(): string | null {
+    const { binding } = this._kept;
+    const isLive = binding !== null && binding.expiresAt > Date.now();
+    return isLive && this._openedOrder?.binding_id === binding.id ? this._openedOrder.event_id : null;
+  }
+
   takeOpenedOrder(bindingId: string): PushPayload | null {
     const opened = this._openedOrder;
     this._openedOrder = undefined;

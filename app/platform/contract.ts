@@ -294,6 +294,8 @@ export const firstText = 'bootstrap';
 export interface PageStart {
   /** What the shopper wants to see first, if she comes by a link; it is given once, to who asks for `initialLink`. */
   readonly awaitedLink: string | null;
+  /** She comes by a notification of the present push binding: its event. `takeOpened` gives it, too. */
+  readonly awaitedNotice: string | null;
   readonly directories: { readonly support: string; readonly cache: string; readonly temporary: string };
   /** In the order in which the keys were first written. Null stands for a long text, which is read later. */
   readonly preferences: readonly (readonly [string, PreferenceValue | null])[];

@@ -59,6 +59,7 @@ export function createPortPlatform(
   port.serve(answers, pageCallNames);
   const platform: Platform = {
     awaitedLink: start.awaitedLink,
+    awaitedNotice: start.awaitedNotice,
     channels,
     http,
     sockets,

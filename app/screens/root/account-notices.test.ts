@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { OrderNotice } from '../../features/notices/order-notice.ts';
+import { AccountNotices } from './account-notices.ts';
 import { RootScene } from './root-scene.testing.ts';
 
 const notice = (eventId: string, status?: string, session = 'me') => ({
@@ -68,4 +69,21 @@ test('a tapped notification opens the inbox once, when nothing is in the way, an
   hub.inboxOpenRequests.add();
   await clock.advance(0);
   expect([scene.pages.length, hub.openedPush]).toEqual([1, undefined]);
+});
+
+test('a notification that starts the application opens its page before the shop confirms it, and only once', async () => {
+  const scene = new RootScene();
+  const { hub, clock } = scene;
+  const notices = new AccountNotices(scene.root.services.value ?? expect.fail());
+  await scene.open();
+  await notices.openFirst('a');
+  expect(scene.pages).toEqual([{ kind: 'notifications', eventId: 'a' }]);
+  scene.root.navigator.popToFirst();
+  hub.openedPush = { eventId: 'a', session: 'me' };
+  notices.openInbox();
+  await clock.advance(0);
+  expect(scene.pages).toEqual([]);
+  hub.auth.sessionIdentity = undefined;
+  await notices.openFirst('b');
+  expect(scene.pages).toEqual([]);
 });

@@ -20,9 +20,24 @@ export class AccountNotices {
   private readonly _root: Surroundings;
   private _toast: ZvToastHandle | undefined;
   private _told: ForegroundOrderNotice | undefined;
+  /** Has opened its page already. */
+  private _firstEvent: string | undefined;
 
   constructor(root: Surroundings) {
     this._root = root;
+  }
+
+  /**
+   * Opens the inbox for the notification that started the application, before the shop can confirm it: the inbox only
+   * holds what is meant for whoever is signed in.
+   */
+  async openFirst(eventId: string): Promise<void> {
+    const { hub, gates } = this._root;
+    await hub.auth.restoreIfNeeded();
+    const session = hub.auth.sessionIdentity;
+    if (gates.isLocked || session === undefined || !this._belongsTo(session)) return;
+    this._firstEvent = eventId;
+    this._show(eventId);
   }
 
   /** Opens the inbox if a notification has been tapped. That counts once, also when it is for somebody else. */
@@ -32,7 +47,9 @@ export class AccountNotices {
       const { hub, gates, context } = this._root;
       if (!context || gates.isLocked) return;
       const opened = hub.takeOpenedPush();
-      if (opened && this._belongsTo(opened.session)) this._show(opened.eventId);
+      if (!opened || !this._belongsTo(opened.session)) return;
+      if (opened.eventId !== this._firstEvent) this._show(opened.eventId);
+      this._firstEvent = undefined;
     });
   };
 

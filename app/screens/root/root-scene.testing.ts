@@ -75,7 +75,12 @@ class ScriptedHub extends ChangeNotifier {
 
   constructor(shopClock: Clock) {
     super();
-    this.auth = { sessionIdentity: 'me' as string | undefined, mergeNeedsRecovery: false, shopClock };
+    this.auth = {
+      sessionIdentity: 'me' as string | undefined,
+      mergeNeedsRecovery: false,
+      shopClock,
+      restoreIfNeeded: async () => undefined,
+    };
   }
 
   capability(name: string): boolean {

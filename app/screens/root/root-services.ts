@@ -107,6 +107,13 @@ export class RootServices {
     return this._root.context;
   }
 
+  /** Opens what the shopper came for, if that is not the first page. */
+  async openAwaited(): Promise<void> {
+    const { awaitedLink, awaitedNotice } = this._root.platform;
+    if (awaitedLink) await this.links.openFirst();
+    if (awaitedNotice) await this._notices.openFirst(awaitedNotice);
+  }
+
   /** The screen is there: everything begins to be heard. Gives the way to end that. */
   attach(): () => void {
     const { hub } = this;

@@ -1,3 +1,5 @@
+import type { Platform } from '../../platform/platform.ts';
+
 /** The links that lead to a page of their own most often, and the code of that page. */
 const pages: readonly (readonly [path: string, fetch: () => Promise<unknown>])[] = [
   ['/product/', () => import('../product/product-screen.tsx')],
@@ -7,8 +9,10 @@ const pages: readonly (readonly [path: string, fetch: () => Promise<unknown>])[]
   [encodeURI('/پورتال-پشتیبانی/'), () => import('../../features/messages/view/message-center-screen.tsx')],
 ];
 
-/** Asks for the code of the page that a link shows, while the hub that will open it is still on its way. */
-export function fetchLinkedPage(link: string): void {
-  const fetch = pages.find(([path]) => link.includes(path))?.[1];
+/** Asks for the code of the page that the shopper came for, while the hub that will open it is still on its way. */
+export function fetchAwaitedPage({ awaitedLink }: Platform): void {
+  const fetch = awaitedLink
+    ? pages.find(([path]) => awaitedLink.includes(path))?.[1]
+    : () => import('../../features/notices/view/account-notifications-screen.tsx');
   fetch?.().catch(() => undefined); // the page asks again
 }
