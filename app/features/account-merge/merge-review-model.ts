@@ -50,6 +50,8 @@ export class MergeReviewModel {
   readonly needsSignIn: boolean = false;
   /** A purchase that was begun and never ordered stands in the way. */
   readonly canDiscardCheckout: boolean = false;
+  /** An order without an outcome stands in the way: one of this account, or of the other one. */
+  readonly openOrder: 'own' | 'other' | undefined = undefined;
 
   constructor(fields: Partial<Fields> & Pick<Fields, 'phase'>) {
     this.phase = fields.phase;

@@ -1,8 +1,10 @@
 import { useEffect, useMemo, useState } from 'react';
-import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
+import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { useBackGuard, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { GoogleMark } from '../../sign-in/view/google-mark.tsx';
+import { showPhoneAccountSignIn } from '../../sign-in/view/show-phone-account-sign-in.ts';
 import { IdentityMergePage } from './identity-merge-page.tsx';
 import { MergeController } from './merge-controller.ts';
 
@@ -15,7 +17,8 @@ export function AccountMergeScreen() {
 
 function AccountMerge({ onRestart }: { onRestart: () => void }) {
   const hub = useAppState();
-  const pages = usePages();
+  const context = useProductContext();
+  const { pages } = context;
   const { route } = useRoute();
   const controller = useMemo(() => {
     const refresh = async () => {
@@ -54,6 +57,13 @@ function AccountMerge({ onRestart }: { onRestart: () => void }) {
     if (controller.disposed || !hub.auth.hasAccount) return;
     if (!(await controller.resume())) onRestart();
   };
+  const followOrder = async () => {
+    const phone = model.openOrder === 'other' ? controller.planPhone : undefined;
+    if (phone !== undefined && !(await showPhoneAccountSignIn(context, hub.auth, phone))) return;
+    await pages.open({ kind: 'checkout', followsOrder: true }).closed;
+    if (phone === undefined) await controller.refresh();
+    else close(); // who is signed in now begins the merge anew
+  };
   return (
     <IdentityMergePage
       model={model}
@@ -67,6 +77,7 @@ function AccountMerge({ onRestart }: { onRestart: () => void }) {
       onRevise={() => void controller.reviseRejected()}
       onSignIn={() => void signIn()}
       onDiscardCheckout={() => void controller.discardCheckout()}
+      onFollowOrder={() => void followOrder()}
       googleIcon={<GoogleMark />}
       clock={hub.auth.shopClock}
     />

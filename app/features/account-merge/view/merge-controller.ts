@@ -8,7 +8,7 @@ import type { AccountMerge } from '../../../data/session/account-merges.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { RequestFormSchema } from '../../requests/request-form-schema.ts';
 import { AuthController } from '../../sign-in/auth-controller.ts';
-import { AbandonedCheckout, MergeDraftFailure } from '../merge-draft-failure.ts';
+import { AbandonedCheckout, MergeDraftFailure, OpenOrder } from '../merge-draft-failure.ts';
 import { MergeDrafts, type SecureMergeDraftVault } from '../merge-drafts.ts';
 import {
   checkMergePlan,
@@ -54,6 +54,7 @@ export class MergeController extends ChangeNotifier {
   private _plan: JsonObject = {};
   private _refreshing = false;
   private _abandonedCheckout: AbandonedCheckout | undefined;
+  private _openOrder: OpenOrder | undefined;
   private _proofTimer: Timer | undefined;
 
   constructor(
@@ -88,6 +89,7 @@ export class MergeController extends ChangeNotifier {
       isTold: merge !== undefined && (merge.status === 'rejected' || merge.neverArrived || !merge.submitted),
       needsSignIn: merge?.status === 'requiresLogin' && !merge.canRecover,
       canDiscardCheckout: !busy && phase === 'blocked' && this._abandonedCheckout !== undefined,
+      openOrder: this._orderInTheWay,
     });
   }
 
@@ -127,6 +129,7 @@ export class MergeController extends ChangeNotifier {
     this.stagedDrafts = undefined;
     this._plan = {};
     this._abandonedCheckout = undefined;
+    this._openOrder = undefined;
     this._begin();
     try {
       await this._prepare();
@@ -136,6 +139,7 @@ export class MergeController extends ChangeNotifier {
         this._tell(error);
         this.phase = 'blocked';
         if (error instanceof AbandonedCheckout) this._abandonedCheckout = error;
+        if (error instanceof OpenOrder) this._openOrder = error;
       }
     }
     if (this.disposed || run.stale) return;
@@ -253,6 +257,12 @@ export class MergeController extends ChangeNotifier {
     super.dispose();
   }
 
+  private get _orderInTheWay(): MergeReviewModel['openOrder'] {
+    if (this.phase !== 'blocked' || !this._openOrder) return undefined;
+    if (this._openOrder.isOwn) return 'own';
+    return this.planPhone === undefined ? undefined : 'other';
+  }
+
   private readonly _isActive = () => !this.disposed;
 
   /** A merge of this device whose outcome somebody still has to see. */
@@ -292,8 +302,26 @@ export class MergeController extends ChangeNotifier {
     const target = readMergeTarget(plan, this.sourceUserId);
     const operationId = requestUuid();
     this.operationId = operationId;
-    const staged = await this.drafts.stage(operationId, this.sourceUserId, target);
+    const staged = await this._stage(operationId, target);
     if (!run.stale) this.stagedDrafts = staged;
+  }
+
+  /** What has become of this account's last order is asked of the shop before the shopper is. */
+  private async _stage(operationId: string, target: number): Promise<number> {
+    const stage = () => this.drafts.stage(operationId, this.sourceUserId, target);
+    try {
+      return await stage();
+    } catch (error) {
+      if (!(error instanceof OpenOrder && error.isOwn) || !(await this._askOrder(error))) throw error;
+      return stage();
+    }
+  }
+
+  private async _askOrder({ operationId }: OpenOrder): Promise<boolean> {
+    if (!/^[a-f0-9-]{36}$/.test(operationId)) return false;
+    const asked = this.auth.request('GET', `/checkout/operations/${operationId}`);
+    const answer = await asked.catch(() => undefined); // then the shopper finds the question in the checkout
+    return answer !== undefined && this.drafts.takeOrderOutcome(operationId, answer);
   }
 
   private async _recover(merge: AccountMerge, phase: MergePhase): Promise<void> {

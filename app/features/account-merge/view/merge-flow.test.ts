@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { ConnectionError } from '../../../base/errors.ts';
 import type { JsonObject } from '../../../base/json.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
@@ -144,4 +144,35 @@ test('while the journal of a merge can’t be read, signing in changes nothing',
   expect(await merge.resume()).toBe(true);
   expect(merge.model.message).toContain('برنامه را دوباره باز کنید.');
   merge.dispose();
+});
+
+describe('an order without an answer', () => {
+  const id = '0f8fad5b-d9cb-469f-a165-70867728950e';
+  const outcome = `/app-api/checkout/operations/${id}`;
+  const sent = JSON.stringify({ operation: { operation_id: id }, billing: { city: 'رشت' } });
+
+  test('is asked for before the shopper is', async () => {
+    scene.shop.on(path, () => ({ body: plan() }));
+    texts.set('zelvora.checkout.7', sent);
+    const merge = open();
+    await merge.initialize();
+    expect(merge.model).toMatchObject({ phase: 'blocked', openOrder: 'own' });
+    scene.shop.on(outcome, { body: { operation_id: id, order: { id: 5 } } });
+    await merge.refresh();
+    expect(merge.model).toMatchObject({ phase: 'review', openOrder: undefined, message: undefined });
+    expect(texts.get('zelvora.checkout.7')).toBe(sent);
+    merge.dispose();
+  });
+
+  test('of the other account can only be followed there', async () => {
+    scene.shop
+      .on(path, () => ({ body: plan() }))
+      .on(outcome, { body: { operation_id: id, order: { id: 5 } } });
+    texts.set('zelvora.checkout.9', sent);
+    const merge = open();
+    await merge.initialize();
+    expect(merge.model).toMatchObject({ phase: 'blocked', openOrder: 'other' });
+    expect(merge.message).toContain('حساب شماره همراه');
+    merge.dispose();
+  });
 });
