@@ -59,10 +59,12 @@ function AccountMerge({ onRestart }: { onRestart: () => void }) {
   };
   const followOrder = async () => {
     const phone = model.openOrder === 'other' ? controller.planPhone : undefined;
-    if (phone !== undefined && !(await showPhoneAccountSignIn(context, hub.auth, phone))) return;
+    if (phone !== undefined) {
+      if (!(await showPhoneAccountSignIn(context, hub.auth, phone))) return;
+      context.stack.popToFirst(); // the pages below belong to the former account
+    }
     await pages.open({ kind: 'checkout', followsOrder: true }).closed;
     if (phone === undefined) await controller.refresh();
-    else close(); // who is signed in now begins the merge anew
   };
   return (
     <IdentityMergePage
