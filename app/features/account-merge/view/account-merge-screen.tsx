@@ -1,5 +1,6 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { useBackGuard, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
@@ -20,19 +21,17 @@ function AccountMerge({ onRestart }: { onRestart: () => void }) {
   const context = useProductContext();
   const { pages } = context;
   const { route } = useRoute();
-  const controller = useMemo(() => {
-    const refresh = async () => {
-      await hub.auth.refreshProfile();
-      await hub.syncCart();
-    };
-    return new MergeController(hub.auth, () => hub.prepareAccountMerge(), refresh, {
-      vault: hub.platform.secureStore,
-    });
-  }, [hub]);
-  useEffect(() => {
-    void controller.initialize();
-    return () => controller.dispose();
-  }, [controller]);
+  const controller = usePageData(
+    () => {
+      const refresh = async () => {
+        await hub.auth.refreshProfile();
+        await hub.syncCart();
+      };
+      const vault = hub.platform.secureStore;
+      return new MergeController(hub.auth, () => hub.prepareAccountMerge(), refresh, { vault });
+    },
+    (merge) => void merge.initialize(),
+  );
   useListenable(controller);
   const { model } = controller;
   const close = () => void route?.close(model.phase === 'completed');

@@ -4,6 +4,7 @@ import { Generation, type Run } from '../../../base/generation.ts';
 import { parseInstant } from '../../../base/instant.ts';
 import { type JsonObject, objectMap, textForm } from '../../../base/json.ts';
 import { requestUuid } from '../../../base/uuid.ts';
+import { isPassing } from '../../../data/passing-failure.ts';
 import type { AccountMerge } from '../../../data/session/account-merges.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { RequestFormSchema } from '../../requests/request-form-schema.ts';
@@ -45,6 +46,8 @@ export class MergeController extends ChangeNotifier {
   /** The phone of the account that remains. */
   planPhone: string | undefined;
   message: string | undefined;
+  /** The shop could not be asked for a plan. */
+  isCutOff = false;
   pendingMerge: AccountMerge | undefined;
   private readonly _prepare: Flush;
   private readonly _onCompleted: () => Promise<void>;
@@ -118,24 +121,33 @@ export class MergeController extends ChangeNotifier {
     await this._recover(merge, 'committing');
   }
 
-  /** Asks for a fresh plan. A second time takes the place of the first. */
-  async refresh(): Promise<void> {
+  /** Asks for the plan that could not be read. */
+  heal(): Promise<void> {
+    return this.refresh({ quietly: true });
+  }
+
+  /** Asks for a fresh plan. A second time takes the place of the first. `quietly` shows nothing before there is one. */
+  async refresh({ quietly = false } = {}): Promise<void> {
     if ((this.busy && !this._refreshing) || !this.sourceCurrent || this.pendingMerge) return;
     const run = this._refreshes.next();
+    const { message } = this;
     this._proofTimer?.cancel();
     this._refreshing = true;
-    this.phase = 'loading';
+    this.isCutOff = false;
+    if (!quietly) this.phase = 'loading';
     this.operationId = undefined;
     this.stagedDrafts = undefined;
     this._plan = {};
     this._abandonedCheckout = undefined;
     this._openOrder = undefined;
-    this._begin();
+    this._begin(quietly ? message : undefined);
     try {
       await this._prepare();
       if (this._isWanted(run)) await this._review(run);
+      if (this._isWanted(run)) this.message = undefined;
     } catch (error) {
       if (this._isWanted(run)) {
+        this.isCutOff = isPassing(error);
         this._tell(error);
         this.phase = 'blocked';
         if (error instanceof AbandonedCheckout) this._abandonedCheckout = error;
@@ -400,9 +412,9 @@ export class MergeController extends ChangeNotifier {
     this.notifyListeners();
   }
 
-  private _begin(): void {
+  private _begin(message?: string): void {
     this.busy = true;
-    this.message = undefined;
+    this.message = message;
     this.notifyListeners();
   }
 

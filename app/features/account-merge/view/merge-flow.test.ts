@@ -146,6 +146,22 @@ test('while the journal of a merge can’t be read, signing in changes nothing',
   merge.dispose();
 });
 
+test('a plan that could not be read is asked for by itself, and nothing moves until it is there', async () => {
+  scene.shop.online = false;
+  const merge = open();
+  await merge.initialize();
+  const { message } = merge;
+  expect([merge.phase, merge.isCutOff, message]).toEqual(['blocked', true, expect.any(String)]);
+  const healing = merge.heal();
+  expect([merge.phase, merge.message]).toEqual(['blocked', message]);
+  await healing;
+  scene.shop.online = true;
+  scene.shop.on(path, () => ({ body: plan() }));
+  await merge.heal();
+  expect([merge.phase, merge.isCutOff, merge.message]).toEqual(['review', false, undefined]);
+  merge.dispose();
+});
+
 describe('an order without an answer', () => {
   const id = '0f8fad5b-d9cb-469f-a165-70867728950e';
   const outcome = `/app-api/checkout/operations/${id}`;
