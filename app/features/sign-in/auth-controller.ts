@@ -371,6 +371,11 @@ export class AuthController extends ChangeNotifier implements Account {
     return this._duties.phone.verifyOtp(code, linkConsent);
   }
 
+  /** The last code that the shop did not accept. */
+  get refusedOtp(): string | undefined {
+    return this._duties.otp.refusedCode;
+  }
+
   resetChallenge(): void {
     this._duties.phone.resetChallenge();
   }

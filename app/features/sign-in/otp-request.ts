@@ -51,6 +51,8 @@ export class OtpRequest {
   challenge: OtpChallenge | undefined;
   /** The shop was out of reach when it was asked: the same request may go out again. */
   isUnanswered = false;
+  /** The last code that the shop did not accept. */
+  refusedCode: string | undefined;
 
   /** The request for another code, or for another phone; gives its id. The last challenge stays until the next comes. */
   begin(phone: string, androidSms: boolean): string {
@@ -66,6 +68,7 @@ export class OtpRequest {
     this.requestId = undefined;
     this.challenge = undefined;
     this.isUnanswered = false;
+    this.refusedCode = undefined;
   }
 
   /** What the record keeps of all this over a restart. */

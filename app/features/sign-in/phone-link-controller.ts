@@ -45,6 +45,8 @@ export class PhoneLinkController extends ChangeNotifier {
 
   /** The code that was sent and waits to be typed. */
   challenge: OtpChallenge | undefined;
+  /** The last code that the shop did not accept. */
+  refusedCode: string | undefined;
   requestId: string | undefined;
   requestPhone: string | undefined;
   androidSms = false;
@@ -178,9 +180,13 @@ export class PhoneLinkController extends ChangeNotifier {
       return this._refuse('مهلت کد تمام شده است. کد تازه بگیرید.');
     }
     return this._run(async () => {
-      const answer = await this.auth.request('POST', '/account/phone/verify', {
-        body: { challenge_id: challenge.id, code },
-      });
+      const body = { challenge_id: challenge.id, code };
+      const answer = await this.auth
+        .request('POST', '/account/phone/verify', { body })
+        .catch((error: unknown) => {
+          if (!isPassing(error)) this.refusedCode = code;
+          throw error;
+        });
       if (!this.active) return false;
       if (answer.status === 'review_required' || answer.status === 'merge_required') {
         const { message } = answer;

@@ -137,6 +137,7 @@ export class PhoneSignIn {
       steps.end();
     } catch (error) {
       await record?.settle(error);
+      if (error instanceof AuthFailure && !isPassing(error)) otp.refusedCode = code;
       const message =
         error instanceof AuthFailure ? error.message : 'تأیید ورود انجام نشد. دوباره تلاش کنید.';
       // A sign-in that has succeeded stays one, also when that could not be put on record.

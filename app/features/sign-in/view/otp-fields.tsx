@@ -25,6 +25,7 @@ export function OtpFields({
   onSubmitted,
   onEdited,
   errorText,
+  refusedCode,
 }: {
   controller: ValueNotifier<string>;
   /** Gets the first cell. */
@@ -34,6 +35,8 @@ export function OtpFields({
   /** The shopper has changed the code. */
   onEdited?: () => void;
   errorText?: string | undefined;
+  /** It is marked as long as it stands in the cells. */
+  refusedCode?: string | undefined;
 }) {
   const errorId = useId();
   const inputs = useRef<(HTMLInputElement | null)[]>([]);
@@ -54,6 +57,7 @@ export function OtpFields({
     [controller],
   );
   const slots = useListenable(cells, (cells) => cells.slots);
+  const isInvalid = errorText !== undefined || slots.join('') === refusedCode;
   useEffect(() => {
     cells.readCode();
     return () => cells.dispose();
@@ -74,7 +78,7 @@ export function OtpFields({
 
   return (
     <div className={palette.colors}>
-      <div dir="ltr" className={styles.row} data-invalid={errorText !== undefined || undefined}>
+      <div dir="ltr" className={styles.row} data-invalid={isInvalid || undefined}>
         {slots.map((digit, cell) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a cell is known by its place alone
           <div key={cell} className={styles.cell} data-filled={digit !== '' || undefined}>
@@ -91,7 +95,7 @@ export function OtpFields({
               enterKeyHint="done"
               autoComplete={cell === 0 ? 'one-time-code' : 'off'}
               aria-label={`رقم ${persianDigits(String(cell + 1))} از ۶`}
-              aria-invalid={errorText !== undefined}
+              aria-invalid={isInvalid}
               aria-describedby={cell === 0 && errorText !== undefined ? errorId : undefined}
               onInput={({ currentTarget }) => cells.change(cell, currentTarget.value)}
               onKeyDown={(event) => onKeyDown(cell, event)}

@@ -161,7 +161,13 @@ function CodeStep({ state, codeField }: StepProps & { codeField: RefObject<HTMLI
       <p className={styles.phone}>
         <bdi dir="ltr">{persianPhoneDisplay(flow.challenge?.phone ?? '')}</bdi>
       </p>
-      <OtpFields controller={state.code} focusNode={codeField} enabled={!flow.busy} onSubmitted={verify} />
+      <OtpFields
+        controller={state.code}
+        focusNode={codeField}
+        enabled={!flow.busy}
+        onSubmitted={verify}
+        refusedCode={flow.refusedCode}
+      />
       <p role="status" className={styles.news}>
         {state.codeFromSms && 'کد وارد شد؛ برای تأیید ادامه دهید.'}
       </p>

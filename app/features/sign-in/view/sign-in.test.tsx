@@ -18,7 +18,13 @@ test('whoever wants to see her orders signs in first, by keyboard alone, and the
   // The letter and the arrows have changed nothing, and the deletions went back from cell to cell.
   await expect.element(cell('۲')).toHaveFocus();
   const code = await host.codeFor('+989120000001');
-  await userEvent.keyboard(`{ArrowLeft}${code}{Enter}`);
+  const wrong = code === '111111' ? '222222' : '111111';
+  await userEvent.keyboard(`{ArrowLeft}${wrong}{Enter}`);
+  await expect.element(cell('۶')).toHaveAttribute('aria-invalid', 'true');
+  await expect.element(cell('۱')).toHaveFocus();
+  await userEvent.keyboard(code);
+  await expect.element(cell('۶')).toHaveAttribute('aria-invalid', 'false');
+  await userEvent.keyboard('{Enter}');
   await expect.element(screen.getByText('وارد حساب شدید.')).toBeVisible();
   await expect.element(screen.getByRole('button', { name: /در انتظار بررسی/ }).first()).toBeVisible();
 });
