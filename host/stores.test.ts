@@ -111,6 +111,21 @@ test('a damaged store gives way to its last whole copy', async () => {
   expect(readdirSync(folder)).toContain('stores.db.damaged');
 });
 
+test('whoever finds another key for the secrets says once that they are lost', async () => {
+  const { host } = start();
+  await host.stores.secureStoreService().write({ key: 'session', value: 'signed in' });
+  const folder = leftBehind(host);
+  writeFileSync(join(folder, 'secrets.key'), 'another key of the same length.!');
+  const killed = open(folder); // before anybody was told
+  expect(await killed.stores.secureStoreService().readAll()).toEqual([]);
+  await killed.close();
+  const next = open(folder);
+  expect([next.stores.takeLoss(), next.stores.takeLoss()]).toEqual(['secrets', false]);
+  await next.stores.secureStoreService().write({ key: 'cart', value: '{}' });
+  await next.close();
+  expect(open(folder).stores.takeLoss()).toBe(false);
+});
+
 test('what lay open to others is closed, whoever has made it', async () => {
   const folder = join(start().host.folder.path, 'open');
   mkdirSync(folder);

@@ -4,9 +4,12 @@ import type { RootServices } from './root-services.ts';
 
 /** Says once that this phone has lost something of what the application keeps on it: nobody else would. */
 export async function tellStorageLoss(services: Pick<RootServices, 'channels' | 'context'>): Promise<void> {
-  const hasLost = await askPhone(services.channels, 'zelvora/platform', 'takeStorageLoss');
+  const loss = await askPhone(services.channels, 'zelvora/platform', 'takeStorageLoss');
   const { context } = services;
-  if (hasLost !== true || !context) return;
-  const message = 'بخشی از آخرین تغییرهای شما روی این گوشی ذخیره نماند. سبد خرید و پیش‌نویس‌ها را بررسی کنید.';
-  ZvToast.show(context, message, { kind: 'warning' });
+  const message = loss === 'secrets' ? secretsLost : loss === true ? changesLost : undefined;
+  if (message !== undefined && context) ZvToast.show(context, message, { kind: 'warning' });
 }
+
+const changesLost =
+  'بخشی از آخرین تغییرهای شما روی این گوشی ذخیره نماند. سبد خرید و پیش‌نویس‌ها را بررسی کنید.';
+const secretsLost = 'اطلاعات ورود، سبد خرید و پیش‌نویس‌های این گوشی دیگر خوانده نمی‌شود. دوباره وارد حساب شوید.';
