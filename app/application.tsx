@@ -22,6 +22,7 @@ import { showsRows } from './screens/store/product-list/product-list-layout.ts';
 import { ProductRow } from './screens/store/tiles/product-tile.tsx';
 import { afterFrame } from './toolkit/frames.ts';
 import { FailureBoundary } from './toolkit/pages/failure-boundary.tsx';
+import { holdSpareWork } from './toolkit/spare-work.ts';
 
 /** Too short for an eye to notice. */
 const blinkMs = 150;
@@ -69,15 +70,16 @@ export function startApplication(
     // What asks for all else is needed at once when there is nothing to show.
     if (!hub.bootstrapKnown) void fetchCompletion().catch(() => undefined);
     // Only the whole hub can open the page that was asked for, and nothing else is to be seen before it.
-    if (isAwaited) {
+    const release = isAwaited && holdSpareWork();
+    if (release) {
       void import('./screens/root/fetch-awaited-page.tsx').then((page) => page.fetchAwaitedPage(platform));
       await complete(root);
       await Promise.race([root.services.value?.openAwaited(), delay(systemClock, patienceMs)]);
     }
     draw();
-    if (isAwaited) return;
     await firstSight(root);
-    await complete(root);
+    if (release) release();
+    else await complete(root);
   };
   (waits.length > 0 ? Promise.allSettled(waits).then(start) : start())
     .then(() => releaseTaps(root, taps))

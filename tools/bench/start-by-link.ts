@@ -82,16 +82,13 @@ async function run(): Promise<readonly Figure[]> {
     }
   }
   if (process.env.BENCH_DETAILS) console.log(...times.values());
-  const middle = (door: Door) => median(times.get(door) ?? []);
+  // Whatever else the machine does makes a start slower, and none quicker.
+  const quickest = (door: Door) => Math.min(...(times.get(door) ?? []));
   return doors.map((door) => ({
     name: `start-by-link-${door.name}`,
-    value: middle(door) / middle(home),
+    value: quickest(door) / quickest(home),
     goal: 2,
   }));
-}
-
-function median(values: readonly number[]): number {
-  return [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN;
 }
 
 export default { name: 'start-by-link', run } satisfies Benchmark;

@@ -5,6 +5,7 @@ import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { TransferManager } from '../../features/transfers/transfer-manager.ts';
 import type { ClientSupportController } from '../../features/updates/client-support/client-support-controller.ts';
 import { DistributionPolicy } from '../../features/updates/distribution-policy.ts';
+import { putOff } from '../../toolkit/spare-work.ts';
 import type { CatalogChanges } from '../catalog/catalog-changes.ts';
 import type { CatalogListing } from '../catalog/catalog-listing.ts';
 import type { CatalogRevalidation } from '../catalog/catalog-revalidation.ts';
@@ -84,7 +85,7 @@ export class StartUp {
     const restore = auth.restore();
     void Promise.all([bootstrap, restore]).then(() => pushes.start());
     const results = await Promise.allSettled([
-      listing.refresh(),
+      afterFirstSight(() => listing.refresh()),
       bootstrap,
       transfers.initialize(),
       restore,
@@ -119,4 +120,12 @@ export class StartUp {
       this._lookForShop();
     });
   }
+}
+
+/** Who has come for another page has that one first. */
+function afterFirstSight(work: () => Promise<void>): Promise<void> {
+  return new Promise((resolve) => {
+    const start = () => resolve(work());
+    if (!putOff(start)) start();
+  });
 }

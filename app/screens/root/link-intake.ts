@@ -130,7 +130,6 @@ export class LinkIntake {
         break;
       case 'cart':
         hub.selectTab(StoreTab.cart);
-        await hub.restoreCart();
         break;
       case 'account':
         hub.selectTab(StoreTab.account);

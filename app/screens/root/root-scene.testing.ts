@@ -92,8 +92,6 @@ class ScriptedHub extends ChangeNotifier {
     this.notifyListeners();
   }
 
-  async restoreCart(): Promise<void> {}
-
   async refresh(query?: CatalogQuery): Promise<void> {
     this.queries.push(query);
   }

@@ -112,6 +112,21 @@ export class RootServices {
     const { awaitedLink, awaitedNotice } = this._root.platform;
     if (awaitedLink) await this.links.openFirst();
     if (awaitedNotice) await this._notices.openFirst(awaitedNotice);
+    if (this.hub.tab === StoreTab.cart) await this._findCart();
+  }
+
+  /** Ends when the cart's lines are there, so that no empty page comes before them. */
+  private _findCart(): Promise<void> {
+    const { hub } = this;
+    return new Promise((resolve) => {
+      const look = () => {
+        if (hub.cartRestoring) return;
+        hub.removeListener(look);
+        resolve();
+      };
+      hub.addListener(look);
+      look();
+    });
   }
 
   /** The screen is there: everything begins to be heard. Gives the way to end that. */
