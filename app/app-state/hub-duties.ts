@@ -159,8 +159,6 @@ export class HubDuties {
     this.transfers = new TransferManager(platform, clock);
     this.auth = options.auth ?? createAuth(platform, repository);
     repository.searchIdentityHeaders = () => this.auth.catalogSearchIdentityHeaders();
-    // Before the collections listen: what belongs to the shopper before is gone when they turn to the new one.
-    this.auth.addListener(() => this.identity.sessionChanged());
 
     this.details = new ProductDetails(preferences, repository.storage, clock);
     this.details.onScreen = () => this.watchedPage.keys;
@@ -215,7 +213,6 @@ export class HubDuties {
       formerFavorites: readFormerFavorites(preferences),
       confirmed: (ids) => this.saved.keepOnly(ids),
     });
-    this.auth.addListener(() => this.saved.accountChanged()); // after the favourites themselves
     const formerLines = readFormerCart(preferences);
     this.memory.recall(formerLines.map(({ product }) => product));
     this.cart = new CloudCart({
@@ -235,6 +232,7 @@ export class HubDuties {
       knownProducts: this.memory,
       vault: new SecureRecentlyViewedVault(platform.secureStore),
     });
+    this._followShopper();
     this.memory.onUpdate((updated, isNews) => {
       if (isNews) for (const id of updated.keys()) this.stale.doubted.delete(id);
       this.cart.projectCatalogProducts(updated.values());
@@ -295,6 +293,17 @@ export class HubDuties {
   /** All products that are shown just now. */
   get shownIds(): ReadonlySet<number> {
     return new Set([...this.idsInSight, ...this.idsBesideSight]);
+  }
+
+  /** Who hears of another shopper, in this order. One that fails keeps nothing from the rest. */
+  private _followShopper(): void {
+    const { auth, identity, favorites, saved, cart, history } = this;
+    // What belongs to the shopper before is gone when the collections turn to the new one.
+    auth.addListener(() => identity.sessionChanged());
+    auth.addListener(() => favorites.accountChanged());
+    auth.addListener(() => saved.accountChanged()); // asks which favourites there are
+    auth.addListener(() => cart.accountChanged());
+    auth.addListener(() => history.accountChanged());
   }
 }
 

@@ -72,7 +72,6 @@ export class CloudCart {
       publish: () => this._publish(),
     });
     this._removals = new CartRemovals({ cart: this._cart, auth, change: (edits) => this._change(edits) });
-    auth.addListener(() => this.accountChanged());
   }
 
   /** The stored carts have been read. */

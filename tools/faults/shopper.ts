@@ -47,6 +47,7 @@ export class Shopper {
       notify: () => undefined,
       productIndex: this._products,
     });
+    this.auth.addListener(() => this.cart.accountChanged());
     this._products.onUpdate((updated) => this.cart.projectCatalogProducts(updated.values()));
     this.restored = this.auth.restore();
     void this.cart.initialize().then(() => this._lookAtLines());

@@ -3,7 +3,7 @@ import { unreachable } from '../../base/unreachable.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { FavoritesSync } from '../../data/collections/favorites-sync.ts';
 import type { RecentlyViewedSync } from '../../data/collections/recently-viewed-sync.ts';
-import type { AccountEventKind } from '../../data/live/event-kinds.ts';
+import { type AccountEventKind, isShownInAccount } from '../../data/live/event-kinds.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { Collections } from '../collections/collections.ts';
@@ -19,14 +19,6 @@ interface Surroundings {
   readonly pushes: Pick<PushServices, 'controller'>;
   readonly notify: () => void;
 }
-
-const visibleKinds: ReadonlySet<AccountEventKind> = new Set<AccountEventKind>([
-  'profile.updated',
-  'order.updated',
-  'ticket.updated',
-  'message.created',
-  'notification.created',
-]);
 
 /** What has happened to the signed-in account, as counters by which screens know when to read again. */
 export class AccountNews {
@@ -56,7 +48,7 @@ export class AccountNews {
 
   apply(kind: AccountEventKind): void {
     const { auth, cart, favorites, history, pushes, collections, notify } = this._hub;
-    if (visibleKinds.has(kind)) {
+    if (isShownInAccount(kind)) {
       this._accountEvents++;
       notify();
     }

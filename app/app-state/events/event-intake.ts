@@ -1,12 +1,15 @@
 import type { Clock } from '../../base/clock.ts';
 import { EventDeliveryGate } from '../../data/live/event-delivery-gate.ts';
-import { type AccountEventKind, catalogEventKinds } from '../../data/live/event-kinds.ts';
+import type { AccountEventKind, ShopEvent } from '../../data/live/event-kinds.ts';
+import { CatalogChange } from '../../domain/catalog-change.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
+import type { CatalogChanges } from '../catalog/catalog-changes.ts';
 import type { AccountNews } from './account-news.ts';
 import type { OrderHints } from './order-hints.ts';
 
 interface Surroundings {
   readonly auth: Pick<AuthController, 'sessionIdentity'>;
+  readonly changes: Pick<CatalogChanges, 'apply'>;
   readonly news: Pick<AccountNews, 'apply'>;
   readonly orderHints: Pick<OrderHints, 'announce'>;
 }
@@ -21,20 +24,15 @@ export class EventIntake {
     this._gate = new EventDeliveryGate({ clock });
   }
 
-  /**
-   * Lets in an event that the websocket brings, and announces an order's; false drops one that has come before. What
-   * the catalog tells is told to everybody.
-   */
-  admitFromSocket(kind: string, eventId: string | undefined): boolean {
-    const scope = catalogEventKinds.has(kind) ? 'catalog' : (this._hub.auth.sessionIdentity ?? 'guest');
-    if (!this._gate.accept(eventId, kind, scope)) return false;
-    this._hub.orderHints.announce(kind, eventId);
-    return true;
-  }
-
-  /** Takes an event that the account's reader has brought. */
-  takeAccountEvent(kind: AccountEventKind, eventId: string | undefined): void {
-    if (this.applyOnce(kind, eventId)) this._hub.orderHints.announce(kind, eventId);
+  /** Takes what the websocket or the account's reader tells. What concerns the catalog is told to everybody. */
+  take(event: ShopEvent): void {
+    const { changes, orderHints } = this._hub;
+    const { name, eventId } = event;
+    if (event.about === 'account') {
+      if (this.applyOnce(event.name, eventId)) orderHints.announce(name, eventId);
+    } else if (this._gate.accept(eventId, name, 'catalog')) {
+      changes.apply(CatalogChange.event(name, event.data));
+    }
   }
 
   /** Applies an event of the signed-in account, unless it has come before. */

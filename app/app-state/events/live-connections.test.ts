@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { instantText } from '../../base/instant.ts';
 import type { JsonObject } from '../../base/json.ts';
 import type { AccountEventKind } from '../../data/live/event-kinds.ts';
@@ -48,6 +48,22 @@ describe('the roads of events', () => {
     expect([scene.sockets.length, scene.state.reconnectRevision.value]).toEqual([2, 1]);
     await scene.settle(400);
     expect(scene.takeAsked()).toContain('/products');
+  });
+
+  test('an event that comes again is applied once, whatever it is about', async () => {
+    await scene.signIn();
+    await scene.start();
+    await say(greeting);
+    const { accountRevision } = scene.state.auth;
+    const again = { ...event(3, 'order.updated'), event_id: 'shop:2' };
+    await say(event(2, 'order.updated'), again);
+    expect(scene.state.auth.accountRevision).toBe(accountRevision + 1);
+    const changes = vi.spyOn(scene.hub.changes, 'apply');
+    await say(event(4, 'product.updated', { product_id: 1 }), {
+      ...event(5, 'product.updated', { product_id: 1 }),
+      event_id: 'shop:4',
+    });
+    expect(changes).toHaveBeenCalledOnce();
   });
 
   test('a websocket that is lost again and again does not have everything read each time', async () => {

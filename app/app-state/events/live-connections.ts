@@ -4,6 +4,7 @@ import { accountEventActivity } from '../../data/live/account-event-activity.ts'
 import { AccountEvents } from '../../data/live/account-events.ts';
 import { CatalogEvents } from '../../data/live/catalog-events.ts';
 import type { CatalogListener } from '../../data/live/catalog-listener.ts';
+import type { ShopEvent } from '../../data/live/event-kinds.ts';
 import type { PdpViewerPresence } from '../../data/live/pdp-viewer-presence.ts';
 import { ShopperEvents } from '../../data/live/shopper-events.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
@@ -35,8 +36,8 @@ interface Surroundings {
   readonly changes: Pick<CatalogChanges, 'apply'>;
   readonly safety: Pick<CatalogSafety, 'check'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
-  readonly intake: EventIntake;
-  readonly news: Pick<AccountNews, 'apply' | 'refreshInbox'>;
+  readonly intake: Pick<EventIntake, 'take'>;
+  readonly news: Pick<AccountNews, 'refreshInbox'>;
   readonly presence: Pick<PdpViewerPresence, 'observe' | 'reconcile'>;
   readonly collections: Pick<Collections, 'invalidate'>;
 }
@@ -68,12 +69,13 @@ export class LiveConnections {
       onCatalogChange: (change) => hub.changes.apply(change),
       onViewerCounts: (counts) => hub.presence.observe(counts),
     };
+    const onEvent = (event: ShopEvent) => hub.intake.take(event);
     this._catalog = new CatalogEvents({ http: platform.http, preferences, listener, clock });
     this._account = new AccountEvents({
       auth,
       clock,
       streamAllowed: () => hub.bootstrap.capability('account_events_sse') && auth.privateContextAllowed,
-      onEvent: (kind, eventId) => hub.intake.takeAccountEvent(kind, eventId),
+      onEvent,
     });
     this._shopper = new ShopperEvents({
       auth,
@@ -81,9 +83,8 @@ export class LiveConnections {
       clock,
       listener: {
         ...listener,
-        onAccountEvent: (kind) => hub.news.apply(kind),
+        onEvent,
         onConnection: (connected) => this._connectionChanged(connected),
-        admit: (kind, eventId) => hub.intake.admitFromSocket(kind, eventId),
       },
     });
     const { reached } = parts.repository.http;

@@ -83,6 +83,7 @@ export class CartScene {
       clock,
     });
     const { cart } = this;
+    this.auth.addListener(() => cart.accountChanged());
     this.products.onUpdate((updated) => cart.projectCatalogProducts(updated.values()));
   }
 

@@ -49,7 +49,9 @@ class FavoritesScene extends AuthScene {
         return this.loading;
       },
     });
-    return this.favorites;
+    const { favorites } = this;
+    this.auth.addListener(() => favorites.accountChanged());
+    return favorites;
   }
 
   answer = ({ method, body }: ScriptedRequest): ScriptedAnswer => {

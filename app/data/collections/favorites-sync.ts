@@ -64,7 +64,6 @@ export class FavoritesSync {
     this._atShop = new AccountFavorites(options.auth);
     this._clock = options.clock ?? systemClock;
     this._legacyFavorites = new Set([...options.formerFavorites].filter((id) => id > 0));
-    this._auth.addListener(() => this.accountChanged());
   }
 
   /** A set with some changes made, in their order. */

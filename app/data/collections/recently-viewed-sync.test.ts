@@ -36,7 +36,9 @@ class HistoryScene extends AuthScene {
         write: async (owner, text) => void this.stored.set(owner, text),
       },
     });
-    return this.history;
+    const { history } = this;
+    this.auth.addListener(() => history.accountChanged());
+    return history;
   }
 
   answer = ({ method, body }: ScriptedRequest): ScriptedAnswer => {

@@ -51,7 +51,6 @@ export class RecentlyViewedSync {
     this._notify = options.notify;
     this._vault = options.vault;
     this._clock = options.clock ?? systemClock;
-    this._auth.addListener(() => this.accountChanged());
   }
 
   async initialize(): Promise<void> {

@@ -22,7 +22,7 @@ beforeEach(async () => {
     auth,
     clock,
     streamAllowed: () => streamAllowed,
-    onEvent: (kind, id) => heard.push(id === undefined ? kind : `${kind} ${id}`),
+    onEvent: ({ name, eventId: id }) => heard.push(id === undefined ? name : `${name} ${id}`),
   });
 });
 afterEach(() => {

@@ -4,7 +4,7 @@ import { FormatError } from '../../base/errors.ts';
 import { Generation, type Run } from '../../base/generation.ts';
 import { isInteger, type JsonObject, objectList, textForm } from '../../base/json.ts';
 import type { Account } from '../session/account.ts';
-import { type AccountEventKind, accountInvalidatedKind, readAccountKind } from './event-kinds.ts';
+import { accountInvalidatedKind, readAccountKind, type ShopEvent } from './event-kinds.ts';
 
 const mostEvents = 100;
 const shortestWait = 700;
@@ -15,7 +15,7 @@ const streamPause = 60_000;
 export class AccountEvents {
   private readonly _auth: Account;
   private readonly _streamAllowed: () => boolean;
-  private readonly _onEvent: (kind: AccountEventKind, eventId: string | undefined) => void;
+  private readonly _onEvent: (event: ShopEvent) => void;
   private readonly _clock: Clock;
   private readonly _runs = new Generation();
   private readonly _backOff = new BackOff(2000, 45_000);
@@ -31,7 +31,7 @@ export class AccountEvents {
     auth: Account;
     /** Whether the form of an event stream may be tried; the other one always works. */
     streamAllowed: () => boolean;
-    onEvent: (kind: AccountEventKind, eventId: string | undefined) => void;
+    onEvent: (event: ShopEvent) => void;
     clock?: Clock;
   }) {
     this._auth = options.auth;
@@ -75,7 +75,9 @@ export class AccountEvents {
       if (!isCurrent()) return;
       const { cursor, events } = readReply(reply, this._cursor);
       this._live = true;
-      if (reply.reset === true) this._onEvent(accountInvalidatedKind, undefined);
+      if (reply.reset === true) {
+        this._onEvent({ about: 'account', name: accountInvalidatedKind, eventId: undefined });
+      }
       for (const event of events.slice(0, mostEvents)) {
         if (!isCurrent()) return;
         this._deliver(event);
@@ -107,9 +109,9 @@ export class AccountEvents {
   }
 
   private _deliver(event: JsonObject): void {
-    const kind = readAccountKind(textForm(event.event ?? event.name));
-    const eventId = event.event_id;
-    if (kind) this._onEvent(kind, typeof eventId === 'string' ? eventId : undefined);
+    const name = readAccountKind(textForm(event.event ?? event.name));
+    const eventId = typeof event.event_id === 'string' ? event.event_id : undefined;
+    if (name) this._onEvent({ about: 'account', name, eventId });
   }
 }
 

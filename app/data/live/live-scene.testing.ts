@@ -85,9 +85,11 @@ export class LiveScene implements Sockets {
   readonly listener: ShopperListener = {
     onCatalogChange: (change) => this.heard.push(describeChange(change)),
     onViewerCounts: ({ total }) => this.heard.push(`${total} viewers`),
-    onAccountEvent: (kind) => this.heard.push(kind),
+    onEvent: (event) => {
+      const isCatalog = event.about === 'catalog';
+      this.heard.push(isCatalog ? describeChange(CatalogChange.event(event.name, event.data)) : event.name);
+    },
     onConnection: (connected) => this.heard.push(connected ? 'connected' : 'lost'),
-    admit: () => true,
   };
 
   async connect(request: SocketRequest): Promise<HostSocket> {

@@ -4,6 +4,7 @@ import { createTestPlatform, type TestPlatform } from '../../../host/test-platfo
 import type { SampleShop } from '../../../sample-shop/server.ts';
 import type { FakeClock } from '../../base/fake-clock.testing.ts';
 import { objectMap } from '../../base/json.ts';
+import { CatalogChange } from '../../domain/catalog-change.ts';
 import type { Product } from '../../domain/product.ts';
 import { AuthController } from '../../features/sign-in/auth-controller.ts';
 import { BoundedHttp } from '../bounded-http.ts';
@@ -17,6 +18,7 @@ import { AccountEvents } from './account-events.ts';
 import { CatalogEvents } from './catalog-events.ts';
 import type { CatalogListener } from './catalog-listener.ts';
 import { EventDeliveryGate } from './event-delivery-gate.ts';
+import type { ShopEvent } from './event-kinds.ts';
 import { describeChange } from './live-scene.testing.ts';
 import { PdpViewerPresence } from './pdp-viewer-presence.ts';
 import { ShopperEvents } from './shopper-events.ts';
@@ -46,9 +48,12 @@ class ApplicationRun {
     const { auth } = this;
     const notify = () => undefined;
     const enabled = () => true;
-    const accept = (road: string, kind: string, eventId: string | undefined) => {
-      this.arrived.push(`${kind} by ${road}`);
-      return gate.accept(eventId, kind, auth.sessionIdentity ?? 'guest');
+    const hear = (road: string) => (event: ShopEvent) => {
+      const { name, eventId } = event;
+      this.arrived.push(`${name} by ${road}`);
+      if (!gate.accept(eventId, name, auth.sessionIdentity ?? 'guest')) return;
+      if (event.about === 'account') this._apply(name);
+      else listener.onCatalogChange(CatalogChange.event(name, event.data));
     };
     const listener: CatalogListener = {
       onCatalogChange: (change) => this.heard.push(describeChange(change)),
@@ -60,9 +65,8 @@ class ApplicationRun {
       clock,
       listener: {
         ...listener,
-        onAccountEvent: (kind) => this._apply(kind),
+        onEvent: hear('websocket'),
         onConnection: () => this._chooseRoads(),
-        admit: (kind, eventId) => accept('websocket', kind, eventId),
       },
     });
     this.catalog = new CatalogEvents({ http, preferences, clock, listener });
@@ -70,9 +74,7 @@ class ApplicationRun {
       auth,
       clock,
       streamAllowed: () => true,
-      onEvent: (kind, eventId) => {
-        if (accept('question', kind, eventId)) this._apply(kind);
-      },
+      onEvent: hear('question'),
     });
     this.presence = new PdpViewerPresence({
       clock,
@@ -102,6 +104,8 @@ class ApplicationRun {
       knownProducts,
       vault: new SecureRecentlyViewedVault(platform.secureStore),
     });
+    auth.addListener(() => this.favorites.accountChanged());
+    auth.addListener(() => this.history.accountChanged());
   }
 
   async start(): Promise<void> {

@@ -87,19 +87,6 @@ test('a new price list of a thousand products has the place noted once, and at t
   ]);
 });
 
-test('a repeated event moves the place on but is not told again', async () => {
-  const admit = vi.fn(() => false);
-  events = new ShopperEvents({
-    auth: scene.auth.auth,
-    preferences,
-    listener: { ...scene.listener, admit },
-  });
-  await start();
-  expect(await heardAfter(product(5))).toEqual([]);
-  expect(admit).toHaveBeenCalledWith('product.updated', 'shop:5');
-  expect(preferences.getString('shopper.cursor:guest')).toBe('5');
-});
-
 test('missed events are made up for once on each connection', async () => {
   await scene.auth.signIn();
   await start();

@@ -10,22 +10,15 @@ import type { HostSocket, Preferences } from '../../platform/platform.ts';
 import type { Account } from '../session/account.ts';
 import { shopperProtocol } from '../shopper-socket.ts';
 import type { CatalogListener } from './catalog-listener.ts';
-import {
-  type AccountEventKind,
-  accountInvalidatedKind,
-  catalogEventKinds,
-  readAccountKind,
-} from './event-kinds.ts';
+import { accountInvalidatedKind, type ShopEvent } from './event-kinds.ts';
 import { inTurns } from './in-turns.ts';
 import { ShopperCursor } from './shopper-cursor.ts';
-import { readShopperFrame, type ShopperEvent, type ShopperFrame } from './shopper-frame.ts';
+import { readShopperFrame, type ShopperFrame } from './shopper-frame.ts';
 
 export interface ShopperListener extends CatalogListener {
-  readonly onAccountEvent: (kind: AccountEventKind) => void;
+  readonly onEvent: (event: ShopEvent) => void;
   /** Hears of each outage once, also when no connection ever came up. */
   readonly onConnection: (connected: boolean) => void;
-  /** Lets an event in; false drops one that has come before. */
-  readonly admit: (kind: string, eventId: string | undefined) => boolean;
 }
 
 const longestFrame = 65_536;
@@ -219,7 +212,7 @@ export class ShopperEvents {
         // Who has never listened on this phone has missed nothing: everything was read a moment ago.
         if (isNew) return;
         this._listener.onCatalogChange(CatalogChange.full);
-        if (this._auth.hasAccount) this._listener.onAccountEvent(accountInvalidatedKind);
+        this._tell({ about: 'account', name: accountInvalidatedKind, eventId: undefined });
         return;
       }
       case 'viewers':
@@ -234,17 +227,14 @@ export class ShopperEvents {
       case 'event':
         if (frame.sequence <= this._cursor.value) return;
         this._cursor.value = frame.sequence;
-        if (frame.event) this._deliver(frame.event);
+        if (frame.event) this._tell(frame.event);
         return;
       default:
         unreachable(frame);
     }
   }
 
-  private _deliver({ name, eventId, data }: ShopperEvent): void {
-    if (!this._listener.admit(name, eventId)) return;
-    const accountKind = readAccountKind(name);
-    if (catalogEventKinds.has(name)) this._listener.onCatalogChange(CatalogChange.event(name, data));
-    else if (accountKind && this._auth.hasAccount) this._listener.onAccountEvent(accountKind);
+  private _tell(event: ShopEvent): void {
+    if (event.about === 'catalog' || this._auth.hasAccount) this._listener.onEvent(event);
   }
 }

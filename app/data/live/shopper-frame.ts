@@ -1,13 +1,6 @@
-import { intValue, isInteger, type JsonValue, objectMap, parseJson, textForm } from '../../base/json.ts';
+import { intValue, isInteger, type JsonObject, objectMap, parseJson, textForm } from '../../base/json.ts';
 import { readPdpViewerCounts, type ViewerCounts } from '../viewer-counts.ts';
-import { catalogEventKinds, viewerPresenceKind } from './event-kinds.ts';
-
-export interface ShopperEvent {
-  readonly name: string;
-  /** The same on every road that the event takes. */
-  readonly eventId: string | undefined;
-  readonly data: JsonValue | undefined;
-}
+import { catalogEventKinds, readAccountKind, type ShopEvent, viewerPresenceKind } from './event-kinds.ts';
 
 /** What the shop says on the shopper's websocket. */
 export type ShopperFrame =
@@ -17,7 +10,7 @@ export type ShopperFrame =
   /** What happened to the catalog before this cursor is lost. */
   | { readonly kind: 'catalog-reset'; readonly cursor: number }
   /** The number counts even when the event itself can't be read. */
-  | { readonly kind: 'event'; readonly sequence: number; readonly event: ShopperEvent | undefined };
+  | { readonly kind: 'event'; readonly sequence: number; readonly event: ShopEvent | undefined };
 
 /** Reads a frame; nothing for what says nothing. */
 export function readShopperFrame(text: string): ShopperFrame | undefined {
@@ -35,11 +28,14 @@ export function readShopperFrame(text: string): ShopperFrame | undefined {
   if (reset && catalogEventKinds.has(name)) {
     return cursor !== undefined && frame.id === cursor ? { kind: 'catalog-reset', cursor } : undefined;
   }
+  return { kind: 'event', sequence: intValue(frame.id), event: readEvent(name, frame) };
+}
+
+/** Nothing for an event that says nothing to this application, or that can't be told from others. */
+function readEvent(name: string, frame: JsonObject): ShopEvent | undefined {
   const eventId = frame.event_id ?? undefined;
-  const isReadable = eventId === undefined || typeof eventId === 'string';
-  return {
-    kind: 'event',
-    sequence: intValue(frame.id),
-    event: isReadable ? { name, eventId, data: frame.data } : undefined,
-  };
+  if (eventId !== undefined && typeof eventId !== 'string') return undefined;
+  if (catalogEventKinds.has(name)) return { about: 'catalog', name, eventId, data: frame.data };
+  const kind = readAccountKind(name);
+  return kind && { about: 'account', name: kind, eventId };
 }

@@ -1,15 +1,5 @@
 import { isJsonObject } from '../../base/json.ts';
-import type { AccountEventKind } from '../../data/live/event-kinds.ts';
-
-const kinds: readonly AccountEventKind[] = [
-  'account.invalidated',
-  'profile.updated',
-  'order.updated',
-  'cart.updated',
-  'ticket.updated',
-  'message.created',
-  'notification.created',
-];
+import { type AccountEventKind, readPushedKind } from '../../data/live/event-kinds.ts';
 
 /** One account event that came as a push message: all that a push message may say. */
 export class PushEnvelope {
@@ -35,7 +25,7 @@ export class PushEnvelope {
   static parse(payload: unknown, opened: boolean): PushEnvelope | undefined {
     if (!isJsonObject(payload) || Object.keys(payload).length !== 3) return undefined;
     const { event_id: eventId, binding_id: bindingId } = payload;
-    const kind = kinds.find((known) => known === payload.kind);
+    const kind = readPushedKind(payload.kind);
     const isEvent = typeof eventId === 'string' && /^[A-Za-z0-9._:-]{1,128}$/.test(eventId);
     if (!isEvent || !PushEnvelope.validOpaque(bindingId) || !kind) return undefined;
     return new PushEnvelope(eventId, bindingId, kind, opened);
