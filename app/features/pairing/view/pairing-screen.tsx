@@ -4,7 +4,6 @@ import { ZvProductName } from '../../../design/product/product-name.tsx';
 import { useViewContext } from '../../../design/use-view-context.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
-import { Card } from '../../../toolkit/controls/card.tsx';
 import { Divider } from '../../../toolkit/controls/divider.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
@@ -36,17 +35,22 @@ export function PairingScreen() {
   return (
     <div className={styles.page}>
       <AppBar title="اتصال محلی" />
-      <div className={styles.list}>
-        <p className={styles.notice}>
-          <Icon name="info" />
-          فقط با برنامه‌ای که به آن اعتماد دارید متصل شوید. نشست روی همین دستگاه است و پس از پنج دقیقه، خروج از
-          صفحه یا رفتن برنامه به پس‌زمینه قطع می‌شود.
-        </p>
-        {active ? <Session state={state} /> : <Beginning state={state} />}
+      <div className={styles.rest}>
+        <div className={styles.list}>
+          <p className={styles.notice}>
+            <Icon name="info" />
+            فقط با برنامه‌ای که به آن اعتماد دارید متصل شوید. نشست روی همین دستگاه است و پس از پنج دقیقه، خروج
+            از صفحه یا رفتن برنامه به پس‌زمینه قطع می‌شود.
+          </p>
+          {active ? <Session state={state} /> : <Beginning state={state} />}
+          {ready && <Products state={state} />}
+        </div>
+      </div>
+      {active && <Offers state={state} />}
+      <div className={styles.foot}>
         <p className={styles.message} aria-live="polite">
           {message}
         </p>
-        {ready && <Products state={state} />}
       </div>
     </div>
   );
@@ -132,7 +136,7 @@ function Beginning({ state }: Part) {
 }
 
 function Session({ state }: Part) {
-  const { status, sessionPort, pendingOffer, offeredProduct } = useListenable(state);
+  const { status, sessionPort } = useListenable(state);
   return (
     <>
       <h2 className={styles.status}>
@@ -151,37 +155,52 @@ function Session({ state }: Part) {
       <Button variant="outlined" icon="link_off" wide onClick={() => state.stop()}>
         قطع اتصال
       </Button>
+    </>
+  );
+}
+
+/** What the other application wishes comes at any time: below the list, so that nothing moves under the finger. */
+function Offers({ state }: Part) {
+  const { pendingOffer, offeredProduct } = useListenable(state);
+  return (
+    <>
       {pendingOffer && (
         // One proposal may follow another at once: the finger was on its way to the former.
-        <Card key={`${pendingOffer.key} ${pendingOffer.value}`} className={styles.offer}>
-          <p className={styles.question} role="alert">
-            پیشنهاد برنامهٔ مقابل برای «{pairingSettings[pendingOffer.key].label}»
-            <br />
-            {pendingOffer.value ? 'فعال شود؟' : 'غیرفعال شود؟'}
-          </p>
-          <div className={styles.answers}>
-            <Button variant="text" onClick={() => state.reply(false)}>
-              رد درخواست
-            </Button>
-            <Button decisive onClick={() => state.reply(true)}>
-              تأیید تغییر
-            </Button>
+        <div key={`${pendingOffer.key} ${pendingOffer.value}`} className={styles.foot}>
+          <div className={styles.offer}>
+            <p className={styles.question} role="alert">
+              پیشنهاد برنامهٔ مقابل برای «{pairingSettings[pendingOffer.key].label}»
+              <br />
+              {pendingOffer.value ? 'فعال شود؟' : 'غیرفعال شود؟'}
+            </p>
+            <div className={styles.answers}>
+              <Button variant="text" onClick={() => state.reply(false)}>
+                رد درخواست
+              </Button>
+              <Button decisive onClick={() => state.reply(true)}>
+                تأیید تغییر
+              </Button>
+            </div>
           </div>
-        </Card>
+        </div>
       )}
       {offeredProduct !== undefined && (
-        <div key={offeredProduct} className={styles.row}>
-          <ListTile
-            decisive
-            title={
-              <>
-                پیوند کالای <bdi dir="ltr">{offeredProduct}</bdi>
-              </>
-            }
-            subtitle="با باز کردن کالا، اتصال بسته می‌شود."
-            trailing={<Icon name="open_in_new" />}
-            onPress={() => state.open(offeredProduct)}
-          />
+        <div key={offeredProduct} className={styles.foot}>
+          <div className={styles.offer}>
+            <div className={styles.row}>
+              <ListTile
+                decisive
+                title={
+                  <>
+                    پیوند کالای <bdi dir="ltr">{offeredProduct}</bdi>
+                  </>
+                }
+                subtitle="با باز کردن کالا، اتصال بسته می‌شود."
+                trailing={<Icon name="open_in_new" />}
+                onPress={() => state.open(offeredProduct)}
+              />
+            </div>
+          </div>
         </div>
       )}
     </>

@@ -73,7 +73,7 @@ function Exchange({ state, onClose }: { state: ExchangeDialogState; onClose: (li
       title={sending ? 'ارسال با بلوتوث' : 'دریافت کالا با بلوتوث'}
       actions={
         <>
-          <Button variant="text" onClick={leave}>
+          <Button key={running ? 'stop' : 'close'} variant="text" onClick={leave}>
             {running ? 'توقف' : 'بستن'}
           </Button>
           {link ? (
