@@ -87,6 +87,7 @@ export function ZvQuantity({
         aria-valuemin={limits.min}
         aria-valuemax={limits.max}
         className={styles.number}
+        {...decisiveControl} // it comes in the place of the button that has put the product into the cart
         onClick={() => void edit()}
         onKeyDown={count}
       >

@@ -9,6 +9,7 @@ import type { Product } from '../../../domain/product.ts';
 import { StoreLink } from '../../../domain/store-link.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { checkoutPath } from '../../links/page-paths.ts';
+import { onceSettled } from './once-settled.ts';
 import type { ProductContext } from './product-context.ts';
 
 const pendingMessage = 'تغییر سبد در انتظار همگام‌سازی است.';
@@ -43,35 +44,50 @@ export async function addProductsToCart(
   const toast = ZvToast.show(root, 'در حال به‌روزرسانی سبد خرید…', { kind: 'loading', key: 'cart-add' });
   await state.auth.restoreIfNeeded();
   const session = state.auth.sessionIdentity;
-  const isSynced = await state.syncCart().then(
-    () => true,
-    () => false,
-  );
-  if (!root.mounted || state.auth.sessionIdentity !== session) {
-    toast?.dismiss();
-    return;
+  await state.syncCart().catch(() => undefined); // the cart itself says what is left to do
+  const tell = () => {
+    if (!root.mounted || state.auth.sessionIdentity !== session) {
+      toast?.dismiss();
+      return;
+    }
+    const { text, kind, action } = outcomeOf(root, state, targets, refused);
+    toast?.update(text, kind, { action });
+  };
+  tell();
+  const isWaiting = () => state.cartSyncPending || state.cartSyncMessage !== undefined;
+  onceSettled(state, toast, () => isWaiting() && state.cartConflicts.length === 0, tell);
+}
+
+interface Outcome {
+  readonly text: string;
+  readonly kind: ZvToastKind;
+  readonly action: ZvToastAction;
+}
+
+function outcomeOf(
+  root: ProductContext,
+  state: AppState,
+  targets: ReadonlyMap<number, number>,
+  refused: readonly Product[],
+): Outcome {
+  const { cartSyncMessage: message, cartSyncPending: isPending, cartConflicts: conflicts } = state;
+  const isThere = [...targets].every(([id, target]) => (state.cartLines.get(id)?.quantity ?? 0) >= target);
+  if (isPending || message !== undefined || conflicts.length > 0 || !isThere) {
+    return {
+      text: message ?? (isPending ? pendingMessage : 'تعداد تأییدشده را در سبد خرید بررسی کنید.'),
+      kind: isPending && conflicts.length === 0 ? 'info' : 'warning',
+      action: viewCart(root, state),
+    };
   }
-  const isPending = state.cartSyncPending || !isSynced;
-  const isConfirmed =
-    !isPending &&
-    state.cartSyncMessage === undefined &&
-    state.cartConflicts.length === 0 &&
-    [...targets].every(([id, target]) => quantityOf(id) >= target);
-  if (isConfirmed && refused.length > 0) {
+  if (refused.length > 0) {
     const added = `${persianDigits(String(targets.size))} کالا به سبد اضافه شد.`;
-    toast?.update(`${added} ${whyNot(refused)}`, 'warning', { action: viewCart(root, state) });
-    return;
+    return { text: `${added} ${whyNot(refused)}`, kind: 'warning', action: viewCart(root, state) };
   }
-  if (isConfirmed) {
-    const message = targets.size === 1 ? 'کالا به سبد خرید اضافه شد.' : 'کالاها به سبد خرید اضافه شدند.';
-    const next = state.capability('native_checkout') ? goToCheckout(root, state) : viewCart(root, state);
-    toast?.update(message, 'success', { action: next });
-    return;
-  }
-  const message =
-    state.cartSyncMessage ?? (isPending ? pendingMessage : 'تعداد تأییدشده را در سبد خرید بررسی کنید.');
-  const kind: ZvToastKind = isPending && state.cartConflicts.length === 0 ? 'info' : 'warning';
-  toast?.update(message, kind, { action: viewCart(root, state) });
+  return {
+    text: targets.size === 1 ? 'کالا به سبد خرید اضافه شد.' : 'کالاها به سبد خرید اضافه شدند.',
+    kind: 'success',
+    action: state.capability('native_checkout') ? goToCheckout(root, state) : viewCart(root, state),
+  };
 }
 
 /** What is left to do with products that could not be added. */

@@ -84,6 +84,19 @@ test('a refused product is never passed over: not among others, not alone, not w
   expect([stack.canPop, state.tab]).toEqual([false, 3]);
 });
 
+test('what a short outage holds up is told as added once the shop has it', async () => {
+  const [product] = buyable(1);
+  if (!product) throw new Error();
+  scene.phone.host.network.online = false;
+  await addProductsToCart(context, state, [product]);
+  await until(isTold);
+  expect(told()).toEqual(['info', 'تغییرات سبد پس از اتصال هماهنگ می‌شوند.', 'مشاهده سبد']);
+  scene.phone.host.network.online = true;
+  await clock.advance(3000);
+  await until(() => told()?.[0] === 'success');
+  expect(told()).toEqual(['success', 'کالا به سبد خرید اضافه شد.', 'ادامه ثبت سفارش']);
+});
+
 test('favourites are saved, and an undo takes back what has changed and nothing else', async () => {
   await signIn();
   const [kept, added, gone] = buyable(3);

@@ -99,6 +99,7 @@ function actionButton({
     style: {
       fontSize: shrunkText(room, { points: 12, ems: widthOfLabel(shown) + iconWidth, width: free }),
     },
+    decisive: quantity > 0, // it comes in the place of the button that has put the product into the cart
     onClick: actions[does],
     icon: icon ? icons[icon] : arrow,
     children: shown,
