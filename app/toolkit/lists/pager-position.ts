@@ -1,3 +1,4 @@
+import { afterFrame } from '../frames.ts';
 import { ScrollPosition } from './scroll-position.ts';
 
 /** A drag of the pages by another hand than the pager's own. */
@@ -66,6 +67,12 @@ export class PagerPosition extends ScrollPosition {
     if (this.moving) this.stop();
     this._width = viewport;
     this.place(page * viewport);
+  }
+
+  /** Other pages have come beside the one in view: a browser that then snaps anew must not go to one of them. */
+  neighboursChanged(): void {
+    const isAtRest = !this.moving && !this._drag && Math.abs(this.offset - this._home * this._width) < 1;
+    if (isAtRest) afterFrame(this.unsnap());
   }
 
   jumpToPage(page: number): void {

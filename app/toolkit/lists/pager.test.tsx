@@ -126,6 +126,34 @@ test('another hand drags the pages, lets go or takes them back; fingers then do 
   expect([isCancelled, position.page]).toEqual([true, 7]);
 });
 
+test('a mouse turns the pages as a finger does, and presses nothing by that', async () => {
+  const { text, position, leftOf, screen } = await show({ start: 3, dragBy: 'any' });
+  const page = text(3).element();
+  const point = (type: string, clientX: number, to: EventTarget = window) =>
+    to.dispatchEvent(
+      new PointerEvent(type, { clientX, clientY: 300, pointerType: 'mouse', button: 0, bubbles: true }),
+    );
+  point('pointerdown', 100, page);
+  for (const x of [140, 180, 220]) point('pointermove', x);
+  await expect.poll(() => position.page).toBeGreaterThan(3.2);
+  point('pointerup', 220);
+  page.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+  await expect.poll(() => leftOf(4)).toBe(0);
+  expect(screen.getByText('دیده شد').elements()).toHaveLength(0);
+});
+
+test('nothing snaps in the frame in which pages come beside the one in view', async () => {
+  const { built } = await show({ start: 3 });
+  const pager = document.querySelector<HTMLElement>('[data-drag]');
+  const snapping: (string | undefined)[] = [];
+  const watch = new MutationObserver(() => snapping.push(pager?.style.scrollSnapType));
+  if (pager) watch.observe(pager, { childList: true });
+  await expect.poll(built).toBe(3);
+  watch.disconnect();
+  expect(snapping).toEqual(['none']);
+  await expect.poll(() => pager?.style.scrollSnapType).toBe('');
+});
+
 test('pages that are let go move on from where they are', async () => {
   const { position, leftOf } = await show({ start: 3, dragBy: 'nobody' });
   await rest(100);

@@ -26,8 +26,8 @@ export interface PagerProps {
   readonly onPage?: (index: number) => void;
   /** Pages that have been seen stay alive. */
   readonly keepAlive?: boolean;
-  /** Who turns the pages by hand; other hands do it through `position`. */
-  readonly dragBy?: 'finger' | 'mouse' | 'nobody';
+  /** What turns the pages by hand, `any` a finger as well as a mouse; others do it through `position`. */
+  readonly dragBy?: 'finger' | 'mouse' | 'any' | 'nobody';
   readonly className?: string;
 }
 
@@ -59,7 +59,7 @@ export function Pager({
 
   useLayoutEffect(() => {
     const element = pager.current;
-    if (!element || dragBy !== 'mouse') return;
+    if (!element || (dragBy !== 'mouse' && dragBy !== 'any')) return;
     let from = 0;
     const begin = () => {
       from = pages.nearest;
@@ -98,6 +98,9 @@ export function Pager({
   const built = Array.from({ length: count }, (_, index) => index).filter(
     (index) => Math.abs(index - current) <= reach || (keepAlive && seen.has(keyOf(index))),
   );
+  const neighbours = `${built} ${home}`;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told whenever they are others
+  useLayoutEffect(() => pages.neighboursChanged(), [pages, neighbours]);
   return (
     <div ref={pager} className={classNames(styles.pager, className)} data-drag={dragBy} tabIndex={-1}>
       {built.map((index) => (

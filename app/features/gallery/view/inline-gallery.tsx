@@ -133,7 +133,7 @@ function Photos(props: PhotosProps) {
           keyOf={(at) => names[at] ?? at}
           nameOf={() => 'تصویر'}
           onPage={state.turned}
-          dragBy={zoomed ? 'nobody' : 'finger'}
+          dragBy={zoomed ? 'nobody' : 'any'}
           page={(at) => {
             const image = images[at];
             return (
