@@ -102,6 +102,10 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   private _isReceiptShown = false;
   /** Of the last order whose receipt was seen: there is nothing left to pay. */
   private _isSettled = false;
+  /** Hundreds of lines are read once, not for every look at them. */
+  private _review:
+    | { readonly told: JsonValue | undefined; readonly items: readonly CheckoutItem[] | undefined }
+    | undefined;
   /** The choices for which the shop has told the sums of the snapshot. */
   private _priced: string | undefined;
   private readonly _quotes = new Generation();
@@ -136,7 +140,10 @@ export class CheckoutController extends ChangeNotifier implements CheckoutChoice
   }
 
   get reviewItems(): readonly CheckoutItem[] | undefined {
-    return CheckoutItem.parseSnapshot(this.snapshot.items);
+    const { items } = this.snapshot;
+    if (this._review?.told !== items)
+      this._review = { told: items, items: CheckoutItem.parseSnapshot(items) };
+    return this._review?.items;
   }
 
   get hasReviewItems(): boolean {

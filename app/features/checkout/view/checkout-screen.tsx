@@ -1,4 +1,13 @@
-import { type RefObject, useEffect, useEffectEvent, useId, useRef, useState } from 'react';
+import {
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useId,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { objectList, objectMap } from '../../../base/json.ts';
@@ -13,6 +22,8 @@ import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { useScaledText } from '../../../toolkit/device.tsx';
 import { dropFocus } from '../../../toolkit/drop-focus.ts';
 import { afterTask } from '../../../toolkit/frames.ts';
+import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { useBackGuard, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { usePlace } from '../../../toolkit/pages/place.tsx';
 import { useNextStep } from '../../../toolkit/pages/use-next-step.tsx';
@@ -78,7 +89,7 @@ function Checkout({ followsOrder }: CheckoutScreenProps) {
     else checkout.keepChoices();
   }, [isInUse, state, checkout]);
   useEffect(() => hub.claimLine(), [hub]);
-  const place = useRef<HTMLDivElement>(null);
+  const place = useRef<HTMLElement>(null);
   useNextStep(place, ...presentStep(state));
   useOrderPage(state.order, () => void checkout.follow());
   return (
@@ -99,7 +110,7 @@ function presentStep({ checkout, step, busy }: CheckoutScreenState): [string | u
 interface BodyProps {
   readonly state: CheckoutScreenState;
   /** Holds what belongs to the present step. */
-  readonly place: RefObject<HTMLDivElement | null>;
+  readonly place: RefObject<HTMLElement | null>;
   readonly checks: FormChecks;
 }
 
@@ -145,7 +156,12 @@ function Body({ state, place, checks, onVerified }: BodyProps & { onVerified: ()
 
 function Scrolling({ place, children }: Pick<BodyProps, 'place'> & { children: React.ReactNode }) {
   return (
-    <div ref={place} className={styles.scroller}>
+    <div
+      ref={(scroller) => {
+        place.current = scroller;
+      }}
+      className={styles.scroller}
+    >
       <ZvReadableColumn>{children}</ZvReadableColumn>
     </div>
   );
@@ -160,8 +176,13 @@ function Steps({ state, place: scroller, checks }: BodyProps) {
   const isCompact = useScaledText(16) > 24 || isLow;
   const issues = objectList(snapshot.issues).map((issue) => plainText(issue.message));
   const faults = message === undefined ? issues : [message, ...issues];
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every step begins at its top
+  const position = useMemo(() => new ListPosition(), [step]);
+  useLayoutEffect(() => {
+    scroller.current = position.element ?? null;
+  }, [scroller, position]);
   const showFaults = useEffectEvent(() => {
-    if (faults.length > 0) scroller.current?.scrollTo(0, 0);
+    if (faults.length > 0) position.jumpTo(0);
   });
   useEffect(() => {
     // Whoever has asked for something below may have scrolled far past the answer.
@@ -171,8 +192,7 @@ function Steps({ state, place: scroller, checks }: BodyProps) {
     <>
       {!isCompact && <CheckoutSteps step={step} />}
       <PageProgress busy={busy} label="در حال بررسی خرید" />
-      {/* Every step begins at its top. */}
-      <div key={step} ref={scroller} className={styles.scroller} data-key={`checkout-stage-${step}`}>
+      <LazyScroller key={step} position={position} className={styles.scroller ?? ''}>
         <ZvReadableColumn>
           <div className={styles.content}>
             {isCompact && <CheckoutStepLine step={step} />}
@@ -190,7 +210,7 @@ function Steps({ state, place: scroller, checks }: BodyProps) {
           </div>
           {isCompact && <Actions state={state} scroller={scroller} />}
         </ZvReadableColumn>
-      </div>
+      </LazyScroller>
       {!isCompact && <Actions state={state} scroller={scroller} />}
     </>
   );

@@ -1,4 +1,5 @@
-import { objectMap } from '../../../base/json.ts';
+import { memo } from 'react';
+import { type JsonObject, objectMap } from '../../../base/json.ts';
 import { persianDecimal } from '../../../base/persian-decimal.ts';
 import { plainText } from '../../../base/plain-text.ts';
 import { ZvFold } from '../../../design/fold.tsx';
@@ -9,6 +10,7 @@ import { zvSentence } from '../../../design/text/sentence.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { CheckboxTile } from '../../../toolkit/controls/list-tile.tsx';
+import { LazyList } from '../../../toolkit/lists/lazy-scroller.tsx';
 import type { CheckoutItem } from '../checkout-item.ts';
 import { CheckoutAmount, CheckoutMoney } from './checkout-amount.tsx';
 import { CheckoutHeading } from './checkout-heading.tsx';
@@ -29,6 +31,11 @@ interface StepProps {
   readonly state: CheckoutScreenState;
 }
 
+interface ItemsProps {
+  readonly items: readonly CheckoutItem[];
+  readonly snapshot: JsonObject;
+}
+
 /** Everything that is about to be ordered, and what it comes to. */
 export function ReviewStep({ state }: StepProps) {
   const { checkout } = state;
@@ -40,10 +47,7 @@ export function ReviewStep({ state }: StepProps) {
       {!items && (
         <CheckoutNotice error text="اطلاعات کالاهای سفارش کامل نیست. مبلغ و موجودی را دوباره بررسی کنید." />
       )}
-      {items?.map((item, place) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the lines of an order have no other name
-        <Item key={place} state={state} item={item} />
-      ))}
+      {items && <Items items={items} snapshot={snapshot} />}
       <Card>
         <dl className={styles.amounts}>
           {amounts.map(([key, label]) => {
@@ -68,7 +72,25 @@ export function ReviewStep({ state }: StepProps) {
   );
 }
 
-function Item({ state, item }: StepProps & { item: CheckoutItem }) {
+/** Drawn anew only when the shop has told something else. */
+const Items = memo(function Items({ items, snapshot }: ItemsProps) {
+  return (
+    <LazyList
+      items={items}
+      keyOf={placeOf}
+      tile={(item) => <Item item={item} snapshot={snapshot} />}
+      gap={14}
+      estimate={134}
+      recycled
+      label="کالاهای سفارش"
+    />
+  );
+});
+
+/** The lines of an order have no other name. */
+const placeOf = (_: CheckoutItem, place: number) => place;
+
+function Item({ item, snapshot }: { item: CheckoutItem; snapshot: JsonObject }) {
   const { image, name, sku, quantity, total } = item;
   return (
     <Card className={styles.item}>
@@ -81,7 +103,7 @@ function Item({ state, item }: StepProps & { item: CheckoutItem }) {
         <div className={styles.sum}>
           <span>تعداد: {persianDecimal(quantity)}</span>
           <strong>
-            <CheckoutMoney snapshot={state.checkout.snapshot} value={total} />
+            <CheckoutMoney snapshot={snapshot} value={total} />
           </strong>
         </div>
       </div>
