@@ -11,7 +11,8 @@ interface TestHubProps {
   readonly children: ReactNode;
 }
 
-const noRecovery = { keep: () => () => undefined, insist: <T,>(read: () => Promise<T>) => read() };
+/** For a test whose shopper is quicker than what heals by itself. */
+export const noRecovery = { keep: () => () => undefined, insist: <T,>(read: () => Promise<T>) => read() };
 
 /** What `renderPage` puts around pages that read the hub or open other pages. */
 export function TestHub({ hub, routeOf = routeOfPage, children }: TestHubProps) {

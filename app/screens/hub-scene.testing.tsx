@@ -1,6 +1,6 @@
 import { onTestFinished } from 'vitest';
 import { Pages } from '../app-state/pages.ts';
-import { TestHub } from '../app-state/test-hub.testing.tsx';
+import { noRecovery, TestHub } from '../app-state/test-hub.testing.tsx';
 import { WholeAppState } from '../app-state/whole-app-state.testing.ts';
 import { StoreRepository } from '../data/store-repository.ts';
 import { ZvToastHost } from '../design/toasts/ready-toast-host.testing.ts';
@@ -10,10 +10,14 @@ import { TestDevice } from '../toolkit/test-device.testing.ts';
 import { routeOfPage } from './pages.tsx';
 import '../design/theme/theme.css';
 
-/** An empty page on this phone with the whole hub behind it, from which a test opens others. */
-export async function openHub(phone: BrowserTestPlatform) {
+/**
+ * An empty page on this phone with the whole hub behind it, from which a test opens others. Unless it `heals`, what the
+ * shop could not be asked for waits for the shopper's own hand.
+ */
+export async function openHub(phone: BrowserTestPlatform, { heals = true } = {}) {
   const { platform } = phone;
   const state = new WholeAppState(new StoreRepository(platform), { platform });
+  if (!heals) Object.defineProperty(state, 'recovery', { value: noRecovery });
   onTestFinished(() => {
     state.repository.dispose();
     phone.dispose();

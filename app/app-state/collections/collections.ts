@@ -11,6 +11,9 @@ interface Surroundings {
   readonly history: RecentlyViewedSync;
 }
 
+/** Marks a failure that ends by itself. */
+export const waitsForShop = 'waits_for_shop';
+
 /** What follows the shopper from device to device: cart, favourites and viewed products, all at once. */
 export class Collections {
   private readonly _hub: Surroundings;
@@ -48,6 +51,8 @@ export class Collections {
     throw new AuthFailure(
       409,
       'ابتدا تغییرات سبد خرید، علاقه‌مندی‌ها و بازدیدها را با فروشگاه هماهنگ کنید، سپس دوباره ادغام را بررسی کنید.',
+      // Where the cart is not in dispute, they only wait for the shop.
+      cart.conflicts.length > 0 ? {} : { code: waitsForShop },
     );
   }
 }

@@ -18,6 +18,7 @@ import type { ReplicaSchedule } from '../catalog/replica-schedule.ts';
 import type { Collections } from '../collections/collections.ts';
 import type { AccountNews } from './account-news.ts';
 import type { EventIntake } from './event-intake.ts';
+import type { Recovery } from './recovery.ts';
 
 interface Parts {
   readonly platform: Pick<Platform, 'http'>;
@@ -40,6 +41,7 @@ interface Surroundings {
   readonly news: Pick<AccountNews, 'refreshInbox'>;
   readonly presence: Pick<PdpViewerPresence, 'observe' | 'reconcile'>;
   readonly collections: Pick<Collections, 'invalidate'>;
+  readonly recovery: Pick<Recovery, 'whenBack'>;
 }
 
 const safetyEvery = 120_000;
@@ -90,6 +92,15 @@ export class LiveConnections {
     const { reached } = parts.repository.http;
     reached.addListener(() => reached.value && this._shopper.hurry());
   }
+
+  /** Whoever looks at the screen does not wait for the websocket's next attempt, which may be far off. */
+  private readonly _lookForLine = (): void => {
+    const { reached } = this._parts.repository.http;
+    // The shop answers otherwise: then it is the websocket alone that it refuses.
+    if (reached.value || !this._shopper.outageReported) return;
+    this._shopper.hurry();
+    this._hub.recovery.whenBack(this._lookForLine);
+  };
 
   /** Somebody tells what happens to the account, so that nobody has to ask for it. */
   get hearsAccount(): boolean {
@@ -163,6 +174,11 @@ export class LiveConnections {
       if (!this._shopper.outageReported) return;
       this._mayHaveMissedNews = true;
       this._connectCatalog();
+      this._hub.recovery.whenBack(() => {
+        if (!this._shopper.outageReported) return;
+        this._parts.repository.http.reached.value = false; // as far as anybody knows
+        this._lookForLine();
+      });
     }
     this._connectAccount();
   }

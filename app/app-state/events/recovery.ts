@@ -88,7 +88,7 @@ export class Recovery {
       try {
         return await read();
       } catch (error) {
-        if (!isPassing(error)) throw error;
+        if (!isPassing(error) || !isWanted()) throw error;
         await new Promise<void>((again) => this.whenBack(again));
         if (!isWanted()) throw error;
       }

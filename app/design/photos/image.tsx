@@ -58,7 +58,7 @@ export interface ZvImageProps {
   readonly card?: boolean;
   /** The shopper looks at this photo, not at one beside it. */
   readonly active?: boolean;
-  /** Gives notice when the network is back. */
+  /** Gives notice when the network is back; that of the photo scope when not given. */
   readonly reconnect?: Listenable | undefined;
   /** Wraps the picture, without what is said about it; for zooming. */
   readonly rasterBuilder?: ((picture: ReactNode) => ReactNode) | undefined;
@@ -77,7 +77,7 @@ export function ZvImage({
   fullUrl,
   extraUrls = [],
   retentionKey,
-  reconnect,
+  reconnect: ownReconnect,
   handle,
   gallery = false,
   card = false,
@@ -86,6 +86,7 @@ export function ZvImage({
 }: ZvImageProps) {
   const { width } = look;
   const services = usePhotoServices();
+  const reconnect = ownReconnect ?? services.reconnect;
   const place = use(PlaceContext);
   const box = useRef<HTMLDivElement>(null);
   const roomWidth = useRoomWidth(box, width === undefined && fullUrl !== undefined);

@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, use, useMemo } from 'react';
+import type { Listenable } from '../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { StateError } from '../../base/errors.ts';
 import type { Channels } from '../../platform/platform.ts';
@@ -9,6 +10,8 @@ import { PhotoSecurity } from './protection/photo-security.ts';
 
 export interface PhotoServices extends ImageServices {
   readonly security: PhotoSecurity;
+  /** Gives notice when the network is back. */
+  readonly reconnect: Listenable | undefined;
 }
 
 const PhotoContext = createContext<PhotoServices | undefined>(undefined);
@@ -18,17 +21,19 @@ export function ZvPhotoScope({
   images,
   channels,
   clock = systemClock,
+  reconnect,
   children,
 }: {
   /** The application's one `PublicImages`. */
   images: ImageSource;
   channels: Pick<Channels, 'invoke'>;
   clock?: Clock;
+  reconnect?: Listenable;
   children: ReactNode;
 }) {
   const services = useMemo(
-    () => ({ images, clock, afterFrame, security: new PhotoSecurity(channels, clock) }),
-    [images, channels, clock],
+    () => ({ images, clock, afterFrame, security: new PhotoSecurity(channels, clock), reconnect }),
+    [images, channels, clock, reconnect],
   );
   return <PhotoContext value={services}>{children}</PhotoContext>;
 }

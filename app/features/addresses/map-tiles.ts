@@ -1,11 +1,11 @@
 import { buildSettings } from '../../base/build-settings.ts';
 import { type Clock, delay, systemClock } from '../../base/clock.ts';
-import { ConnectionError } from '../../base/errors.ts';
 import { isLost } from '../../base/is-lost.ts';
 import { BoundedHttp, type CompleteResponse } from '../../data/bounded-http.ts';
 import { freshUntil } from '../../data/images/fresh-until.ts';
 import { ImageFileStore } from '../../data/images/image-file-store.ts';
 import { shopOrigin } from '../../data/shop-address.ts';
+import { StoreException } from '../../data/store-exception.ts';
 import type { Platform } from '../../platform/platform.ts';
 
 const disk = { folder: 'map-tiles', maxFiles: 20_000, maxBytes: 67_108_864 };
@@ -45,7 +45,7 @@ export class MapTiles {
     try {
       const { status, headers, body } = await this._ask(url, stored?.etag, signal);
       const bytes = status === 304 && stored ? stored.bytes : status === 200 ? body : undefined;
-      if (!bytes) throw new ConnectionError(`The map service answered ${status}`, { url });
+      if (!bytes) throw new StoreException(status);
       const validUntil = freshUntil(headers, this._clock.now());
       const etag = headers.get('etag') ?? stored?.etag;
       if (validUntil !== undefined) void this._store.write(url, { bytes, validUntil, etag });

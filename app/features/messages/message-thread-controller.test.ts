@@ -109,6 +109,35 @@ describe('at the sample shop', () => {
     expect([phone.said(id), bodies(next), next.body]).toEqual([['کجاست؟'], ['کجاست؟'], '']);
   });
 
+  test('a conversation that was opened and answered without a network is there as soon as there is one', async () => {
+    const id = phone.converse(2);
+    phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
+    const thread = await phone.openThread(id);
+    const { error } = thread;
+    expect(thread).toMatchObject({ isCutOff: true, messages: [], error: expect.anything() });
+    let isSilent = true;
+    thread.addListener(() => {
+      isSilent &&= thread.error === error && !thread.refreshing;
+    });
+    await thread.heal();
+    expect([thread.isCutOff, isSilent]).toEqual([true, true]);
+    phone.onRequest = (_, ask) => ask();
+    await thread.heal();
+    expect(thread).toMatchObject({ isCutOff: false, error: undefined });
+    expect(thread.messages).toHaveLength(2);
+
+    // Neither the message nor what has become of it gets through.
+    phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
+    thread.edit('body', 'و شارژر؟');
+    expect(await thread.send()).toBe(false);
+    await thread.heal();
+    expect([thread.isCutOff, thread.locked]).toEqual([true, true]);
+    phone.onRequest = (_, ask) => ask();
+    await thread.heal();
+    expect(thread).toMatchObject({ isCutOff: false, locked: false, error: undefined });
+    expect(phone.said(id).filter((body) => body === 'و شارژر؟')).toHaveLength(1);
+  });
+
   test('a conversation that the shop closes while the shopper writes keeps the draft', async () => {
     const id = phone.converse(1);
     const thread = await phone.openThread(id);

@@ -12,6 +12,7 @@ const record = (more: JsonObject = {}): JsonObject => ({
   disclosure: 'پیام می‌فرستیم.',
   ...more,
 });
+const changed = 'این تنظیم تغییر کرده است. وضعیت تازه را ببینید و دوباره انتخاب کنید.';
 const unknown = 'وضعیت دریافت پیام مشخص نشد. دوباره بررسی کنید.';
 
 let scene: AuthScene;
@@ -65,7 +66,7 @@ test('a change names the state that it started from, and ends on the word of the
 });
 
 test.each<[string, () => { status?: number; body?: JsonObject }, string]>([
-  ['409', () => ({ status: 409 }), 'این تنظیم تغییر کرده است. وضعیت تازه را ببینید و دوباره انتخاب کنید.'],
+  ['409', () => ({ status: 409 }), changed],
   ['500', () => ({ status: 500 }), 'تغییر تأیید نشد. وضعیت فعلی دوباره بررسی شد.'],
   ['an unreadable answer', () => ({ body: {} }), 'نتیجهٔ تغییر مشخص نشد. وضعیت فعلی دوباره بررسی شد.'],
   [
@@ -97,4 +98,20 @@ test('an answer for somebody who has left is dropped, and nothing more is asked'
   late.give(record());
   await reading;
   expect([state.isCurrent, state.record, state.notice]).toEqual([false, undefined, undefined]);
+});
+
+test.each([
+  ['the shop takes it as soon as it can', 'a', undefined, true],
+  ['somebody who has changed it elsewhere has the last word', 'c', changed, false],
+])('a choice that was made without the shop: %s', async (_, token, notice, enabled) => {
+  await state.read();
+  scene.shop.online = false;
+  await state.change(true);
+  expect([state.record, state.notice, state.isCutOff]).toEqual([undefined, unknown, true]);
+  await state.heal();
+  expect([state.isCutOff, state.busy]).toEqual([true, false]);
+  scene.shop.online = true;
+  kept = record({ draft_id: token.repeat(48) });
+  await state.heal();
+  expect([state.record?.enabled, state.notice, state.isCutOff]).toEqual([enabled, notice, false]);
 });

@@ -27,7 +27,7 @@ export function ZelvoraApp({ root }: { root: ZelvoraAppState }) {
     <DeviceProvider device={platform.device} reducedMotion={reducedMotion}>
       <ZvAppearanceScope notifier={appearance}>
         <NativeFeedbackContext value={feedback}>
-          <ZvPhotoScope images={images} channels={platform.channels}>
+          <ZvPhotoScope images={images} channels={platform.channels} reconnect={root.hub.reconnectRevision}>
             <UpdateLayer root={root}>
               <SupportLayer root={root}>
                 <ZvToastHost>

@@ -1,3 +1,4 @@
+import { waitsForShop } from '../../../app-state/collections/collections.ts';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import type { Clock, Timer } from '../../../base/clock.ts';
 import { Generation, type Run } from '../../../base/generation.ts';
@@ -147,7 +148,8 @@ export class MergeController extends ChangeNotifier {
       if (this._isWanted(run)) this.message = undefined;
     } catch (error) {
       if (this._isWanted(run)) {
-        this.isCutOff = isPassing(error);
+        this.isCutOff =
+          isPassing(error) || (error instanceof AuthFailure && error.body.code === waitsForShop);
         this._tell(error);
         this.phase = 'blocked';
         if (error instanceof AbandonedCheckout) this._abandonedCheckout = error;

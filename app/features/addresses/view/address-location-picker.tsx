@@ -77,7 +77,9 @@ function MapArea({
         onReady={(camera) => state.mapReady(camera)}
         onTap={(point) => state.select(point)}
         onGesture={(center) => state.select(center, { move: false })}
-        onTileFailed={() => state.tileFailed()}
+        onHoles={(hasHoles) => {
+          state.lacksTiles = hasHoles;
+        }}
       />
       <Pin state={state} />
       <button

@@ -88,12 +88,16 @@ test.each([
   expect(picker).toMatchObject({ message, locating: false, selected: undefined });
 });
 
-test('missing tiles are told once, and not beside another message', async () => {
-  picker.tileFailed();
-  picker.tileFailed();
+test('missing tiles are told once, for as long as they are missing, and not beside another message', async () => {
+  picker.lacksTiles = true;
+  picker.lacksTiles = true;
   const notice = 'بخشی از نقشه بارگیری نشد. می‌توانید مختصات و نشانی را دستی وارد کنید.';
   await expect.poll(() => picker.message).toBe(notice);
   expect(picker.revision).toBe(1);
+  picker.lacksTiles = false;
+  await expect.poll(() => picker.message).toBeUndefined();
+  picker.lacksTiles = true;
+  await expect.poll(() => picker.message).toBe(notice);
   picker.select(here);
   expect(picker.message).toBeUndefined();
 });

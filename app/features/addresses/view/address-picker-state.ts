@@ -13,6 +13,7 @@ export interface MapCamera {
   move(center: AddressLocation, zoom: number): void;
 }
 
+const holes = 'بخشی از نقشه بارگیری نشد. می‌توانید مختصات و نشانی را دستی وارد کنید.';
 /** From here on single houses can be told apart. */
 const houseZoom = 16;
 
@@ -30,6 +31,7 @@ export class AddressPickerState extends ChangeNotifier {
   private _map: MapCamera | undefined;
   private _selected: AddressLocation | undefined;
   private _locating = false;
+  private _lacksTiles = false;
   private _message: string | undefined;
 
   constructor(
@@ -106,11 +108,13 @@ export class AddressPickerState extends ChangeNotifier {
     this.notifyListeners();
   }
 
-  tileFailed(): void {
-    if (this._message !== undefined) return;
+  /** Whether the map has holes. */
+  set lacksTiles(isSo: boolean) {
+    this._lacksTiles = isSo;
     afterFrame(() => {
-      if (this.disposed || this._message !== undefined) return;
-      this._message = 'بخشی از نقشه بارگیری نشد. می‌توانید مختصات و نشانی را دستی وارد کنید.';
+      const { _lacksTiles: isTrue, _message: message } = this;
+      if (this.disposed || message !== (isTrue ? undefined : holes)) return;
+      this._message = isTrue ? holes : undefined;
       this.notifyListeners();
     });
   }

@@ -10,7 +10,9 @@ const billing = {
 };
 
 test('a save without an answer is told of, compared with the account and sent again only when the shopper wants it', async () => {
-  const { screen, stack, state } = await openHub(await createBrowserTestPlatform({ account: 'new' }));
+  const { screen, stack, state } = await openHub(await createBrowserTestPlatform({ account: 'new' }), {
+    heals: false,
+  });
   await state.auth.saveProfile({ billing });
   const save = vi.spyOn(state.auth, 'saveProfile');
   const left = stack.push({

@@ -138,7 +138,6 @@ test('a map that is closed while it glides falls silent', async () => {
     animates: () => true,
     onTap: () => undefined,
     onGesture: () => undefined,
-    onTileFailed: () => undefined,
   });
   map.move(map.center, map.zoom + 1);
   await new Promise<void>(afterFrame);

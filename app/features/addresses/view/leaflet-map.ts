@@ -10,14 +10,13 @@ const highestLatitude = 85;
 
 export interface LeafletMapOptions {
   readonly config: AddressMapConfig;
-  readonly tiles: MapTiles;
+  readonly tiles: Pick<MapTiles, 'load'>;
   readonly initial: AddressLocation;
   /** Whether the map may glide to where it is sent. */
   readonly animates: () => boolean;
   readonly onTap: (point: AddressLocation) => void;
   /** The shopper has moved the map; it never tells of what it was told to do. */
   readonly onGesture: (center: AddressLocation) => void;
-  readonly onTileFailed: () => void;
 }
 
 /** What Leaflet keeps for its own gestures; ours need it as well. */
@@ -66,9 +65,7 @@ export class LeafletMap implements MapCamera {
     map.on('moveend', () => {
       if (!this._isResizing) this._arrived();
     });
-    const layer = new TileLayer(tiles, config);
-    layer.on('tileerror', () => options.onTileFailed());
-    layer.addTo(map);
+    new TileLayer(tiles, config).addTo(map);
     this._taps = new TapGestures(element, this._tapActions());
     this._sizes = new ResizeObserver(() => this._resize());
     this._sizes.observe(element);
@@ -144,10 +141,10 @@ export class LeafletMap implements MapCamera {
 }
 
 class TileLayer extends GridLayer {
-  private readonly _source: MapTiles;
+  private readonly _source: LeafletMapOptions['tiles'];
   private readonly _loads = new WeakMap<HTMLElement, AbortController>();
 
-  constructor(source: MapTiles, { minZoom, maxZoom }: AddressMapConfig) {
+  constructor(source: LeafletMapOptions['tiles'], { minZoom, maxZoom }: AddressMapConfig) {
     super({
       // Tiles come in whole zooms; between them, and beyond the last, they are stretched.
       minZoom: Math.floor(minZoom),

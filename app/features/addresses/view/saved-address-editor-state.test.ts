@@ -151,3 +151,29 @@ test('a refused change of the book is told, and the next one stands on the new b
   await Promise.all([book.run(), book.run()]);
   expect([book.error, book.list?.items.length]).toEqual([offline, 2]);
 });
+
+test('an address that was saved without a network is saved by itself, once', async () => {
+  const list = await repository.list();
+  const settled: (string | undefined)[] = [];
+  const editor = new SavedAddressEditorState(repository, list, undefined, (address) =>
+    settled.push(address?.label),
+  );
+  await editor.open();
+  for (const [key, text] of Object.entries({ ...homeAddress, label: 'کار' })) editor.change(key, text);
+  phone.onRequest = loseRequest;
+  await editor.save();
+  await editor.heal();
+  expect([editor.isCutOff, editor.unsettled, editor.error, settled]).toEqual([true, true, offline, []]);
+  // Whoever has gone back to the book sees it settled there.
+  const book = new SavedAddressesState(repository);
+  await book.run();
+  expect([book.isCutOff, book.error]).toEqual([true, offline]);
+  phone.onRequest = reachShop;
+  await book.run();
+  expect([book.isCutOff, book.pending]).toEqual([true, true]);
+  await editor.heal();
+  expect([editor.isCutOff, settled]).toEqual([false, ['کار']]);
+  await book.heal();
+  expect(book).toMatchObject({ isCutOff: false, pending: false, error: undefined });
+  expect(book.list?.items.map(({ label }) => label)).toEqual(['خانه', 'کار']);
+});

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
+import { ConnectionError } from '../../../base/errors.ts';
 import { settle } from '../../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../../base/json.ts';
 import { NoHandlerError, type WebViewEvent, type WebViewOptions } from '../../../platform/platform.ts';
@@ -117,6 +118,24 @@ test('a first page that gets lost on the way is asked for once more, a later one
   expect([page.state.errorText, page.bank.loaded]).toEqual([undefined, Array(2).fill(payment.url)]);
   page.tell({ kind: 'failed' });
   expect([page.state.errorText, page.bank.loaded.length]).toEqual([expect.stringContaining('قطع شد'), 2]);
+});
+
+test('a bank that was never seen gets another chance as soon as the shop answers, and only then', async () => {
+  const page = await open();
+  const { auth, bank, state } = page;
+  const answer = auth.orderById;
+  auth.orderById = () => Promise.reject(new ConnectionError('Offline'));
+  for (let tries = 2; tries > 0; tries--) page.tell({ kind: 'failed' });
+  expect(state.isCutOff).toBe(true);
+  await state.heal();
+  expect([state.isCutOff, bank.loaded.length, state.errorText]).toEqual([true, 2, expect.anything()]);
+  auth.orderById = answer;
+  await state.heal();
+  expect([state.isCutOff, bank.loaded.length, state.errorText]).toEqual([false, 3, undefined]);
+  // On a page that was there something may have been paid.
+  page.tell({ kind: 'finished', url: 'https://pay.example/start' });
+  page.tell({ kind: 'failed' });
+  expect([state.isCutOff, state.errorText]).toEqual([false, expect.anything()]);
 });
 
 test.each<[string, Parameters<typeof open>, string]>([

@@ -7,7 +7,7 @@ import { Order } from '../../orders/order.ts';
 
 test('whoever asks to pay above a payment that failed is led to one that can succeed', async () => {
   const phone = await createBrowserTestPlatform({ account: 101 });
-  const { state, screen, stack, pages } = await openHub(phone);
+  const { state, screen, stack, pages } = await openHub(phone, { heals: false });
   const { items } = await state.auth.orders(1);
   const order = objectList(items)
     .map((item) => new Order(item))

@@ -91,3 +91,18 @@ test('a phone without web pages says so, and a page that was left keeps nothing 
   left.dispose();
   expect([site.open, goTo(address)]).toEqual([0, false]);
 });
+
+test('a document that the line has lost is fetched behind the message, which stays until it is there', async () => {
+  const { state, site, tell } = await open();
+  await tell({ kind: 'failed' });
+  const { error } = state;
+  expect([state.isCutOff, error]).toEqual([true, expect.anything()]);
+  for (const event of [{ kind: 'failed' }, { kind: 'finished', url: address }] as const) {
+    const healing = state.heal();
+    await settle();
+    expect([state.error, site.open]).toEqual([error, 1]);
+    await tell(event);
+    await healing;
+  }
+  expect([state.isCutOff, state.error, site.open]).toEqual([false, undefined, 1]);
+});

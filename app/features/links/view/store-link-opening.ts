@@ -5,6 +5,7 @@ import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { StateError } from '../../../base/errors.ts';
 import { Generation } from '../../../base/generation.ts';
 import { intValue } from '../../../base/json.ts';
+import { isPassing } from '../../../data/passing-failure.ts';
 import { CatalogQuery } from '../../../domain/catalog-query.ts';
 import type { Product } from '../../../domain/product.ts';
 import { StoreLink, type StoreLinkKind } from '../../../domain/store-link.ts';
@@ -36,6 +37,7 @@ const failed = 'این صفحه فعلاً در دسترس نیست. اتصال 
 
 /** Finds out where a link into the store leads, asking the shop and signing the shopper in where that is needed. */
 export class StoreLinkOpening extends ChangeNotifier {
+  isCutOff = false;
   private readonly _hub: AppState;
   private readonly _link: StoreLink;
   private readonly _page: LinkPage;
@@ -55,11 +57,17 @@ export class StoreLinkOpening extends ChangeNotifier {
     return this._state;
   }
 
-  async open(): Promise<void> {
+  heal(): Promise<void> {
+    return this.open({ quietly: true });
+  }
+
+  /** `quietly` leaves in sight why there is no page until there is one. */
+  async open({ quietly = false } = {}): Promise<void> {
     const run = this._runs.next();
     const isCurrent = () => !run.stale && this._page.isCurrent;
     this._wasCovered = false;
-    this._show({ phase: 'loading' });
+    this.isCutOff = false;
+    if (!quietly) this._show({ phase: 'loading' });
     try {
       const destination = await this._find(isCurrent);
       if (!isCurrent()) {
@@ -73,6 +81,7 @@ export class StoreLinkOpening extends ChangeNotifier {
         this._wasCovered ||= !run.stale;
         return;
       }
+      this.isCutOff = isPassing(error) || !this._hub.bootstrapKnown;
       const notice = error instanceof LinkNotice ? error : new LinkNotice(failed, true);
       this._show({ phase: 'ended', message: notice.message, retry: notice.retry });
     }

@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
 import type { Pages } from '../../../app-state/pages.ts';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { StateError } from '../../../base/errors.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
@@ -27,8 +28,10 @@ export function StoreLinkScreen(props: StoreLinkScreenProps) {
   if (!route) throw new StateError('A link needs a page of its own');
   const hub = useAppState();
   const pages = usePages();
-  const [opening] = useState(() => new StoreLinkOpening(hub, props.link, linkPage(route, pages, props)));
-  useEffect(() => afterFrame(() => void opening.open()), [opening]);
+  const opening = usePageData(
+    () => new StoreLinkOpening(hub, props.link, linkPage(route, pages, props)),
+    (opening) => afterFrame(() => void opening.open()),
+  );
   useEffect(() => {
     if (isCurrent) opening.uncovered();
   }, [opening, isCurrent]);

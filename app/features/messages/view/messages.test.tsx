@@ -5,7 +5,7 @@ import { afterFrame } from '../../../toolkit/frames.ts';
 
 async function openCenter(account: number | 'new') {
   const phone = await createBrowserTestPlatform({ account });
-  const { host, screen, stack, pages } = await openHub(phone);
+  const { host, screen, stack, pages } = await openHub(phone, { heals: false });
   void pages.open({ kind: 'messages' });
   const press = (name: string | RegExp) =>
     screen.getByRole('button', typeof name === 'string' ? { name, exact: true } : { name }).click();

@@ -40,7 +40,7 @@ async function openPage(page: Page, form?: JsonObject) {
       };
     });
   }
-  const { screen, stack, device, host, pages } = await openHub(phone);
+  const { screen, stack, device, host, pages } = await openHub(phone, { heals: false });
   void pages.open(page);
   const press = (name: string) => screen.getByRole('button', { name, exact: true }).click();
   return { screen, stack, device, host, press };

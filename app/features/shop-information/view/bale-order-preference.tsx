@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
@@ -12,11 +12,10 @@ const title = 'پیام تغییر وضعیت سفارش در بله';
 
 /** Whether the shop writes to the shopper in Bale when an order goes on. Key it by the session. */
 export function BaleOrderPreference({ auth }: { auth: AuthController }) {
-  const [state] = useState(() => new BaleOrderPreferenceState(auth));
-  useEffect(() => {
-    void state.read();
-    return () => state.dispose();
-  }, [state]);
+  const state = usePageData(
+    () => new BaleOrderPreferenceState(auth),
+    (state) => void state.read(),
+  );
   const { record, busy, notice } = useListenable(state);
   const isCurrent = useListenable(auth, () => state.isCurrent);
   if (!isCurrent) return null;

@@ -57,6 +57,8 @@ interface Confirmation {
   readonly sha256: string;
 }
 
+const mostLostChecks = 3;
+
 /**
  * What the update screen shows and does. A package comes by one of two roads: the phone's update service fetches it,
  * also while the application is closed, or the application prepares it itself, from a small patch where one fits.
@@ -73,6 +75,8 @@ export class UpdateScreenState extends ChangeNotifier {
   private readonly _seenOffers: SeenOffers;
   private _info: { readonly text: string; readonly isOfPackage: boolean } | undefined;
   private _failure: string | undefined;
+  /** So often in a row the shop could not be asked for its newest release. */
+  private _lostChecks = 0;
   /** What the shopper has tapped is about to begin. */
   private _isBeginning = false;
 
@@ -196,6 +200,20 @@ export class UpdateScreenState extends ChangeNotifier {
     return this._around.place.applicationState === 'resumed';
   }
 
+  /** The phone had no network. A release that can't be read with one either is for the shopper to look for. */
+  get isCutOff(): boolean {
+    const { phase, connected } = this.status;
+    return (
+      phase !== 'unsupported' && (!connected || (this._lostChecks > 0 && this._lostChecks <= mostLostChecks))
+    );
+  }
+
+  async heal(): Promise<void> {
+    await this.controller.refresh();
+    if (this.isMounted && this.status.connected && this._lostChecks > 0) await this.check();
+    this.notifyListeners();
+  }
+
   async start(): Promise<void> {
     const { ownsController, manifestUri, selectedSha } = this._options;
     try {
@@ -203,6 +221,7 @@ export class UpdateScreenState extends ChangeNotifier {
         await this.controller.configure(manifestUri, { enabled: true });
       await this.controller.refresh();
       if (!this.isMounted) return;
+      this.notifyListeners();
       if (selectedSha !== undefined && this._isSelected(selectedSha)) {
         afterFrame(() => {
           if (this.isMounted && this._isSelected(selectedSha)) void this.download(selectedSha);
@@ -226,7 +245,9 @@ export class UpdateScreenState extends ChangeNotifier {
     this._forget();
     try {
       await this.controller.check();
-      this.checkedIdle = this.controller.errorCode === undefined && this.status.phase === 'idle';
+      const { errorCode } = this.controller;
+      this.checkedIdle = errorCode === undefined && this.status.phase === 'idle';
+      this._lostChecks = errorCode === 'manifest_unavailable' ? this._lostChecks + 1 : 0;
     } catch {
       this._fail('ارتباط با سرور به‌روزرسانی برقرار نشد. دوباره تلاش کنید.');
     } finally {

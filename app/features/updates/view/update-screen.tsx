@@ -1,5 +1,6 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { systemClock } from '../../../base/clock.ts';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { ZvLogo } from '../../../design/logo.tsx';
@@ -116,7 +117,7 @@ function useUpdateScreenState({
   useLayoutEffect(() => {
     latestEvents.current = events;
   });
-  const [state] = useState(() => {
+  const create = () => {
     const { channels, device } = platform;
     const controller = given ?? scoped ?? new BackgroundUpdateController({ channels, device });
     return new UpdateScreenState(
@@ -132,13 +133,10 @@ function useUpdateScreenState({
         askDiscard: (fileName) => askDiscard(stack, fileName),
       },
     );
-  });
+  };
+  const state = usePageData(create, (state) => void state.start());
   useListenable(state);
   useListenable(state.controller);
-  useEffect(() => {
-    void state.start();
-    return () => state.dispose();
-  }, [state]);
   useEffect(() => state.drawn());
   return state;
 }
