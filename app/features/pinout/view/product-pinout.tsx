@@ -3,6 +3,7 @@ import type { BoardPinout } from '../../../domain/board-pinout.ts';
 import type { Preferences } from '../../../platform/platform.ts';
 import { useSeen } from '../../../toolkit/use-seen.tsx';
 import type { PinoutCardProps } from './pinout-card.tsx';
+import styles from './product-pinout.module.css';
 
 export interface ProductPinoutProps {
   readonly productId: number;
@@ -17,11 +18,12 @@ export interface ProductPinoutProps {
 /** The card with the pins of a board; nothing for a product without any. Its code comes once there is one to see. */
 export const ProductPinout = memo(function ProductPinout(props: ProductPinoutProps) {
   const { productId, preferences, onOpenSource } = props;
-  const place = useRef<HTMLDivElement>(null);
+  const approach = useRef<HTMLDivElement>(null);
   const board = useBoard(props);
-  const PinoutCard = usePinoutCard(useSeen(place) && board !== undefined);
+  const PinoutCard = usePinoutCard(useSeen(approach) && board !== undefined);
   return (
-    <div ref={place}>
+    <div className={styles.place}>
+      <div ref={approach} className={styles.approach} />
       {PinoutCard && board && (
         <PinoutCard key={productId} board={board} preferences={preferences} onOpenSource={onOpenSource} />
       )}
