@@ -120,8 +120,11 @@ test('a removed row leaves among the others, and an undo brings it back at once'
   remove(second);
   expect(shown()).toEqual([`${first}`, `(${second})`, `${third}`]);
   await scene.until(() => text() === 'کالا از سبد این دستگاه حذف شد.');
+  await clock.advance(320);
   scene.press();
   expect(shown()).toEqual([`${first}`, `${second}`, `${third}`]);
+  const isArriving = screen.rows.shown.map(({ arrival }) => arrival?.startedAt === clock.monotonic());
+  expect(isArriving).toEqual([false, true, false]);
 
   screen.select(first ?? 0);
   screen.toggle(third ?? 0);

@@ -65,9 +65,9 @@ export class CartScreenState extends ChangeNotifier {
 
   /** The page comes into sight and follows the cart, which a hidden one leaves alone. Gives the way to hide it. */
   show(): () => void {
+    this._followCart(false);
     this._hub.addListener(this._hubChanged);
     this.list.addListener(this.closeRow);
-    this._hubChanged();
     void this.lookForOrder();
     return () => {
       this._hub.removeListener(this._hubChanged);
@@ -269,7 +269,9 @@ export class CartScreenState extends ChangeNotifier {
     this.notifyListeners();
   }
 
-  private readonly _hubChanged = (): void => {
+  private readonly _hubChanged = (): void => this._followCart(!this._isMotionless);
+
+  private _followCart(isWatched: boolean): void {
     const { cartLines: lines } = this._hub;
     const session = this._sessionNow;
     if (session !== this._session) {
@@ -281,10 +283,10 @@ export class CartScreenState extends ChangeNotifier {
       void this.lookForOrder();
     }
     if (this._isMotionless) this.rows.endExits();
-    this.rows.update(lines, this._owner);
+    this.rows.update(lines, this._owner, isWatched);
     const selected = [...this._selected].filter((id) => lines.has(id));
     if (selected.length < this._selected.size) this._select(new Set(selected));
-  };
+  }
 
   private readonly _consumeDialog = (): void => {
     const { dialogRequest } = this._parts;

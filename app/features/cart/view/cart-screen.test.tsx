@@ -6,7 +6,7 @@ import { createBrowserTestPlatform } from '../../../platform/browser-test-platfo
 import { openStore } from '../../../screens/store/store-scene.testing.tsx';
 import { rest, TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
 import { rowExitMs } from './cart-rows.ts';
-import { playRowExit } from './play-row-exit.ts';
+import { playRowExit } from './row-motions.ts';
 
 /** Opens the cart with some products in it. */
 async function openCart(count: number) {

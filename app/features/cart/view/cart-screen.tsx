@@ -170,6 +170,7 @@ function Lines({ screen, rows }: { screen: CartScreenState; rows: readonly CartR
           onRemove={mayRemove ? () => screen.removeRow(row) : undefined}
           resetKey={[row.owner, quantity]}
           exit={row.exit}
+          arrival={row.arrival}
           gap={12}
         >
           <CartLineCard row={row} screen={screen} photos={photos} />
