@@ -166,6 +166,26 @@ test('too many single invalidations become one for everything, also after a rest
   for (const each of [details, start()]) expect(await each.load(key, answers({ n: 2 }))).toEqual({ n: 2 });
 });
 
+test('in a storm of changes a document that is on its way is asked for again once, and for its own change', async () => {
+  const { details, start } = setUp();
+  const { asked, loader } = slowShop();
+  const storm = () => {
+    for (let id = 1000; id < 2000; id++) details.invalidate([ProductDetails.productKey(id)]);
+  };
+  storm();
+  const load = details.load(key, loader);
+  await expect.poll(() => asked).toHaveLength(1);
+  storm();
+  details.invalidate([key]);
+  storm();
+  asked[0]?.resolve({ n: 1 });
+  await expect.poll(() => asked).toHaveLength(2);
+  storm();
+  asked[1]?.resolve({ n: 2 });
+  expect(await load).toEqual({ n: 2 });
+  expect(await start().load(key, answers({ n: 3 }))).toEqual({ n: 3 }); // nothing older counts after a restart
+});
+
 test('answers of the offline catalog are shown but neither kept nor called fresh', async () => {
   const { details, preferences } = setUp();
   await details.load(key, answers({ n: 1, catalog_replica_cached: true }));

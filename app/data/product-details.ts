@@ -128,8 +128,7 @@ export class ProductDetails {
   invalidate(keys: readonly string[] | undefined): void {
     if (!keys) this._readErrors.clear();
     for (const key of keys ?? []) this._readErrors.delete(key);
-    this._marks.raise(keys);
-    this._storing.request();
+    if (this._marks.raise(keys)) this._storing.request();
   }
 
   /** Makes the details and the models of these products stale. */
@@ -176,7 +175,7 @@ export class ProductDetails {
   }
 
   private _start(key: string, loader: DocumentLoader): PendingFetch {
-    const marks = this._marks.of(key);
+    const marks = this._marks.begin(key);
     const result = this._fetch(key, marks, loader).finally(() => this._fetches.delete(key));
     const fetch = { marks, result, marksOfRemoval: undefined };
     this._fetches.set(key, fetch);

@@ -25,6 +25,10 @@ export interface SignedInPhone extends BuiltPhone {
   rest(quietMs?: number): Promise<void>;
 }
 
+export interface ShoppersPhone extends SignedInPhone {
+  readonly account: number;
+}
+
 export interface PhoneCall {
   /** Such as "preferences set". */
   readonly name: string;
@@ -43,11 +47,12 @@ let shoppers = 0;
 export async function signInLargeAccount(
   application: BuiltApplication,
   belongings: Belongings,
-): Promise<SignedInPhone> {
+): Promise<ShoppersPhone> {
   const { shop, browser } = application;
   const number = `912555${String(++shoppers).padStart(4, '0')}`;
   const name = `خریدار ${shoppers}`;
-  collect(shop.shop, shop.shop.accounts.create(`+98${number}`, name), belongings);
+  const account = shop.shop.accounts.create(`+98${number}`, name);
+  collect(shop.shop, account, belongings);
   const { host, address } = await application.serveNewPhone();
   const stopListening = shop.shop.textMessages.listen(
     ({ code }) => void host.channels.emit('zelvora/otp', code),
@@ -57,7 +62,7 @@ export async function signInLargeAccount(
   await new Walker(phone.page, host, async () => undefined).signIn(`0${number}`, name);
   stopListening();
   await phone.rest();
-  return phone;
+  return Object.assign(phone, { account });
 }
 
 /** Starts the application of a phone in a page that is still empty. */

@@ -285,7 +285,7 @@ test('a new price list costs what is seen of it, not what it names', async () =>
 
 test('a shop that never ends its price list does not keep the old prices on the screen', async () => {
   scene.put(1, { prices: { price: '7' } });
-  for (let step = 0; step < 50; step++) {
+  for (let step = 0; step < 100; step++) {
     for (let id = 1; id <= 50; id++) {
       const product_id = step * 50 + id;
       scene.hub.memory.remember([new Product(sampleProduct(product_id + 3))]);

@@ -38,8 +38,8 @@ interface Surroundings {
 const gatheringMs = 400;
 /** A shop that names more products than these in that time is in the middle of a new price list. */
 const mostNamedAtOnce = 100;
-/** Longer than this no price list is waited for. */
-const longestGatheringMs = 3000;
+/** Longer than this the end of the list is not waited for. What is read before is soon old again, and read twice. */
+const longestGatheringMs = 8000;
 const restingMs = 200;
 const productsAtOnce = 2;
 /** More lines than these come sooner, and for less, with the whole cart. */
