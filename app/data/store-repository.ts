@@ -25,7 +25,7 @@ import { ShopReader, type ViewerPresenceReceipt } from './readers/shop-reader.ts
 import { StoreReader } from './readers/store-reader.ts';
 import { CatalogReplica, type VerifiedCatalogStatus } from './replica/catalog-replica.ts';
 import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica/replica-outcome.ts';
-import type { ReplicaReaders } from './replica/replica-reading.ts';
+import type { ReplicaReaders } from './replica/reading/page-source.ts';
 import { ReplicaRenewal, type ReplicaSync } from './replica/replica-renewal.ts';
 import { shopOrigin } from './shop-address.ts';
 import { StoreApiRoutes } from './store-api-routes.ts';

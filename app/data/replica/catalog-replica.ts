@@ -9,11 +9,10 @@ import { PortableProduct } from '../../domain/portable-product.ts';
 import { Product } from '../../domain/product.ts';
 import { type CatalogStorage, snapshotPointerKey } from '../catalog-storage.ts';
 import { DirtyMark } from './dirty-mark.ts';
+import type { ReplicaReaders } from './reading/page-source.ts';
+import { ReplicaCalendar } from './reading/replica-calendar.ts';
+import { ReplicaRun, type RunOptions } from './reading/replica-run.ts';
 import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica-outcome.ts';
-import type { ReplicaReaders, ReplicaReading } from './replica-reading.ts';
-import { ReplicaRepairs } from './replica-repairs.ts';
-import { ReplicaRest } from './replica-rest.ts';
-import { freshnessMs, ReplicaRun, type RunOptions } from './replica-run.ts';
 import { RunEnd } from './run-end.ts';
 import { questionOf } from './snapshot-index.ts';
 import { SnapshotReader } from './snapshot-reader.ts';
@@ -40,8 +39,7 @@ export class CatalogReplica {
   readonly storage: CatalogStorage;
   private readonly _readers: ReplicaReaders;
   private readonly _clock: Clock;
-  private readonly _repairs: ReplicaRepairs;
-  private readonly _rest: ReplicaRest;
+  private readonly _calendar: ReplicaCalendar;
   private readonly _dirtyMark: DirtyMark;
   private readonly _flight = new SingleFlight<boolean>();
   private readonly _snapshot: SnapshotReader;
@@ -54,8 +52,8 @@ export class CatalogReplica {
   private _invalidationCount = 0;
   /** The same without the changes that are only feared. */
   private _changeCount = 0;
-  /** What the run under way reads. */
-  private _reading: ReplicaReading | undefined;
+  /** The one under way. */
+  private _run: ReplicaRun | undefined;
   private _disposed = false;
 
   constructor(storage: CatalogStorage, readers: ReplicaReaders, eligible = true, clock: Clock = systemClock) {
@@ -64,21 +62,20 @@ export class CatalogReplica {
     this._eligible = eligible;
     this._snapshot = new SnapshotReader(storage, clock);
     this._clock = clock;
-    this._repairs = new ReplicaRepairs(clock);
-    this._rest = new ReplicaRest(clock);
+    this._calendar = new ReplicaCalendar(clock);
     this._dirtyMark = new DirtyMark(storage, clock);
   }
 
   get outcome(): CatalogReplicaOutcome {
-    return this._repairs.outcome;
+    return this._calendar.outcome;
   }
 
   get validation(): CatalogValidationIssue | undefined {
-    return this._repairs.validation;
+    return this._calendar.validation;
   }
 
   get blocked(): boolean {
-    return this._repairs.blocked;
+    return this._calendar.blocked;
   }
 
   get disposed(): boolean {
@@ -104,30 +101,28 @@ export class CatalogReplica {
     this._eligible = eligible;
     if (!eligible) {
       this._snapshot.release();
-      void this._reading?.keep(); // the phone may end the application from now on
+      void this._run?.keep(); // the phone may end the application from now on
     }
     this._wake();
   }
 
   get repairable(): boolean {
-    return !this._disposed && this._repairs.repairable;
+    return !this._disposed && this._calendar.repairable;
   }
 
   /** Milliseconds until the next try by itself. */
   get retryAfter(): number | undefined {
-    const { blocked, retryAfter } = this._repairs;
-    const { left } = this._rest;
-    return blocked || left === 0 ? retryAfter : Math.max(left, retryAfter ?? 0);
+    return this._calendar.retryAfter;
   }
 
   /** Milliseconds until the shopper may begin a repair. */
   get manualRetryAfter(): number | undefined {
-    return this._disposed ? undefined : this._repairs.manualRetryAfter;
+    return this._disposed ? undefined : this._calendar.manualRetryAfter;
   }
 
   /** Whether the shopper's own try may begin now; lifts the block that she sees. */
   beginManualRepair(): boolean {
-    return !this._disposed && this._eligible && !this.synchronizing && this._repairs.begin();
+    return !this._disposed && this._eligible && !this.synchronizing && this._calendar.begin();
   }
 
   /**
@@ -151,15 +146,15 @@ export class CatalogReplica {
       }
       return true;
     }
-    if (pointer.complete === true && pointer.revision === revision) return this._repairs.forgive(revision);
+    if (pointer.complete === true && pointer.revision === revision) return this._calendar.forgive(revision);
     if (revision === this._observedRevision) {
-      this._repairs.forgive(revision);
+      this._calendar.forgive(revision);
       // A run has seen this revision first, and has failed: without a mark the old snapshot would pass for current.
       const isMarked = (pointer.dirty_token ?? '') !== (await this._dirtyMark.read().catch(() => undefined));
       if (!isMarked && !this.synchronizing && isCurrent()) this._invalidate({ keepObservation: true });
     } else {
       this._observedRevision = revision;
-      this._repairs.reset();
+      this._calendar.reset();
       this._invalidate({ keepObservation: true });
     }
     return true;
@@ -167,13 +162,13 @@ export class CatalogReplica {
 
   /** The catalog has changed: runs under way end, and what is stored no longer counts as fresh. */
   invalidate(): void {
-    this._repairs.reset();
+    this._calendar.reset();
     this._invalidate();
   }
 
   /** The catalog may have changed unseen: as after a change, but one page of the shop can show that it has not. */
   doubt(): void {
-    this._repairs.reset();
+    this._calendar.reset();
     this._invalidate({ isDoubt: true });
   }
 
@@ -220,9 +215,8 @@ export class CatalogReplica {
       const { total, model_count: models, at } = pointer;
       if (pointer.models_complete !== true || !isInteger(total) || !isInteger(models)) return undefined;
       if (!isInteger(at) || at < 1 || at > latestTime) return undefined;
-      const age = this._clock.now() - at;
       const isUnchanged = !this._dirtyMark.failed && (pointer.dirty_token ?? '') === dirtyMark;
-      return { fresh: isUnchanged && age >= 0 && age < freshnessMs, products: total, models, savedAt: at };
+      return { fresh: isUnchanged && this._calendar.isYoung(at), products: total, models, savedAt: at };
     });
     return isCurrent() ? status : undefined;
   }
@@ -249,70 +243,51 @@ export class CatalogReplica {
   }
 
   private async _synchronize(authorized: Authorization | undefined, options: RunOptions): Promise<boolean> {
-    const wait = options.sparing ? this.retryAfter : this._repairs.retryAfter;
-    if (!this._disposed && (this.blocked || (wait ?? 0) > 0)) return false;
-    const isUndoubted = this._watch();
+    const calendar = this._calendar;
+    if (!this._disposed && !calendar.mayRead(options.sparing)) return false;
+    const isUnchanged = this._watch();
     const changeCount = this._changeCount;
     let isOver = false;
-    // Pages of several states can't be overtaken any more.
-    const isCurrent = () =>
-      !isOver && (run.reading.mixedSince === undefined ? isUndoubted() : !this._disposed);
-    const run: ReplicaRun = new ReplicaRun({
+    const run = new ReplicaRun({
       storage: this.storage,
       dirtyMark: this._dirtyMark,
       readers: this._readers,
       clock: this._clock,
-      isCurrent,
-      isReady: () => this._isReady(isCurrent, authorized),
+      calendar,
+      isCurrent: () => !isOver && isUnchanged(),
+      isAlive: () => !isOver && !this._disposed,
+      isReady: (isWanted) => this._isReady(isWanted, authorized),
       isSupervised: authorized !== undefined,
       isInterrupted: () => !authorized && !this._eligible,
       onRevision: (revision) => {
         this._observedRevision = revision;
       },
     });
-    this._reading = run.reading;
+    this._run = run;
     try {
       const result = await run.run(options);
       if (typeof result === 'object') {
-        this._rest.until(result.staysUntil);
+        calendar.rest(result.staysUntil);
         return false;
       }
-      if (result !== 'fresh') {
-        this._repairs.reset();
-        this._observedInvalid = false;
-      }
-      this._rest.until(0);
-      this._repairs.outcome = result === 'committed' ? result : 'fresh';
+      if (result !== 'fresh') this._observedInvalid = false;
+      calendar.succeed(result);
       return true;
     } catch (error) {
       isOver = true;
       const end = error instanceof RunEnd ? error : new RunEnd('storageFailure');
-      await this._failed(end, run.reading, changeCount !== this._changeCount);
+      if (end.mayGoOn) {
+        await run.keep();
+        // Whoever comes further each time is not failing.
+        if (run.hasComeFurther(changeCount !== this._changeCount)) calendar.reset();
+      }
+      calendar.fail(end, run.pagesRead);
       return false;
     } finally {
-      this._reading = undefined;
+      this._run = undefined;
       isOver = true;
       this._wake(); // pages that were asked for ahead are not waited for any more
     }
-  }
-
-  private async _failed(
-    { outcome, validation }: RunEnd,
-    reading: ReplicaReading,
-    hasChanged: boolean,
-  ): Promise<void> {
-    const { pagesRead } = reading;
-    const mayGoOn = outcome === 'transientFailure' || outcome === 'superseded';
-    if (outcome === 'capacityExceeded') this._rest.tooLarge();
-    else if (!mayGoOn) this._rest.wasted(pagesRead);
-    else {
-      await reading.keep();
-      const isOvertaken = reading.hasMoved || hasChanged;
-      // Whoever comes further each time is not failing.
-      if (reading.hasComeFurther({ isOvertaken })) this._repairs.reset();
-    }
-    if (outcome === 'superseded') this._repairs.outcome = outcome;
-    else this._repairs.fail(outcome, validation);
   }
 
   private async _isReady(isCurrent: () => boolean, authorized: Authorization | undefined): Promise<boolean> {

@@ -11,4 +11,9 @@ export class RunEnd extends Error {
     this.outcome = outcome;
     this.validation = validation;
   }
+
+  /** The next reading can use what this one has read. */
+  get mayGoOn(): boolean {
+    return this.outcome === 'transientFailure' || this.outcome === 'superseded';
+  }
 }

@@ -4,7 +4,7 @@ import { CatalogQuery, productsPerPage } from '../../domain/catalog-query.ts';
 import type { Product } from '../../domain/product.ts';
 import { readCatalogPage } from '../readers/catalog-page-reader.ts';
 import { isTransientCatalogFailure } from '../transient-catalog-failure.ts';
-import type { ReplicaReaders } from './replica-reading.ts';
+import type { ReplicaReaders } from './reading/page-source.ts';
 
 /** For tests: a shop with any catalog, whose answers can be spoiled on their way. */
 export class SampleCatalog implements ReplicaReaders {

@@ -1,0 +1,217 @@
+import { FormatError } from '../../../base/errors.ts';
+import type { JsonObject } from '../../../base/json.ts';
+import type { CatalogPage } from '../../../domain/catalog-page.ts';
+import { isCatalogRevision } from '../../../domain/catalog-revision.ts';
+import type { Product } from '../../../domain/product.ts';
+import { spareMoment } from '../../../toolkit/spare-moment.ts';
+import { CatalogQueryCancelled } from '../../catalog-read-errors.ts';
+import { StoreException } from '../../store-exception.ts';
+import { RunEnd } from '../run-end.ts';
+import type { ReplicaPage } from '../snapshot-builder.ts';
+
+/**
+ * A distant shop is mostly waited for, so several pages are on their way at a time. On a slow line more of them would
+ * stand in the shopper's way; a quick one carries more, and the catalog is there before the shop changes it again.
+ */
+const fewestAtOnce = 3;
+const mostAtOnce = 10;
+/** Of the products on one page. */
+const modelsAtOnce = 4;
+/** A line that brings a page within this time is quick. */
+const quickMs = 250;
+/** A read that dies on the way is asked for again; only when that fails too is it the line that is bad. */
+const attempts = 3;
+
+/** How the replica reads the shop. */
+export interface ReplicaReaders {
+  /** One page of the whole public catalog, with its category tree on the first; at this revision when one is given. */
+  readPage(page: number, revision: string | undefined): Promise<CatalogPage>;
+  /** Every model of a product, at this revision when one is given; `continueRead` says whether they are still wanted. */
+  readModels(
+    product: Product,
+    revision: string | undefined,
+    continueRead: () => Promise<boolean>,
+  ): Promise<JsonObject>;
+  /** Whether the same read may succeed a little later. */
+  isTransient(error: unknown): boolean;
+}
+
+export interface SourceParts {
+  readonly readers: ReplicaReaders;
+  /** False as soon as the catalog has changed. */
+  readonly isCurrent: () => boolean;
+  /** False as soon as the replica is gone. */
+  readonly isAlive: () => boolean;
+  /** Waits until what is wanted may be read on; false when it must end. */
+  readonly isReady: (isWanted: () => boolean) => Promise<boolean>;
+  /** The application has left the front, which may end the reads under way but not the run. */
+  readonly isInterrupted: () => boolean;
+  readonly onRevision: (revision: string) => void;
+}
+
+/** A page with the models of its products. */
+export interface Chapter {
+  readonly page: ReplicaPage;
+  readonly models: ReadonlyMap<number, JsonObject>;
+}
+
+/** Reads the shop's catalog page by page, as long as that is wanted. What ends it is thrown as a `RunEnd`. */
+export class PageSource {
+  private readonly _parts: SourceParts;
+  private _isWanted: () => boolean;
+  private _pagesRead = 0;
+  private _hasMoved = false;
+  private _pagesAtOnce = fewestAtOnce;
+
+  constructor(parts: SourceParts) {
+    this._parts = parts;
+    this._isWanted = parts.isCurrent;
+  }
+
+  get isWanted(): boolean {
+    return this._isWanted();
+  }
+
+  /** How many pages the shop has sent. */
+  get pagesRead(): number {
+    return this._pagesRead;
+  }
+
+  /** The shop's catalog has changed meanwhile. */
+  get hasMoved(): boolean {
+    return this._hasMoved;
+  }
+
+  /** From now on the pages are wanted also if the catalog changes. */
+  outliveChanges(): void {
+    this._isWanted = this._parts.isAlive;
+  }
+
+  /** Tells of the state in which the catalog is. */
+  readFirst(): Promise<ReplicaPage> {
+    return this._readPage(1);
+  }
+
+  /** Asked for as the first time, so that the shop need only say that nothing has changed. */
+  async readFirstAgain(): Promise<CatalogPage> {
+    await this.awaitReadiness();
+    const page = await this._read(() => this._parts.readers.readPage(1, undefined));
+    await this.awaitReadiness();
+    return page;
+  }
+
+  /** With `first`, which is of the state that is wanted, every page must be of that one, too. */
+  async readChapter(number: number, first?: ReplicaPage): Promise<Chapter> {
+    const page = first && number === 1 ? first : await this._readPage(number, first);
+    const variable = page.products.filter(({ type }) => type === 'variable');
+    const models = new Map<number, JsonObject>();
+    for (let from = 0; from < variable.length; from += modelsAtOnce) {
+      await this.awaitReadiness();
+      const group = variable.slice(from, from + modelsAtOnce).map(async (product) => {
+        models.set(product.id, await this._readModels(product, first?.revision));
+      });
+      await Promise.all(group);
+    }
+    return { page, models };
+  }
+
+  /** The pages up to `last`, several of which are on their way at a time. */
+  queue(last: number, read: (number: number) => Promise<Chapter>): ChapterQueue {
+    return new ChapterQueue(last, read, () => this._pagesAtOnce);
+  }
+
+  async awaitReadiness(): Promise<void> {
+    if (!(await this._parts.isReady(this._isWanted))) throw new RunEnd('superseded');
+  }
+
+  mustBeWanted(): void {
+    if (!this.isWanted) throw new RunEnd('superseded');
+  }
+
+  giveUpMoved(): never {
+    this._hasMoved = true;
+    throw new RunEnd('transientFailure');
+  }
+
+  private _readModels(product: Product, revision: string | undefined): Promise<JsonObject> {
+    const { readers, isReady } = this._parts;
+    return this._read(() => readers.readModels(product, revision, () => isReady(this._isWanted)));
+  }
+
+  private async _readPage(number: number, first?: ReplicaPage): Promise<ReplicaPage> {
+    await this.awaitReadiness();
+    const asked = performance.now();
+    const page = await this._read(() => this._parts.readers.readPage(number, first?.revision));
+    const isQuick = performance.now() - asked < quickMs;
+    this._pagesAtOnce = isQuick ? Math.min(this._pagesAtOnce + 1, mostAtOnce) : fewestAtOnce;
+    this._pagesRead++;
+    const { revision, total } = page;
+    if (page.cached) throw new RunEnd('transientFailure');
+    if (!isCatalogRevision(revision) || total === undefined || total < 0) {
+      throw new RunEnd('invalidResponse', 'metadata');
+    }
+    if (first && (revision !== first.revision || total !== first.total)) this.giveUpMoved();
+    this._parts.onRevision(revision);
+    return { ...page, revision, total };
+  }
+
+  /** One read of the shop. What it throws says something about the shop, not about this phone. */
+  private async _read<T>(read: () => Promise<T>, attempt = 1): Promise<T> {
+    let answer: T;
+    try {
+      answer = await read();
+    } catch (error) {
+      const isTransient = this._parts.readers.isTransient(error);
+      if (error instanceof StoreException && error.statusCode === 409) this._hasMoved = true;
+      const wasCancelled = error instanceof CatalogQueryCancelled;
+      if (wasCancelled && !this._parts.isInterrupted()) throw new RunEnd('superseded');
+      // The shop's own word counts at once.
+      const hasDied = isTransient && !(error instanceof StoreException) && attempt < attempts;
+      if (wasCancelled || hasDied) {
+        await this.awaitReadiness();
+        return this._read(read, attempt + Number(hasDied));
+      }
+      if (error instanceof FormatError || error instanceof TypeError || error instanceof SyntaxError) {
+        throw new RunEnd('invalidResponse', 'payload');
+      }
+      throw new RunEnd(isTransient ? 'transientFailure' : 'invalidResponse');
+    }
+    this.mustBeWanted();
+    return answer;
+  }
+}
+
+/** Pages that are asked for ahead and given in their order. */
+export class ChapterQueue {
+  private readonly _last: number;
+  private readonly _read: (number: number) => Promise<Chapter>;
+  private readonly _atOnce: () => number;
+  private readonly _coming = new Map<number, Promise<Chapter>>();
+
+  constructor(last: number, read: (number: number) => Promise<Chapter>, atOnce: () => number) {
+    this._last = last;
+    this._read = read;
+    this._atOnce = atOnce;
+  }
+
+  /** One of them before its turn, in which it is not read again. */
+  ask(number: number): Promise<Chapter> {
+    let chapter = this._coming.get(number);
+    if (!chapter) {
+      chapter = this._read(number);
+      chapter.catch(() => undefined); // heard of in its turn, unless the run ends before
+      this._coming.set(number, chapter);
+    }
+    return chapter;
+  }
+
+  async *from(first: number): AsyncGenerator<Chapter> {
+    for (let number = first; number <= this._last; number++) {
+      for (let ahead = 0; ahead < this._atOnce() && number + ahead <= this._last; ahead++)
+        void this.ask(number + ahead);
+      yield await this.ask(number);
+      this._coming.delete(number);
+      await spareMoment();
+    }
+  }
+}
