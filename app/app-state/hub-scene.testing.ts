@@ -4,7 +4,7 @@ import { FakeClock, settle } from '../base/fake-clock.testing.ts';
 import { instantText } from '../base/instant.ts';
 import type { JsonObject, JsonValue } from '../base/json.ts';
 // Loaded on demand by the application; here at once, so that no test waits for a file.
-import '../data/replica/local-catalog.ts';
+import '../data/replica/search/local-catalog.ts';
 import { ScriptedSocket } from '../data/live/live-scene.testing.ts';
 import { type ScriptedRequest, ScriptedShop, sampleProduct } from '../data/scripted-shop.testing.ts';
 import { StoreRepository } from '../data/store-repository.ts';

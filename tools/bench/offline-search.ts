@@ -4,7 +4,7 @@ import type { JsonObject } from '../../app/base/json.ts';
 import { createCatalogStorage } from '../../app/data/catalog-storage.ts';
 import { readCatalogPage } from '../../app/data/readers/catalog-page-reader.ts';
 import { CatalogReplica } from '../../app/data/replica/catalog-replica.ts';
-import { searchableText } from '../../app/data/replica/search-text.ts';
+import { searchableText } from '../../app/data/replica/search/search-text.ts';
 import { CatalogQuery, productsPerPage } from '../../app/domain/catalog-query.ts';
 import { Product } from '../../app/domain/product.ts';
 import { createTestPlatform } from '../../host/test-platform.testing.ts';

@@ -8,14 +8,14 @@ import { PortableCatalog } from '../../domain/portable-catalog.ts';
 import { PortableProduct } from '../../domain/portable-product.ts';
 import { Product } from '../../domain/product.ts';
 import { type CatalogStorage, snapshotPointerKey } from '../catalog-storage.ts';
-import { DirtyMark } from './dirty-mark.ts';
+import { DirtyMark } from './reading/dirty-mark.ts';
 import type { ReplicaReaders } from './reading/page-source.ts';
 import { ReplicaCalendar } from './reading/replica-calendar.ts';
 import { ReplicaRun, type RunOptions } from './reading/replica-run.ts';
 import type { CatalogReplicaOutcome, CatalogValidationIssue } from './replica-outcome.ts';
 import { RunEnd } from './run-end.ts';
-import { questionOf } from './snapshot-index.ts';
-import { SnapshotReader } from './snapshot-reader.ts';
+import { questionOf } from './search/snapshot-index.ts';
+import { SnapshotReader } from './search/snapshot-reader.ts';
 
 /** Asked whether a run may go on, in place of the application being in front. */
 export type Authorization = () => boolean | Promise<boolean>;

@@ -1,4 +1,4 @@
-import type { SnapshotBuilder } from '../snapshot-builder.ts';
+import type { SnapshotBuilder } from '../snapshot/snapshot-builder.ts';
 
 /** One way of reading the whole catalog. It ends with what is to be stored, or throws a `RunEnd`. */
 export interface CatalogReading {

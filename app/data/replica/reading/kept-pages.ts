@@ -3,7 +3,7 @@ import { productsPerPage } from '../../../domain/catalog-query.ts';
 import { Product } from '../../../domain/product.ts';
 import { spareMoment } from '../../../toolkit/spare-moment.ts';
 import { type CatalogStorage, partPageKey, partPointerKey } from '../../catalog-storage.ts';
-import type { ReplicaPage } from '../snapshot-builder.ts';
+import type { ReplicaPage } from '../snapshot/snapshot-builder.ts';
 import type { Chapter } from './page-source.ts';
 
 /** So many pages are soon read again, and a catalog that is all of one state is the better one. */

@@ -4,7 +4,7 @@ import { productsPerPage } from '../../../domain/catalog-query.ts';
 import type { Product } from '../../../domain/product.ts';
 import { publicCatalogProduct } from '../../../domain/public-catalog-product.ts';
 import { RunEnd } from '../run-end.ts';
-import { type ReplicaPage, SnapshotBuilder } from '../snapshot-builder.ts';
+import { type ReplicaPage, SnapshotBuilder } from '../snapshot/snapshot-builder.ts';
 import type { CatalogReading } from './catalog-reading.ts';
 import type { KeptPages, MixedBeginning } from './kept-pages.ts';
 import type { Chapter, PageSource } from './page-source.ts';

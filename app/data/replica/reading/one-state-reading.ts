@@ -2,7 +2,7 @@ import { utf8Length } from '../../../base/utf8.ts';
 import { productsPerPage } from '../../../domain/catalog-query.ts';
 import { maxSnapshotBytes } from '../../catalog-storage.ts';
 import { RunEnd } from '../run-end.ts';
-import { categoryFingerprint, type ReplicaPage, SnapshotBuilder } from '../snapshot-builder.ts';
+import { categoryFingerprint, type ReplicaPage, SnapshotBuilder } from '../snapshot/snapshot-builder.ts';
 import type { CatalogReading } from './catalog-reading.ts';
 import { fewPages, type KeptPages, type OneStateBeginning } from './kept-pages.ts';
 import type { Chapter, ChapterQueue, PageSource } from './page-source.ts';

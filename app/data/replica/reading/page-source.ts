@@ -7,7 +7,7 @@ import { spareMoment } from '../../../toolkit/spare-moment.ts';
 import { CatalogQueryCancelled } from '../../catalog-read-errors.ts';
 import { StoreException } from '../../store-exception.ts';
 import { RunEnd } from '../run-end.ts';
-import type { ReplicaPage } from '../snapshot-builder.ts';
+import type { ReplicaPage } from '../snapshot/snapshot-builder.ts';
 
 /**
  * A distant shop is mostly waited for, so several pages are on their way at a time. On a slow line more of them would

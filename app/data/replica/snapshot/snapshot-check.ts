@@ -1,9 +1,14 @@
-import { isInteger, isJsonObject, type JsonObject, objectMap, parseObject } from '../../base/json.ts';
-import { productsPerPage } from '../../domain/catalog-query.ts';
-import { isCatalogRevision } from '../../domain/catalog-revision.ts';
-import { Product } from '../../domain/product.ts';
-import { publicCatalogProduct } from '../../domain/public-catalog-product.ts';
-import { maxSnapshotBytes, maxSnapshotPages, maxStoredBytes, snapshotPageKey } from '../catalog-storage.ts';
+import { isInteger, isJsonObject, type JsonObject, objectMap, parseObject } from '../../../base/json.ts';
+import { productsPerPage } from '../../../domain/catalog-query.ts';
+import { isCatalogRevision } from '../../../domain/catalog-revision.ts';
+import { Product } from '../../../domain/product.ts';
+import { publicCatalogProduct } from '../../../domain/public-catalog-product.ts';
+import {
+  maxSnapshotBytes,
+  maxSnapshotPages,
+  maxStoredBytes,
+  snapshotPageKey,
+} from '../../catalog-storage.ts';
 import { type CategoryTree, categoryIdsOf, maxPageMemberships, readCategoryTree } from './category-tree.ts';
 import { expectedItems } from './snapshot-builder.ts';
 import { completeModels } from './stored-models.ts';

@@ -1,17 +1,17 @@
 import * as fc from 'fast-check';
 import { afterEach, expect, test } from 'vitest';
-import { type JsonObject, objectMap } from '../../base/json.ts';
-import { localText } from '../../base/local-text.ts';
-import { CatalogFeature } from '../../domain/catalog-feature.ts';
-import { CatalogFilters } from '../../domain/catalog-filters.ts';
-import { CatalogQuery, type CatalogSort } from '../../domain/catalog-query.ts';
-import { Product } from '../../domain/product.ts';
-import { snapshotPageKey, snapshotPointerKey } from '../catalog-storage.ts';
+import { type JsonObject, objectMap } from '../../../base/json.ts';
+import { localText } from '../../../base/local-text.ts';
+import { CatalogFeature } from '../../../domain/catalog-feature.ts';
+import { CatalogFilters } from '../../../domain/catalog-filters.ts';
+import { CatalogQuery, type CatalogSort } from '../../../domain/catalog-query.ts';
+import { Product } from '../../../domain/product.ts';
+import { snapshotPageKey, snapshotPointerKey } from '../../catalog-storage.ts';
+import { createReplicaScene } from '../replica-scene.testing.ts';
+import { SampleCatalog, sampleModel, sampleProduct } from '../sample-catalog.testing.ts';
+import { type ReplicaPage, SnapshotBuilder } from '../snapshot/snapshot-builder.ts';
 import { LocalCatalog } from './local-catalog.ts';
-import { createReplicaScene } from './replica-scene.testing.ts';
-import { SampleCatalog, sampleModel, sampleProduct } from './sample-catalog.testing.ts';
 import { searchableText, searchTokens, wordPattern } from './search-text.ts';
-import { type ReplicaPage, SnapshotBuilder } from './snapshot-builder.ts';
 import { questionOf } from './snapshot-index.ts';
 
 const ends: (() => Promise<void>)[] = [];

@@ -1,7 +1,7 @@
-import type { Clock, Timer } from '../../base/clock.ts';
-import { type JsonObject, parseObject } from '../../base/json.ts';
-import { nextTask } from '../../base/next-task.ts';
-import { type CatalogStorage, snapshotPointerKey } from '../catalog-storage.ts';
+import type { Clock, Timer } from '../../../base/clock.ts';
+import { type JsonObject, parseObject } from '../../../base/json.ts';
+import { nextTask } from '../../../base/next-task.ts';
+import { type CatalogStorage, snapshotPointerKey } from '../../catalog-storage.ts';
 import { createIndex } from './create-index.ts';
 import type { SnapshotIndex } from './snapshot-index.ts';
 

@@ -1,4 +1,4 @@
-import { isInteger, isJsonObject, type JsonObject, type JsonValue } from '../../base/json.ts';
+import { isInteger, isJsonObject, type JsonObject, type JsonValue } from '../../../base/json.ts';
 
 /** The parent of every product category by its id; 0 for those at the top. */
 export type CategoryTree = ReadonlyMap<number, number>;

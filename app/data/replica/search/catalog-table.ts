@@ -1,11 +1,11 @@
-import type { JsonObject } from '../../base/json.ts';
-import { localText } from '../../base/local-text.ts';
-import type { Product } from '../../domain/product.ts';
+import type { JsonObject } from '../../../base/json.ts';
+import { localText } from '../../../base/local-text.ts';
+import type { Product } from '../../../domain/product.ts';
+import type { CheckedProduct } from '../snapshot/snapshot-check.ts';
 import { DocumentSet } from './document-set.ts';
 import { filterFacts } from './filter-facts.ts';
 import type { SearchableModel } from './model-match.ts';
 import { searchableText, searchableTexts } from './search-text.ts';
-import type { CheckedProduct } from './snapshot-check.ts';
 import { WordIndex } from './word-index.ts';
 
 /**

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { SampleCatalog, sampleModel } from './sample-catalog.testing.ts';
-import { type ReplicaPage, SnapshotBuilder } from './snapshot-builder.ts';
+import { SampleCatalog, sampleModel } from '../sample-catalog.testing.ts';
+import { type ReplicaPage, SnapshotBuilder } from '../snapshot/snapshot-builder.ts';
 import type { PageQuestion } from './snapshot-index.ts';
 import { WorkerIndex } from './worker-index.ts';
 

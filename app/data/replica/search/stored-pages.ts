@@ -1,5 +1,5 @@
-import { decodeUtf8, type JsonObject, parseObject } from '../../base/json.ts';
-import { encodeUtf8 } from '../../base/utf8.ts';
+import { decodeUtf8, type JsonObject, parseObject } from '../../../base/json.ts';
+import { encodeUtf8 } from '../../../base/utf8.ts';
 
 const beginning = encodeUtf8('{"items":[');
 

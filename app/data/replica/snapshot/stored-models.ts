@@ -1,6 +1,6 @@
-import { isJsonObject, type JsonObject } from '../../base/json.ts';
-import { Product } from '../../domain/product.ts';
-import type { CatalogValidationIssue } from './replica-outcome.ts';
+import { isJsonObject, type JsonObject } from '../../../base/json.ts';
+import { Product } from '../../../domain/product.ts';
+import type { CatalogValidationIssue } from '../replica-outcome.ts';
 
 /**
  * The models in an answer, when it holds every model of this product at this state of the catalog;

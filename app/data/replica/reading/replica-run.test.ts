@@ -1,18 +1,18 @@
 import { afterEach, expect, test } from 'vitest';
-import { ConnectionError, FormatError } from '../../base/errors.ts';
-import type { JsonObject } from '../../base/json.ts';
-import type { CatalogPage } from '../../domain/catalog-page.ts';
-import { CatalogQuery } from '../../domain/catalog-query.ts';
-import { CatalogQueryCancelled } from '../catalog-read-errors.ts';
+import { ConnectionError, FormatError } from '../../../base/errors.ts';
+import type { JsonObject } from '../../../base/json.ts';
+import type { CatalogPage } from '../../../domain/catalog-page.ts';
+import { CatalogQuery } from '../../../domain/catalog-query.ts';
+import { CatalogQueryCancelled } from '../../catalog-read-errors.ts';
 import {
   type CatalogStorage,
   dirtyMarkKey,
   snapshotPageKey,
   snapshotPointerKey,
-} from '../catalog-storage.ts';
-import { StoreException } from '../store-exception.ts';
-import { createReplicaScene } from './replica-scene.testing.ts';
-import { SampleCatalog, sampleModel, sampleProduct } from './sample-catalog.testing.ts';
+} from '../../catalog-storage.ts';
+import { StoreException } from '../../store-exception.ts';
+import { createReplicaScene } from '../replica-scene.testing.ts';
+import { SampleCatalog, sampleModel, sampleProduct } from '../sample-catalog.testing.ts';
 
 const hour = 3_600_000;
 const ends: (() => Promise<void>)[] = [];

@@ -1,15 +1,15 @@
-import { type JsonObject, objectList, parseObject } from '../../base/json.ts';
-import { CatalogFeature } from '../../domain/catalog-feature.ts';
-import { CatalogFilters } from '../../domain/catalog-filters.ts';
-import { CatalogQuery, productsPerPage } from '../../domain/catalog-query.ts';
-import { PortableProduct } from '../../domain/portable-product.ts';
-import { Product } from '../../domain/product.ts';
+import { type JsonObject, objectList, parseObject } from '../../../base/json.ts';
+import { CatalogFeature } from '../../../domain/catalog-feature.ts';
+import { CatalogFilters } from '../../../domain/catalog-filters.ts';
+import { CatalogQuery, productsPerPage } from '../../../domain/catalog-query.ts';
+import { PortableProduct } from '../../../domain/portable-product.ts';
+import { Product } from '../../../domain/product.ts';
+import { withDescendants } from '../snapshot/category-tree.ts';
+import { SnapshotCheck, storedModels } from '../snapshot/snapshot-check.ts';
 import { CatalogTable } from './catalog-table.ts';
-import { withDescendants } from './category-tree.ts';
 import { DocumentSet } from './document-set.ts';
 import { ModelMatch } from './model-match.ts';
 import { searchTokens } from './search-text.ts';
-import { SnapshotCheck, storedModels } from './snapshot-check.ts';
 import type { PageQuestion, PortableRow, SnapshotIndex } from './snapshot-index.ts';
 import { StoredPages } from './stored-pages.ts';
 

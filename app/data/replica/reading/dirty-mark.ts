@@ -1,8 +1,8 @@
-import type { Clock } from '../../base/clock.ts';
-import { StateError } from '../../base/errors.ts';
-import { parseObject } from '../../base/json.ts';
-import { SerialChain } from '../../base/serial-chain.ts';
-import { type CatalogStorage, dirtyMarkKey, doubtKey } from '../catalog-storage.ts';
+import type { Clock } from '../../../base/clock.ts';
+import { StateError } from '../../../base/errors.ts';
+import { parseObject } from '../../../base/json.ts';
+import { SerialChain } from '../../../base/serial-chain.ts';
+import { type CatalogStorage, dirtyMarkKey, doubtKey } from '../../catalog-storage.ts';
 
 /**
  * A text in the storage that changes with every known change of the shop's catalog. A stored snapshot is

@@ -1,4 +1,4 @@
-import type { CatalogOrder, CatalogQuery, CatalogSort } from '../../domain/catalog-query.ts';
+import type { CatalogOrder, CatalogQuery, CatalogSort } from '../../../domain/catalog-query.ts';
 
 /** One page of a listing, in a form that can be sent to a worker. */
 export interface PageQuestion {

@@ -1,7 +1,7 @@
-import type { JsonObject } from '../../base/json.ts';
-import { CatalogFeature } from '../../domain/catalog-feature.ts';
-import { CatalogFilters } from '../../domain/catalog-filters.ts';
-import { Product } from '../../domain/product.ts';
+import type { JsonObject } from '../../../base/json.ts';
+import { CatalogFeature } from '../../../domain/catalog-feature.ts';
+import { CatalogFilters } from '../../../domain/catalog-filters.ts';
+import { Product } from '../../../domain/product.ts';
 
 const onlyPhotos = new CatalogFilters([CatalogFeature.images]);
 

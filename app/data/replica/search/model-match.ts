@@ -1,4 +1,4 @@
-import { localText } from '../../base/local-text.ts';
+import { localText } from '../../../base/local-text.ts';
 import { wordPattern } from './search-text.ts';
 
 /** What a model is found by. */

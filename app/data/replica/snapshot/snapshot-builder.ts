@@ -1,10 +1,16 @@
-import type { JsonObject } from '../../base/json.ts';
-import { encodeUtf8, utf8Length } from '../../base/utf8.ts';
-import type { CatalogPage } from '../../domain/catalog-page.ts';
-import { productsPerPage } from '../../domain/catalog-query.ts';
-import type { Product } from '../../domain/product.ts';
-import { publicCatalogProduct } from '../../domain/public-catalog-product.ts';
-import { maxSnapshotBytes, maxSnapshotPages, maxStoredBytes, snapshotPageKey } from '../catalog-storage.ts';
+import type { JsonObject } from '../../../base/json.ts';
+import { encodeUtf8, utf8Length } from '../../../base/utf8.ts';
+import type { CatalogPage } from '../../../domain/catalog-page.ts';
+import { productsPerPage } from '../../../domain/catalog-query.ts';
+import type { Product } from '../../../domain/product.ts';
+import { publicCatalogProduct } from '../../../domain/public-catalog-product.ts';
+import {
+  maxSnapshotBytes,
+  maxSnapshotPages,
+  maxStoredBytes,
+  snapshotPageKey,
+} from '../../catalog-storage.ts';
+import { RunEnd } from '../run-end.ts';
 import {
   type CategoryTree,
   categoryIdsOf,
@@ -12,7 +18,6 @@ import {
   projectCategoryTree,
   readCategoryTree,
 } from './category-tree.ts';
-import { RunEnd } from './run-end.ts';
 import { completeModels } from './stored-models.ts';
 
 /** A page whose total and revision have been checked. */

@@ -1,6 +1,6 @@
-import { isJsonObject, textForm } from '../../base/json.ts';
-import { localText } from '../../base/local-text.ts';
-import type { Product } from '../../domain/product.ts';
+import { isJsonObject, textForm } from '../../../base/json.ts';
+import { localText } from '../../../base/local-text.ts';
+import type { Product } from '../../../domain/product.ts';
 
 /** The one spelling of a text for searching, where 2/3 and 2٫3 are 2.3. */
 export function searchText(text: string): string {

@@ -1,4 +1,4 @@
-import '../../base/html-text.ts';
+import '../../../base/html-text.ts';
 import { LocalCatalog } from './local-catalog.ts';
 import type { SnapshotIndex } from './snapshot-index.ts';
 import type { IndexAnswer, IndexCall } from './worker-index.ts';
