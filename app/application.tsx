@@ -47,7 +47,7 @@ export function startApplication(
   const ahead = platform.preferences.has(bootstrapKey) ? undefined : new AskedAhead(platform.http);
   const root = createRootState(ahead ? { ...platform, http: ahead } : platform, appearance);
   const taps = new HeldTaps(page);
-  const view = createRoot(page, { onCaughtError: reportError, onUncaughtError: reportError });
+  const view = createRoot(page);
   const draw = () =>
     view.render(
       <FailureBoundary fallback={() => <StartFailure />}>

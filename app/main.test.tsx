@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 // Loaded here, so that no test waits for all of it.
 import './application.tsx';
@@ -110,6 +110,16 @@ test('what a resting finger chooses before the application can act is done once 
   await finger.up();
   await goOn();
   await expect.element(page.getByRole('button', { name: 'سبد خرید، 1' })).toBeVisible();
+  dispose();
+});
+
+test('the store opens in a browser that does not tell when it is idle', async () => {
+  const { platform, dispose } = await usedPhone({ grid: true });
+  vi.stubGlobal('requestIdleCallback', undefined);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  await main(emptyPage(), () => platform);
+  await page.getByRole('navigation').getByRole('button', { name: 'جستجو' }).click();
+  await expect.element(page.getByRole('heading', { name: 'جستجوی محصولات' })).toBeVisible();
   dispose();
 });
 

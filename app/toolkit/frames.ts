@@ -2,6 +2,9 @@ interface Step {
   action: (() => void) | undefined;
 }
 
+/** About when a page that was drawn has come to rest. */
+const idleMs = 200;
+
 let waiting: Step[] = [];
 let frameAsked = false;
 
@@ -58,4 +61,17 @@ function drawFrame(): void {
       }
     }
   }, 0);
+}
+
+/**
+ * Does something once the page has nothing better to do, in browsers that can't tell a little later. Gives the way to
+ * call it off.
+ */
+export function whenIdle(action: () => void, options?: IdleRequestOptions): () => void {
+  if (typeof requestIdleCallback === 'undefined') {
+    const timer = setTimeout(action, idleMs);
+    return () => clearTimeout(timer);
+  }
+  const call = requestIdleCallback(action, options);
+  return () => cancelIdleCallback(call);
 }

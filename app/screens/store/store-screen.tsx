@@ -4,6 +4,7 @@ import { StoreTab } from '../../app-state/store-tab.ts';
 import type { ValueNotifier } from '../../base/change-notifier.ts';
 import { DrawerContext } from '../../design/drawer-button.tsx';
 import { useProductContext } from '../../features/product-actions/view/use-product-context.tsx';
+import { whenIdle } from '../../toolkit/frames.ts';
 import { showSheet } from '../../toolkit/overlays/show.tsx';
 import { lazyScreen } from '../../toolkit/pages/lazy-screen.tsx';
 import { useBackGuard } from '../../toolkit/pages/page-stack-view.tsx';
@@ -91,7 +92,7 @@ async function openDrawer(store: StoreScreenState): Promise<void> {
 /** Fetches the code of what shoppers open next, so that it never opens empty, once there is time for it. */
 function fetchNextViews(): () => void {
   // What fails is asked for again by the view itself.
-  const idle = requestIdleCallback(async () => {
+  return whenIdle(async () => {
     await Promise.allSettled([
       import('../product/product-screen.tsx'),
       import('../../toolkit/overlays/menu.tsx'),
@@ -103,7 +104,6 @@ function fetchNextViews(): () => void {
       [CartScreen, FavoritesTab, AccountScreen, StoreDrawer].map((view) => view.fetch()),
     );
   });
-  return () => cancelIdleCallback(idle);
 }
 
 function useStoreScreenState(catalogDialog: ValueNotifier<string | undefined>): StoreScreenState {

@@ -1,3 +1,4 @@
+import { whenIdle } from '../frames.ts';
 import { callOff, putOff } from '../spare-work.ts';
 import { type LazySection, linesAtOnce } from './lazy-section.ts';
 import { orderNodes } from './order-nodes.ts';
@@ -32,7 +33,7 @@ export class ListFiller {
   /** What moved into view has got its nodes since the last frame, which now has enough to lay out and paint. */
   private _isBusy = false;
   private _frame: number | undefined;
-  private _ordering: number | undefined;
+  private _ordering: (() => void) | undefined;
 
   /** `filled` is told whenever nodes may have been given to other items: `settle` is due again after that. */
   constructor(sections: ReadonlyMap<AnySection, PlacedSection>, filled: () => void) {
@@ -48,7 +49,7 @@ export class ListFiller {
 
   /** What can wait until the view stands still holds up nobody now. */
   pause(): void {
-    if (this._ordering !== undefined) cancelIdleCallback(this._ordering);
+    this._ordering?.();
     this._ordering = undefined;
   }
 
@@ -69,7 +70,7 @@ export class ListFiller {
   /** The view stands still: the keyboard and screen readers soon find the nodes in the order of their items. */
   settle(): void {
     this._travel = Math.sign(this._travel);
-    this._ordering ??= requestIdleCallback(
+    this._ordering ??= whenIdle(
       () => {
         this._ordering = undefined;
         if (!this.order(movesAtOnce)) this.settle();

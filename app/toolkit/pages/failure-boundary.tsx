@@ -1,4 +1,5 @@
 import { Component, createContext, type ReactNode, use } from 'react';
+import { reportError } from '../../base/report-error.ts';
 import type { StackRoute } from './stack-route.ts';
 
 interface BoundaryProps {
@@ -13,6 +14,10 @@ export class FailureBoundary extends Component<BoundaryProps, { readonly failed:
 
   static getDerivedStateFromError() {
     return { failed: true };
+  }
+
+  override componentDidCatch(error: unknown) {
+    reportError(error);
   }
 
   private readonly _retry = () => this.setState({ failed: false });
