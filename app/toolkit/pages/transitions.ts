@@ -4,18 +4,26 @@ import type { RouteKind, RouteTransition, TransitionStage } from './stack-route.
 const arriving = 'cubic-bezier(0.05, 0.7, 0.1, 1)';
 const leaving = 'cubic-bezier(0.3, 0, 0.8, 0.15)';
 
+/** A new page is opaque, and the old one gone, after so much of the way. */
+const offset = [0, 0.36, 1];
+
 /**
- * A new page comes from where reading leads, soon opaque. The old one gives way a little, and has faded before the new
- * one rests: else a strip of it would stand beside that. Each part lasts as long as the others, to go back with them.
+ * A new page comes from where reading leads. The old one gives way a little, and fades meanwhile: else a strip of it
+ * would stand beside the new one. Each part lasts as long as the others, to go back with them.
  */
 const page: RouteTransition = {
   enter: (stage) => [
-    stage.layer.animate({ opacity: [0, 1, 1], offset: [0, 0.36, 1] }, 280),
+    stage.layer.animate({ opacity: [0, 1, 1], offset }, 280),
     stage.layer.animate(
       { translate: [`${towardsEnd(stage, 20)}%`, '0'] },
       { duration: 280, easing: arriving },
     ),
-    ...moveBelow(stage, ['0', `${towardsEnd(stage, -6)}%`], [1, 0, 0], { duration: 280, easing: arriving }),
+    ...moveBelow(
+      stage,
+      ['0', `${towardsEnd(stage, -6)}%`],
+      { opacity: [1, 0, 0], offset },
+      { duration: 280, easing: arriving },
+    ),
   ],
   leave: (stage) => [
     stage.layer.animate({ opacity: [1, 1, 0] }, 180),
@@ -23,10 +31,15 @@ const page: RouteTransition = {
       { translate: ['0', `${towardsEnd(stage, 20)}%`] },
       { duration: 180, easing: 'ease-in' },
     ),
-    ...moveBelow(stage, [`${towardsEnd(stage, -6)}%`, '0'], [0, 0.5, 1], {
-      duration: 180,
-      easing: 'ease-out',
-    }),
+    ...moveBelow(
+      stage,
+      [`${towardsEnd(stage, -6)}%`, '0'],
+      { opacity: [0, 0, 1] },
+      {
+        duration: 180,
+        easing: 'ease-out',
+      },
+    ),
   ],
 };
 
@@ -82,11 +95,11 @@ function towardsEnd({ rightToLeft }: TransitionStage, distance: number): number 
 function moveBelow(
   { below }: TransitionStage,
   translate: string[],
-  opacity: number[],
+  fade: PropertyIndexedKeyframes,
   timing: KeyframeAnimationOptions,
 ): Animation[] {
   return below?.dataset.kind === 'page'
-    ? [below.animate({ translate }, timing), below.animate({ opacity }, timing.duration as number)]
+    ? [below.animate({ translate }, timing), below.animate(fade, timing.duration as number)]
     : [];
 }
 

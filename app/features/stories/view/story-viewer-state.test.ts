@@ -11,7 +11,7 @@ function open(more: JsonObject = {}) {
   const stories = ProductStory.fromFeed([storyEntry('1'), storyEntry('2', more), storyEntry('3')], {
     now: noon,
   });
-  const page = { onTop: true };
+  const page = { onTop: true, hides: Promise.resolve() };
   const shown: number[] = [];
   let answer: (isThere: boolean) => void = () => undefined;
   const state = new StoryViewerState({
@@ -19,6 +19,7 @@ function open(more: JsonObject = {}) {
     index: 0,
     clock,
     mayPresent: () => page.onTop,
+    hidden: () => page.hides,
     openProduct: async (id) => {
       const isThere = await new Promise<boolean>((resolve) => {
         answer = resolve;
@@ -64,14 +65,19 @@ test('turning passes over a story that has ended, and each story begins at its f
   expect(state.story?.title).toBe('Story 3');
 });
 
-test('a product opens once; while it is fetched nothing else moves', async () => {
-  const { state, shown, answer } = open();
+test('a product opens once; until its page is there nothing else moves', async () => {
+  const { state, page, shown, answer } = open();
+  const { promise, resolve } = Promise.withResolvers<void>();
+  page.hides = promise;
   void state.open();
   void state.open();
   state.move(1);
   expect([state.isOpening, state.story?.title]).toEqual([true, 'Story 1']);
   await answer(true);
-  expect([state.isOpening, shown]).toEqual([false, [2]]);
+  expect([state.isOpening, shown]).toEqual([true, [2]]);
+  resolve();
+  await answer(true);
+  expect(state.isOpening).toBe(false);
 });
 
 test('a product that comes too late stays away', async () => {

@@ -9,6 +9,8 @@ export interface StoryViewerParts {
   readonly clock: Clock;
   /** The viewer is on top and the application in front: another page may open over it. */
   readonly mayPresent: () => boolean;
+  /** Ends when the page that has opened hides the viewer, or has gone. */
+  readonly hidden: () => Promise<void>;
 }
 
 /** A photo in the viewer. */
@@ -81,7 +83,10 @@ export class StoryViewerState extends ChangeNotifier {
     try {
       const present = await this._parts.openProduct(productId);
       const isWanted = this.story?.productId === productId && this._isVisible(this._index);
-      if (isWanted && this._parts.mayPresent()) present();
+      if (isWanted && this._parts.mayPresent()) {
+        present();
+        await this._parts.hidden();
+      }
     } catch {
       this._error = 'باز کردن محصول ممکن نشد. دوباره تلاش کنید.';
     }

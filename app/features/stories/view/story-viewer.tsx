@@ -1,4 +1,5 @@
 import { type CSSProperties, use, useEffect, useEffectEvent, useRef, useState } from 'react';
+import type { Listenable } from '../../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../../base/clock.ts';
 import { ZvSpinner } from '../../../design/loading.tsx';
 import { ZvImage } from '../../../design/photos/image.tsx';
@@ -9,6 +10,7 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { AlertDialog } from '../../../toolkit/overlays/dialog.tsx';
 import { PlaceContext } from '../../../toolkit/pages/place.tsx';
+import type { Place } from '../../../toolkit/pages/view-place.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import type { ProductStory } from '../product-story.ts';
 import styles from './story-viewer.module.css';
@@ -20,7 +22,10 @@ export function StoryViewer({
   onClose,
   clock = systemClock,
   ...shown
-}: Omit<StoryViewerParts, 'mayPresent' | 'clock'> & { clock?: Clock | undefined; onClose: () => void }) {
+}: Omit<StoryViewerParts, 'mayPresent' | 'hidden' | 'clock'> & {
+  clock?: Clock | undefined;
+  onClose: () => void;
+}) {
   const parts = { ...shown, clock };
   const place = use(PlaceContext);
   const [state] = useState(
@@ -28,6 +33,7 @@ export function StoryViewer({
       new StoryViewerState({
         ...parts,
         mayPresent: () => place.isCurrent && place.applicationState === 'resumed',
+        hidden: () => hidden(place),
       }),
   );
   useArrowKeys((step) => place.isCurrent && state.move(step));
@@ -55,6 +61,18 @@ export function StoryViewer({
       </div>
     </div>
   );
+}
+
+function hidden(place: Place & Listenable): Promise<void> {
+  return new Promise((resolve) => {
+    const follow = () => {
+      if (!place.offstage && !place.isCurrent) return;
+      place.removeListener(follow);
+      resolve();
+    };
+    place.addListener(follow);
+    follow();
+  });
 }
 
 /** They work wherever the focus is: a button that is no longer of use gives it up. */
