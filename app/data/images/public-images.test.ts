@@ -131,10 +131,10 @@ test('ten downloads run at once; one that nobody wants any more is never begun',
   const open: ServerResponse[] = [];
   const { images, asked } = await setUp((_, response) => void open.push(response));
   const shown = Array.from({ length: 10 }, (_, number) => show(images, `https://media/${number}`));
+  await expect.poll(() => open).toHaveLength(10);
   const leave = new AbortController();
   const left = images.publicImageProvider('https://media/left').load(300, { signal: leave.signal });
   const next = show(images, 'https://media/next');
-  await expect.poll(() => open).toHaveLength(10);
   leave.abort();
   await expect(left).rejects.toMatchObject({ aborted: true });
   for (const response of open.splice(0)) response.end('6x4');
