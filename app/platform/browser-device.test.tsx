@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { BrowserDevice } from './browser-device.ts';
 import { createBrowserTestPlatform } from './browser-test-platform.testing.ts';
 import type { HostCalls } from './contract.ts';
@@ -48,6 +48,18 @@ test("Escape and the browser's back are the system's back, until the page has no
     await expect.poll(() => open).toBe(left);
   }
   stop();
+});
+
+test('the key that opened the window is in no entry of the history once the page has been touched', async () => {
+  const before = location.href;
+  onTestFinished(() => history.replaceState(null, '', before));
+  history.pushState(null, '', '?key=secret');
+  new BrowserDevice({} as HostCalls['device'], report);
+  window.dispatchEvent(new Event('pointerdown'));
+  expect([history.state, location.search]).toEqual(['spare', '']);
+  history.back();
+  await expect.poll(() => history.state).not.toBe('spare');
+  expect(location.search).toBe('');
 });
 
 test('an address that would run in this window is not opened', async () => {

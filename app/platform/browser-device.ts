@@ -1,4 +1,5 @@
 import type { DeviceReport, HostCalls } from './contract.ts';
+import { hideKey } from './hide-key.ts';
 import type { ApplicationState } from './platform.ts';
 import { PortDevice } from './port-device.ts';
 
@@ -107,7 +108,9 @@ export class BrowserDevice extends PortDevice {
    */
   private _followBack(): void {
     const arm = () => {
-      if (history.state !== 'spare') history.pushState('spare', '');
+      if (history.state === 'spare') return;
+      hideKey(); // only the newest entry can be changed
+      history.pushState('spare', '');
     };
     window.addEventListener('pointerdown', arm);
     window.addEventListener('keydown', (event) => {

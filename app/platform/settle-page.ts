@@ -1,3 +1,4 @@
+import { hideKey } from './hide-key.ts';
 import type { PageDocument } from './page-platform.ts';
 import type { PortPreferences } from './port-stores.ts';
 import { returnToHost } from './return-to-host.ts';
@@ -14,7 +15,6 @@ export function settlePage(
   if (socket) void closed.then(() => returnToHost(socket.acquaintance));
   setTimeout(() => {
     void preferences.fetchTexts().catch(() => undefined);
-    // The address that opened this window holds the key to it, which is not for everybody who looks at it.
-    if (socket && location.search) history.replaceState(history.state, '', location.pathname + location.hash);
+    hideKey();
   }, quietAfterMs);
 }
