@@ -139,6 +139,19 @@ test('who comes by a link sees its page and none before, with the store behind i
   dispose();
 });
 
+test('whoever comes to another tab without the bar hears its name, on the way back too', async () => {
+  const { platform, host, dispose } = await usedPhone({ grid: true });
+  await main(emptyPage(), () => platform);
+  await page.getByRole('navigation').getByRole('button', { name: 'جستجو' }).click();
+  await expect.element(page.getByRole('heading', { name: 'جستجوی محصولات' })).toBeVisible();
+  await host.channels.emit('zelvora/links', `https://${buildSettings.webAppHost}/favorites/`);
+  const focused = () => document.activeElement?.ariaLabel;
+  await expect.poll(focused).toBe('علاقه‌های من');
+  await host.device.back();
+  await expect.poll(focused).toBe('جستجوی محصولات');
+  dispose();
+});
+
 test('a version that is no longer served can be renewed from the page that says so', async () => {
   const asked: string[] = [];
   const note = (method: string) => () => {

@@ -129,7 +129,7 @@ export class HostServer {
     // The pages know nothing of their place.
     const file = (request.url ?? '').slice(this.door.place.length);
     request.url = `/${isOpened ? file.replace(/\?.*/, '') : file}`;
-    if (file === movedPage) sendNotice(response, 200, movedNotice());
+    if (file === movedPage) sendNotice(response, 200, movedNotice(this._host.device.report.textSizes));
     else if (request.url === `/${notificationsPage}`) this._sendNotifications(response);
     else if (request.url === `/${widgetsPage}`)
       sendNotice(response, 200, widgetsNotice(this._host.widgets.data));

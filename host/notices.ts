@@ -2,6 +2,8 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { persianDigits } from '../app/base/digits.ts';
 import { type JsonObject, type JsonValue, objectList, objectMap, textForm } from '../app/base/json.ts';
+import type { DeviceReport } from '../app/platform/contract.ts';
+import { textScaler } from '../app/platform/text-scaler.ts';
 import type { PhoneNotification } from './phone-notifications.ts';
 
 const fontFile = join(import.meta.dirname, '../app/design/fonts/yekan-bakh-400.woff2');
@@ -28,12 +30,14 @@ export function openingNotice(address: string): string {
   );
 }
 
-/** In a window that has left the application to a newer one. */
-export function movedNotice(): string {
+/** In a window that has left the application to a newer one. Its text grows with that of the phone. */
+export function movedNotice(textSizes: DeviceReport['textSizes'] = []): string {
+  const size = textScaler(textSizes)(16) / 16;
   return notice(
     `<h1>زلورا در پنجرهٔ دیگری باز شد</h1>
     <p>برنامه فقط در یک پنجره کار می‌کند تا چیزی از سبد خرید گم نشود.</p>
     <a href="./">ادامه در همین پنجره</a>`,
+    `<style>:root { font-size: ${size * 100}% }</style>`,
   );
 }
 
@@ -133,15 +137,15 @@ function notice(content: string, head = ''): string {
       body {
         display: grid; gap: 16px; place-content: center; justify-items: center; box-sizing: border-box;
         min-height: 100vh; margin: 0; padding: 28px; background: var(--page); color: var(--text);
-        font: 16px/1.8 YekanBakh, sans-serif; text-align: center;
+        font: 1rem/1.8 YekanBakh, sans-serif; text-align: center;
       }
       main { display: contents }
-      h1 { margin: 0; font-size: 20px }
+      h1 { margin: 0; font-size: 1.25rem }
       section {
         box-sizing: border-box; width: min(420px, 100%); padding: 12px 16px; border-radius: 16px;
-        background: color-mix(in srgb, var(--button) 10%, transparent); font-size: 14px; text-align: start;
+        background: color-mix(in srgb, var(--button) 10%, transparent); font-size: 0.875rem; text-align: start;
       }
-      h2 { margin: 0 0 4px; font-size: 16px }
+      h2 { margin: 0 0 4px; font-size: 1rem }
       section div { display: flex; gap: 12px; justify-content: space-between }
       section span { unicode-bidi: isolate }
       section span + span { flex: none }

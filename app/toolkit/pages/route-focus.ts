@@ -49,7 +49,7 @@ export class RouteFocus {
  * A screen reader then says the title of the page, and not all that stands on it: also a title that is drawn
  * later. The page bears it only as long as it has the focus, for it may show something else afterwards.
  */
-function focusPage(page: HTMLElement): void {
+export function focusPage(page: HTMLElement): void {
   const title = titleOf(page);
   page.ariaLabel = title ?? null;
   page.focus({ preventScroll: true });
