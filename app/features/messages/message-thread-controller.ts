@@ -171,9 +171,14 @@ export class MessageThreadController extends ScopedMessages {
 
   /** A message that the shop may not have goes first: under its id it counts once. */
   async heal(): Promise<void> {
-    const quietly = { quietly: true };
-    if (this.locked && !(await this.recover(quietly)) && this.neverArrived) await this.retry(quietly);
-    await this.refresh(quietly);
+    if (this._maySettle) {
+      await this._settle(
+        () => this._findOrSend(),
+        (error) => this._sendingFailed(error),
+        { quietly: true },
+      );
+    }
+    await this.refresh({ quietly: true });
     if (this._lacksOlder) await this.loadOlder();
   }
 
@@ -253,35 +258,18 @@ export class MessageThreadController extends ScopedMessages {
   }
 
   /** Sends what is pending, under its id: the shop takes it once, however often it comes. */
-  async retry({ quietly = false } = {}): Promise<boolean> {
+  async retry(): Promise<boolean> {
     if (!this._maySettle) return false;
-    const { endpoint, operation_id: id } = this.pending;
-    const payload = objectMap(this.pending.payload);
-    if (typeof endpoint !== 'string' || !endpointShape.test(endpoint) || payload.operation_id !== id) {
-      this.error = 'اطلاعات پیام در انتظار ارسال معتبر نیست.';
-      this.changed();
-      return false;
-    }
-    return this._settle(
-      () => this.gateway.request('POST', endpoint, payload),
-      (error) => this._sendingFailed(error),
-      quietly,
-    );
+    const send = this._sender;
+    if (send) return this._settle(send, (error) => this._sendingFailed(error));
+    this.error = 'اطلاعات پیام در انتظار ارسال معتبر نیست.';
+    this.changed();
+    return false;
   }
 
   /** Asks the shop what has become of what is pending. */
-  async recover({ quietly = false } = {}): Promise<boolean> {
-    if (!this._maySettle) return false;
-    const id = encodeURIComponent(textForm(this.pending.operation_id));
-    return this._settle(
-      () => this.gateway.request('GET', `/account/messages/operations/${id}`),
-      (error) => {
-        // What is pending is shown with how it stands.
-        if (neverArrived(error)) this.neverArrived = true;
-        else this.failed(error);
-      },
-      quietly,
-    );
+  async recover(): Promise<boolean> {
+    return this._maySettle && this._settle(() => this._find(), this._pendingFailed);
   }
 
   /** Stores everything that the phone remembers of the conversation. */
@@ -420,6 +408,34 @@ export class MessageThreadController extends ScopedMessages {
     return false;
   }
 
+  /** Sends what is pending as it was recorded; nothing when the record leads elsewhere. */
+  private get _sender(): (() => Promise<JsonObject>) | undefined {
+    const { endpoint, operation_id: id } = this.pending;
+    const payload = objectMap(this.pending.payload);
+    if (typeof endpoint !== 'string' || !endpointShape.test(endpoint) || payload.operation_id !== id)
+      return undefined;
+    return () => this.gateway.request('POST', endpoint, payload);
+  }
+
+  private _find(): Promise<JsonObject> {
+    const id = encodeURIComponent(textForm(this.pending.operation_id));
+    return this.gateway.request('GET', `/account/messages/operations/${id}`);
+  }
+
+  private async _findOrSend(): Promise<JsonObject> {
+    const send = this._sender;
+    return this._find().catch((error: unknown) => {
+      if (neverArrived(error) && send) return send();
+      throw error;
+    });
+  }
+
+  private readonly _pendingFailed = (error: unknown): void => {
+    // What is pending is shown with how it stands.
+    if (neverArrived(error)) this.neverArrived = true;
+    else this.failed(error);
+  };
+
   private get _maySettle(): boolean {
     if (this.busy) this.changed(); // also what goes on quietly, now that the shopper asks for it
     return this.active && !this.busy && this.locked;
@@ -428,7 +444,7 @@ export class MessageThreadController extends ScopedMessages {
   private async _settle(
     ask: () => Promise<JsonObject>,
     onFailure: (error: unknown) => void | Promise<void>,
-    quietly: boolean,
+    { quietly = false } = {},
   ): Promise<boolean> {
     this.busy = true;
     if (!quietly) {

@@ -33,9 +33,10 @@ const nearOldest = 240;
 
 /** What was said, the newest at the bottom, and the field for the next message. */
 export function Conversation({ thread, actions }: ConversationProps) {
-  const { refreshing, busy, ticket, error, isUnsettled, closed } = useListenable(thread);
+  const { refreshing, busy, ticket, error, isUnsettled, closed, isCutOff } = useListenable(thread);
   const [position] = useState(() => new ListPosition({ fromEnd: true }));
   const isLoaded = Object.keys(ticket).length > 0;
+  const isMissing = !isLoaded && isCutOff && !isUnsettled;
   const send = async () => {
     if (!(await actions.send())) return;
     // The shopper wants to see the new message, whatever was being read.
@@ -46,6 +47,18 @@ export function Conversation({ thread, actions }: ConversationProps) {
       if (message) readFrom(message, message.textContent);
     });
   };
+  if (isMissing && error !== undefined) {
+    return (
+      <div className={styles.missing}>
+        <ZvEmpty
+          icon="cloud_off"
+          title={error}
+          actionLabel="تلاش دوباره"
+          onAction={() => void thread.refresh()}
+        />
+      </div>
+    );
+  }
   return (
     <>
       <PageProgress busy={refreshing || busy} label="در حال هماهنگ‌سازی گفت‌وگو" />
@@ -91,14 +104,7 @@ function Messages({
   thread: Readonly<MessageThreadController>;
   position: ListPosition;
 }) {
-  const {
-    ticket,
-    connectedMessages: messages,
-    hasOlder,
-    loadingOlder,
-    refreshing,
-    isCutOff,
-  } = useListenable(thread);
+  const { ticket, connectedMessages: messages, hasOlder, loadingOlder, refreshing } = useListenable(thread);
   const isOpened = textForm(ticket.body).trim() !== '';
   const openingDay = isOpened ? messageDate(ticket.created_at) : '';
   const rows = useMemo(() => rowsOf(messages, openingDay), [messages, openingDay]);
@@ -132,7 +138,7 @@ function Messages({
           {loadingOlder ? 'در حال دریافت…' : 'پیام‌های قبل'}
         </Button>
       )}
-      {!isOpened && rows.length === 0 && !refreshing && !isCutOff && (
+      {!isOpened && rows.length === 0 && !refreshing && (
         <ZvEmpty icon="forum" title="پیام‌ها اینجا نمایش داده می‌شوند" />
       )}
       {isOpened && <MessageRow row={{ message: openingOf(ticket), day: openingDay }} />}
