@@ -67,23 +67,21 @@ function Header({ state }: { state: PhotoManagerState }) {
     <div className={styles.header}>
       <ZvProductName text={inputs.productName} maxLines={2} className={styles.name} />
       <p className={styles.code}>{`کد کالا  \u2066${inputs.owner.productCode}\u2069`}</p>
-      {!confirming && (
-        <div className={styles.tabs}>
-          {photoRoles.map((role) => (
-            <Chip
-              key={role}
-              selected={!onPriority && state.role === role}
-              disabled={busy || reauth}
-              onPress={() => state.tab(role)}
-            >
-              {roleNames[role]}
-            </Chip>
-          ))}
-          <Chip selected={onPriority} disabled={busy || reauth} onPress={() => state.tab(undefined)}>
-            اولویت عکاسی
+      <div className={styles.tabs} data-hidden={confirming || undefined}>
+        {photoRoles.map((role) => (
+          <Chip
+            key={role}
+            selected={!onPriority && state.role === role}
+            disabled={busy || reauth}
+            onPress={() => state.tab(role)}
+          >
+            {roleNames[role]}
           </Chip>
-        </div>
-      )}
+        ))}
+        <Chip selected={onPriority} disabled={busy || reauth} onPress={() => state.tab(undefined)}>
+          اولویت عکاسی
+        </Chip>
+      </div>
       <Notice state={state} />
       {reauth && state.googleConfigured && (
         <Button variant="tonal" busy={busy} onClick={() => void state.confirmAccount()}>

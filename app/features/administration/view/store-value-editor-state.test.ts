@@ -204,7 +204,7 @@ describe('a title', () => {
     phone.auth.setNativeAccountForeground(true);
     const state = await openTitle();
     const stop = state.follow();
-    expect(state).toMatchObject({ awaitsRight: true, hasEntry: false });
+    expect(state).toMatchObject({ awaitsRight: true, valueField: '' });
     await phone.auth.refreshProfile();
     await expect.poll(() => state.valueField).toBe(office.title);
     stop();

@@ -108,11 +108,6 @@ export class StoreValueEditorState extends ChangeNotifier {
     return this._isCutOff;
   }
 
-  /** There is something that was typed, or could be. */
-  get hasEntry(): boolean {
-    return this._present !== undefined;
-  }
-
   /** Somebody else has changed the value since the entry was begun. */
   get hasChanged(): boolean {
     return this._hasChanged;

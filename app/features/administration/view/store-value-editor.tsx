@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
 import { moneyText } from '../../../domain/currency.ts';
@@ -84,10 +84,22 @@ function StoreValueEditor({
         </>
       }
     >
-      <div className={styles.content}>
-        {isOpen ? <Content state={state} /> : <p>دسترسی این نشست تغییر کرد. پنجره را ببندید.</p>}
-      </div>
+      <Still>{isOpen ? <Content state={state} /> : <p>دسترسی این نشست تغییر کرد. پنجره را ببندید.</p>}</Still>
     </AlertDialog>
+  );
+}
+
+/** The dialog may grow from step to step, but its buttons never come back under the finger. */
+function Still({ children }: { children: ReactNode }) {
+  const content = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const { current: box } = content;
+    if (box) box.style.minBlockSize = `${box.offsetHeight}px`;
+  });
+  return (
+    <div ref={content} className={styles.content}>
+      {children}
+    </div>
   );
 }
 
@@ -122,7 +134,6 @@ function Step({ state }: { state: StoreValueEditorState }): ReactNode {
   if (state.checking) {
     return <p>تغییر نرخ هنوز تأیید نشده است. نرخ قبلی معتبر است. فقط همان درخواست بررسی می‌شود.</p>;
   }
-  if (!state.hasEntry) return null;
   if (state.reviewed) return <Comparison state={state} />;
   return (
     <>
