@@ -27,8 +27,20 @@ const tileKeys = [
   'photo_status',
 ];
 
+/** Of each product, which never changes in place: a long list is compared and written more than once. */
+const known = new WeakMap<JsonObject, JsonObject>();
+
 /** As much of a product as tiles and cart lines show: no more than a listing says, also of one whose page was read. */
 export function tileJson(json: JsonObject): JsonObject {
+  let tile = known.get(json);
+  if (!tile) {
+    tile = makeTile(json);
+    known.set(json, tile);
+  }
+  return tile;
+}
+
+function makeTile(json: JsonObject): JsonObject {
   const tile: JsonObject = {};
   for (const key of tileKeys) {
     const value = json[key];

@@ -1,6 +1,6 @@
 import { nextTask } from '../../base/next-task.ts';
 
-const atOnce = 32;
+const atOnce = 16;
 
 /** Gives all messages on; after some in a row the screen has its turn, however many the shop sends. */
 export async function* inTurns<T>(messages: AsyncIterable<T>): AsyncGenerator<T> {

@@ -2,6 +2,7 @@ import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import type { Clock, Timer } from '../../../base/clock.ts';
 import { nextTask } from '../../../base/next-task.ts';
 import type { VerifiedCatalogStatus } from '../../../data/replica/catalog-replica.ts';
+import { freshnessMs } from '../../../data/replica/reading/replica-calendar.ts';
 import type { CatalogReplicaOutcome, CatalogValidationIssue } from '../../../data/replica/replica-outcome.ts';
 import type { StoreRepository } from '../../../data/store-repository.ts';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
@@ -22,8 +23,6 @@ type Replica = Pick<
   | 'verifiedCatalogStatus'
 >;
 
-/** A stored catalog counts as up to date for so long. */
-const freshFor = 6 * 3_600_000;
 /** Added to every wait, so that its end has surely come. */
 const margin = 50;
 
@@ -135,7 +134,7 @@ export class OfflineCatalogState extends ChangeNotifier {
   private get _isUpToDate(): boolean {
     if (!this._status?.fresh) return false;
     const age = this._clock.now() - this._status.savedAt;
-    return age >= 0 && age < freshFor;
+    return age >= 0 && age < freshnessMs;
   }
 
   private get _problem(): string | undefined {
@@ -180,7 +179,7 @@ export class OfflineCatalogState extends ChangeNotifier {
   /** Rings when a wait has ended or the stored catalog has grown old. */
   private _scheduleBoundary(): void {
     this._boundary?.cancel();
-    const age = this._status?.fresh ? this._status.savedAt + freshFor - this._clock.now() : 0;
+    const age = this._status?.fresh ? this._status.savedAt + freshnessMs - this._clock.now() : 0;
     const waits = [this._replica.catalogReplicaManualRetryAfter ?? 0, age].filter((wait) => wait > 0);
     if (waits.length === 0) return;
     this._boundary = this._clock.after(Math.min(...waits) + margin, () => {
