@@ -509,6 +509,36 @@ test('of the open cart a few changed lines are read by themselves, many with the
   expect(prices()).toEqual([8, 8, ...ids.slice(2).map(() => 7)]);
 });
 
+test.each([2, 20])(
+  'a price list that comes %i seconds before the network does is right in the open cart',
+  async (seconds) => {
+    const items = await openCart();
+    const { hub, products, shop, state } = scene;
+    const ids = [11, 12, 13, 14, 15, 16, 17];
+    const price = (price: string) => {
+      for (const id of ids) scene.put(id, { prices: { price } });
+      items.splice(
+        0,
+        items.length,
+        ...ids.map((id) => ({ id, quantity: 1, product: products.get(id) ?? {} })),
+      );
+    };
+    const pass = async (seconds: number) => {
+      for (let second = 0; second < seconds; second++) await scene.settle(1000);
+    };
+    price('5');
+    hub.news.apply('cart.updated');
+    await pass(4);
+    price('7');
+    for (const product_id of ids) hub.changes.apply(CatalogChange.event('product.updated', { product_id }));
+    shop.online = false;
+    await pass(seconds);
+    shop.online = true;
+    await pass(25);
+    expect(ids.map((id) => state.cartLines.get(id)?.product.price)).toEqual(ids.map(() => 7));
+  },
+);
+
 test('inside a messenger, where the shop keeps no cart, its prices are read one by one', async () => {
   await openCart();
   const { hub, shop, state } = scene;
