@@ -43,13 +43,17 @@ export function OrderDetailsScreen(props: OrderDetailsScreenProps) {
 function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
   const { auth, recovery } = useAppState();
   const [order, setOrder] = useState(known);
+  /** As it was when the shopper came back from paying: until the shop tells, nobody asks her for the money again. */
+  const [paid, setPaid] = useState<Order>();
   const [reads] = useState(() => new Generation());
   useOrderPage(order, async () => {
     const read = reads.next();
     // Until there is an answer the order stays as it was known.
     const ask = () => auth.orderById(order.id);
     const now = await recovery.insist(ask, () => !read.stale).catch(() => undefined);
-    if (now && !read.stale) setOrder(new Order(now));
+    if (read.stale) return;
+    if (now) setOrder(new Order(now));
+    setPaid(undefined);
   });
   const { items, paymentMethod } = order;
   return (
@@ -65,7 +69,7 @@ function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
               {paymentMethod !== '' && <span className={styles.method}>{zvSentence(paymentMethod)}</span>}
             </Card>
             <BankTransferDetails transfer={order.bankTransfer} />
-            <Payment order={order} />
+            <Payment order={order} isOpen={paid === order} onPaid={() => setPaid(order)} />
             <ZvSectionTitle title="کالاهای سفارش" />
             <ItemsExchange items={items} sessionId={sessionId} />
             <LazyList
@@ -87,16 +91,18 @@ function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
 const placeOf = (_: OrderItem, place: number) => place;
 
 /** For an order that is still to be paid on the shop's web page. */
-function Payment({ order }: { order: Order }) {
+function Payment({ order, isOpen, onPaid }: { order: Order; isOpen: boolean; onPaid: () => void }) {
   const { auth } = useAppState();
   const context = useProductContext();
   const pay = async () => {
-    if (await payOrder(context, order)) auth.accountInvalidated('order.updated');
+    if (!(await payOrder(context, order))) return;
+    onPaid();
+    auth.accountInvalidated('order.updated');
   };
   if (!order.payment.supported) return null;
   return (
-    <Button icon="credit_card" decisive onClick={() => void pay()}>
-      پرداخت سفارش
+    <Button icon="credit_card" decisive busy={isOpen} onClick={() => void pay()}>
+      {isOpen ? 'در حال بررسی پرداخت…' : 'پرداخت سفارش'}
     </Button>
   );
 }
