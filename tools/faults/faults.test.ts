@@ -1,12 +1,12 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { objectMap } from '../../app/base/json.ts';
+import { objectMap, textForm } from '../../app/base/json.ts';
 import { requestUuid } from '../../app/base/uuid.ts';
 import { MergeDrafts } from '../../app/features/account-merge/merge-drafts.ts';
 import {
   type MergeOwner,
   PendingAccountMerge,
 } from '../../app/features/account-merge/pending-account-merge.ts';
-import { CheckoutController } from '../../app/features/checkout/checkout-controller.ts';
+import { CheckoutOrder } from '../../app/features/checkout/checkout-order.ts';
 import { SecureCheckoutVault } from '../../app/features/checkout/secure-checkout-vault.ts';
 import { MessageThreadController } from '../../app/features/messages/message-thread-controller.ts';
 import { PushController } from '../../app/features/push/push-controller.ts';
@@ -54,12 +54,9 @@ test('every order exists once and is known to the shopper, whatever breaks', asy
 }, 180_000);
 
 test('an order that goes out again under a new id is found out', async () => {
-  const { retrySubmission } = CheckoutController.prototype;
-  const retry = vi.spyOn(CheckoutController.prototype, 'retrySubmission');
-  retry.mockImplementation(function (this: CheckoutController) {
-    const { operation, busy, rejection } = this;
-    if (operation && !busy && !rejection) this.operation = { ...operation, operation_id: requestUuid() };
-    return retrySubmission.call(this);
+  const retry = vi.spyOn(CheckoutOrder.prototype, 'resend');
+  retry.mockImplementation(function (this: CheckoutOrder) {
+    return this.place(textForm(this.operation?.quote_id), true);
   });
   expect(await findOrderFault(200)).toMatchObject({ kind: 'forgotten' });
   retry.mockRestore();

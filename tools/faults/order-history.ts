@@ -98,6 +98,7 @@ export class OrderHistory {
       [mayOrder ? 40 : 0, 'orders', () => this._submit()],
       [isOpen ? 6 : 0, 'asks what has become of it', () => checkout?.recover()],
       [isOpen ? 6 : 0, 'sends it again', () => checkout?.retrySubmission()],
+      [checkout?.isCutOff ? 8 : 0, 'waits until the shop is back', () => checkout?.heal()],
       [checkout?.canRevise ? 10 : 0, 'begins anew', () => checkout?.reviseRejected()],
       [checkout?.receipt ? 6 : 0, 'pays', () => checkout && this._book.pay(checkout)],
       [checkout?.receipt ? 6 : 0, 'has seen the receipt', () => this._finish()],
@@ -140,11 +141,11 @@ export class OrderHistory {
     if (!checkout || checkout.busy) return;
     checkout.choose({ paymentMethod: 'online' });
     if (!(await checkout.quote())) return;
-    if (checkout.paymentMethod === '') {
+    if (checkout.choices.paymentMethod === '') {
       checkout.choose({ paymentMethod: 'online' });
       await checkout.quote();
     }
-    checkout.termsAccepted = true;
+    checkout.acceptTerms(true);
   }
 
   /** The sums follow what she chooses, while she goes on. */
@@ -153,7 +154,7 @@ export class OrderHistory {
     if (!checkout || checkout.busy) return;
     checkout.choose({ paymentMethod: this._chance.pick(['online', 'transfer']) });
     await checkout.reckon();
-    checkout.termsAccepted = true;
+    checkout.acceptTerms(true);
   }
 
   private async _submit(): Promise<void> {

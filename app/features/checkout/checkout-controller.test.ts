@@ -64,23 +64,25 @@ describe('at the sample shop', () => {
   ])('whoever %s finds what was written, and the next order begins without it', async (_, leave) => {
     const note = { customerNote: 'زنگ نزنید' };
     const checkout = await phone.openReview();
-    const rates = [...checkout.shippingMethods.keys()].map((id) => [id, 'express'] as const);
+    const rates = [...checkout.choices.shippingMethods.keys()].map((id) => [id, 'express'] as const);
     // Who lives elsewhere can't pay so: the shop hears of the address only later.
     const ways = { shippingMethods: new Map(rates), paymentMethod: 'delivery' };
-    checkout.choose({ ...note, ...ways, billing: { ...checkout.billing, city: 'ری' } });
+    checkout.choose({ ...note, ...ways, billing: { ...checkout.choices.billing, city: 'ری' } });
     leave(checkout);
     const next = phone.openCheckout();
     await next.initialize();
     expect(await next.quote()).toBe(true);
-    expect(next).toMatchObject({ ...note, ...ways, billing: { city: 'ری' } });
-    next.termsAccepted = true;
+    expect(next).toMatchObject({ choices: { ...note, ...ways, billing: { city: 'ری' } } });
+    next.acceptTerms(true);
     await next.submit();
     expect(phone.orders).toMatchObject([{ payment_method_title: 'پرداخت هنگام تحویل' }]);
     next.dispose();
     phone.fillCart(1);
     const another = phone.openCheckout();
     await another.initialize();
-    expect(another).toMatchObject({ customerNote: '', paymentMethod: '', billing: { city: 'ری' } });
+    expect(another).toMatchObject({
+      choices: { customerNote: '', paymentMethod: '', billing: { city: 'ری' } },
+    });
   });
 
   test.each([
@@ -146,7 +148,7 @@ describe('at the sample shop', () => {
     const sum = () => [checkout.isReckoned, (checkout.snapshot.totals as JsonObject).total];
     const choose = (rate: string) => {
       checkout.choose({
-        shippingMethods: new Map([...checkout.shippingMethods.keys()].map((id) => [id, rate])),
+        shippingMethods: new Map([...checkout.choices.shippingMethods.keys()].map((id) => [id, rate])),
       });
       return checkout.reckon();
     };
@@ -251,12 +253,12 @@ describe('at the sample shop', () => {
     ]);
 
     checkout.choose({
-      billing: { ...checkout.billing, country: 'IR', state: 'THR' },
+      billing: { ...checkout.choices.billing, country: 'IR', state: 'THR' },
       paymentMethod: 'online',
     });
     phone.onRequest = loseAnswer;
     await checkout.quote();
-    checkout.termsAccepted = true;
+    checkout.acceptTerms(true);
     await checkout.submit();
     expect(checkout).toMatchObject({ isUnsettled: true, isCutOff: true, message: unanswered });
     phone.onRequest = (_, ask) => ask();
@@ -304,7 +306,7 @@ describe('at the sample shop', () => {
     await isReckoned;
     const next = phone.openCheckout();
     await next.initialize();
-    expect(next.coupons).toEqual(['SALAM10']);
+    expect(next.choices.coupons).toEqual(['SALAM10']);
   });
 
   test('who leaves the receipt for good while the phone still notes it is not led back to it', async () => {
@@ -510,7 +512,7 @@ test.each(['A'.repeat(36), 'a'.repeat(35)])('an order under the id %s is not ask
 test('a journal that no one can read is none; one that can not be read now is never written over', async () => {
   const broken = open({ 'GET /checkout': { profile: { billing: { city: 'تهران' } } } }, '{"operation":');
   await broken.checkout.initialize();
-  expect(broken.checkout).toMatchObject({ operation: undefined, billing: { city: 'تهران' } });
+  expect(broken.checkout).toMatchObject({ operation: undefined, choices: { billing: { city: 'تهران' } } });
 
   const locked = open({ 'POST /checkout/quote': {} }, { operation });
   locked.store.isBroken = true;
@@ -534,7 +536,7 @@ test('what the shop knows of the shopper gives way to what she has written', asy
     { billing: { city: 'شیراز' }, different_address: 1 },
   );
   await checkout.initialize();
-  expect(checkout).toMatchObject({
+  expect(checkout.choices).toMatchObject({
     billing: { city: 'شیراز', phone: '1' },
     addressLocations: { billing: { lat: 1, lon: 2 } },
     differentAddress: false,
@@ -565,10 +567,10 @@ test('coupons: the shop has the last word, edits made since stay, and none stand
   shop['POST /checkout/quote'] = new AuthFailure(409, 'x', { code: 'cart_changed' });
   shop['GET /checkout'] = { coupons: ['A', 'B', 'D'] };
   await checkout.quote();
-  expect(checkout.coupons).toEqual(['A', 'D', 'C']);
+  expect(checkout.choices.coupons).toEqual(['A', 'D', 'C']);
   shop['GET /checkout'] = { coupons: ['A', 'C'] };
   await checkout.quote();
-  expect(checkout.coupons).toEqual(['A', 'C']);
+  expect(checkout.choices.coupons).toEqual(['A', 'C']);
 });
 
 test('a choice lasts as long as it is offered; a package without one takes what the shop proposes', async () => {
@@ -583,17 +585,20 @@ test('a choice lasts as long as it is offered; a package without one takes what 
     },
   });
   await checkout.initialize();
-  expect([...checkout.shippingMethods]).toEqual([['0', 'a']]);
+  expect([...checkout.choices.shippingMethods]).toEqual([['0', 'a']]);
   checkout.choose({ shippingMethods: new Map([['0', '5']]), paymentMethod: '7' });
   shop['POST /checkout/quote'] = {
     shipping_packages: [{ package_id: '0', rates: rates('5', 'a'), selected_rate_id: 'a' }],
     payment_methods: [{ id: '7' }],
   };
   await checkout.quote();
-  expect([[...checkout.shippingMethods], checkout.paymentMethod]).toEqual([[['0', '5']], '7']);
+  expect([[...checkout.choices.shippingMethods], checkout.choices.paymentMethod]).toEqual([
+    [['0', '5']],
+    '7',
+  ]);
   shop['POST /checkout/quote'] = { shipping_packages: [{ package_id: '0', rates: rates('a') }] };
   await checkout.quote();
-  expect([[...checkout.shippingMethods], checkout.paymentMethod]).toEqual([[], '']);
+  expect([[...checkout.choices.shippingMethods], checkout.choices.paymentMethod]).toEqual([[], '']);
 });
 
 test('of a saved address only the person goes with the question, and no point of another one', async () => {

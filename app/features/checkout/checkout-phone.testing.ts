@@ -49,11 +49,11 @@ export class CheckoutPhone extends AddressPhone {
   async openReview(paymentMethod = 'online'): Promise<CheckoutController> {
     const checkout = this.openCheckout();
     await checkout.initialize();
-    checkout.choose({ billing: { ...checkout.billing, country: 'IR', state: 'THR' } });
+    checkout.choose({ billing: { ...checkout.choices.billing, country: 'IR', state: 'THR' } });
     await checkout.quote();
     checkout.choose({ paymentMethod });
     await checkout.quote();
-    checkout.termsAccepted = true;
+    checkout.acceptTerms(true);
     return checkout;
   }
 

@@ -25,7 +25,7 @@ interface AddressProps extends StepProps {
 
 /** Where the order goes, and whom to call about it. */
 export function AddressStep({ state, checks }: StepProps & { checks: FormChecks }) {
-  const { differentAddress, busy } = state.checkout;
+  const { choices, busy } = state.checkout;
   return (
     <Form checks={checks} className={styles.form}>
       <CheckoutHeading title="نشانی صورت‌حساب" icon="location_on" />
@@ -33,12 +33,12 @@ export function AddressStep({ state, checks }: StepProps & { checks: FormChecks 
       <Card>
         <SwitchTile
           title="ارسال به نشانی دیگر"
-          checked={differentAddress}
+          checked={choices.differentAddress}
           disabled={busy}
           onChange={(isDifferent) => state.setDifferentAddress(isDifferent)}
         />
       </Card>
-      {differentAddress && (
+      {choices.differentAddress && (
         <>
           <CheckoutHeading title="نشانی تحویل" icon="location_on" />
           <Address state={state} of="shipping" />
@@ -82,7 +82,7 @@ function SavedAddressCard({ state, of: role }: AddressProps) {
 /** The fields of an address; with `isContact` those that describe the person. */
 function Fields({ state, of: role, isContact = false }: AddressProps & { isContact?: boolean }) {
   const { checkout } = state;
-  const values = checkout[role];
+  const values = checkout.choices[role];
   const country = textForm(values.country);
   const fields = orderedAddressFields(objectMap(checkout.snapshot.schema)[role], country).filter(
     ({ key }) => contactKeys.includes(key) === isContact,
@@ -116,7 +116,8 @@ function Location({ state, of: role }: AddressProps) {
 }
 
 function Contact({ state }: StepProps) {
-  const { billing, snapshot, busy } = state.checkout;
+  const { choices, snapshot, busy } = state.checkout;
+  const { billing } = choices;
   const entries = objectList(objectMap(snapshot.schema).billing).filter(({ key }) =>
     contactKeys.includes(key),
   );

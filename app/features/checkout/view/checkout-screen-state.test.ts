@@ -7,6 +7,7 @@ import { AddressLocation } from '../../addresses/address-location.ts';
 import { SavedAddress } from '../../addresses/saved-address.ts';
 import { ShopperScene, shoppers } from '../../product-actions/view/shopper-scene.testing.ts';
 import { checkoutJournalKey } from '../journaled-order.ts';
+import { SecureCheckoutVault } from '../secure-checkout-vault.ts';
 import { CheckoutScreenState } from './checkout-screen-state.ts';
 import { payOrder } from './pay-order.ts';
 
@@ -66,7 +67,7 @@ const saved = (place: number) => SavedAddress.parse((book().items as JsonObject[
 test('each step asks for what it needs, and back leads through all of them without losing a choice', async () => {
   await page.initialize();
   expect(page.selectedAddresses.get('billing')?.label).toBe('خانه');
-  expect(page.checkout.addressSelection).toEqual({ billing: saved(0).selection });
+  expect(page.checkout.choices.addressSelection).toEqual({ billing: saved(0).selection });
   isFormValid = false;
   await page.next();
   expect([page.step, scene.told]).toEqual([0, undefined]);
@@ -95,11 +96,11 @@ test('each step asks for what it needs, and back leads through all of them witho
   await quoted;
   expect([page.refusesBack(), page.step]).toEqual([true, 0]);
   expect(page.refusesBack()).toBe(false);
-  expect(page.checkout).toMatchObject({ paymentMethod: 'transfer', differentAddress: true });
+  expect(page.checkout.choices).toMatchObject({ paymentMethod: 'transfer', differentAddress: true });
   page.setDifferentAddress(false);
   page.setDifferentAddress(true);
   expect(page.selectedAddresses.has('shipping')).toBe(false);
-  expect(page.checkout.addressSelection).not.toHaveProperty('shipping');
+  expect(page.checkout.choices.addressSelection).not.toHaveProperty('shipping');
 });
 
 test('who goes on before the address book is there waits for it, once, and is not told to choose', async () => {
@@ -229,7 +230,7 @@ test('the orders take the place of the receipt, never of what lies below it', as
 test('the receipt leads on to the orders also on a full phone', async () => {
   await review();
   await page.submit();
-  vi.spyOn(page.checkout.vault, 'write').mockRejectedValueOnce(new Error('disk full'));
+  vi.spyOn(SecureCheckoutVault.prototype, 'write').mockRejectedValueOnce(new Error('disk full'));
   await page.showOrders();
   expect(scene.stack.top.name).toBe('/my-account/orders/');
   await page.checkout.finishReceipt();
@@ -266,7 +267,7 @@ test('a chosen address that was changed or removed since is asked for anew', asy
   const key = checkoutJournalKey(account);
   await scene.phone.platform.secureStore.write(key, JSON.stringify({ address_selection: stale }));
   await page.initialize();
-  expect([page.selectedAddresses.size, page.checkout.addressSelection]).toEqual([0, {}]);
+  expect([page.selectedAddresses.size, page.checkout.choices.addressSelection]).toEqual([0, {}]);
   await scene.phone.platform.secureStore.write(key, '{}');
 });
 
@@ -276,7 +277,7 @@ test('the usual address belongs to the order also when the checkout was there on
   expect(page.checkout.message).toBe('دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.');
   await page.initialize();
   expect(page.selectedAddresses.get('billing')?.label).toBe('خانه');
-  expect(page.checkout.addressSelection).toEqual({ billing: saved(0).selection });
+  expect(page.checkout.choices.addressSelection).toEqual({ billing: saved(0).selection });
 });
 
 test('who puts a refused order together anew after a restart still has its address', async () => {
@@ -319,38 +320,38 @@ test('a code that the shop does not know is named, once and until another one is
     page.writeCoupon(code);
     await page.applyCoupon();
   }
-  expect([page.checkout.coupons, page.refusedCoupon, page.step]).toEqual([['SALAM10'], 'nothing', 1]);
+  expect([page.checkout.choices.coupons, page.refusedCoupon, page.step]).toEqual([['SALAM10'], 'nothing', 1]);
   page.writeCoupon('n');
   expect(page.refusedCoupon).toBeUndefined();
   page.removeCoupon('SALAM10');
-  expect([page.checkout.coupons, page.checkout.quoteValid]).toEqual([[], false]);
+  expect([page.checkout.choices.coupons, page.checkout.quoteValid]).toEqual([[], false]);
 });
 
 test('a code that was only written counts with the way on; one that is refused holds it up once', async () => {
   await page.initialize();
   await page.next();
-  for (const code of page.checkout.coupons) page.removeCoupon(code);
+  for (const code of page.checkout.choices.coupons) page.removeCoupon(code);
   page.choosePaymentMethod('online');
   page.writeCoupon('nothing');
   await page.next();
   expect([page.step, page.refusedCoupon, ledTo]).toEqual([1, 'nothing', [undefined]]);
   await page.next();
-  expect([page.step, page.checkout.coupons]).toEqual([2, []]);
+  expect([page.step, page.checkout.choices.coupons]).toEqual([2, []]);
   page.previousStep();
   page.writeCoupon('salam10');
   await page.next();
-  expect([page.step, page.checkout.coupons]).toEqual([2, ['SALAM10']]);
+  expect([page.step, page.checkout.choices.coupons]).toEqual([2, ['SALAM10']]);
   page.previousStep();
   page.removeCoupon('SALAM10');
   await page.next();
-  expect([page.step, page.checkout.coupons]).toEqual([2, []]);
+  expect([page.step, page.checkout.choices.coupons]).toEqual([2, []]);
 });
 
 test('another country begins with no province', async () => {
   await page.initialize();
   page.changeField('billing', 'state', 'ESF');
   page.changeField('billing', 'country', 'IR');
-  expect(page.checkout.billing).toMatchObject({ state: 'ESF' });
+  expect(page.checkout.choices.billing).toMatchObject({ state: 'ESF' });
   page.changeField('billing', 'country', 'AE');
-  expect(page.checkout.billing).toMatchObject({ state: '', country: 'AE' });
+  expect(page.checkout.choices.billing).toMatchObject({ state: '', country: 'AE' });
 });

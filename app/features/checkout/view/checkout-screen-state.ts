@@ -42,7 +42,7 @@ export interface CheckoutPage {
 
 /** What belongs to the checkout's page. Everything that counts for the order is in its `checkout`. */
 export class CheckoutScreenState extends ChangeNotifier {
-  readonly checkout: CheckoutController;
+  readonly checkout: Readonly<CheckoutController>;
   private readonly _page: CheckoutPage;
   private readonly _hub: AppState;
   private _hasBegun = false;
@@ -244,8 +244,9 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   changeField(role: AddressRole, key: string, value: string): void {
     const { checkout } = this;
-    const values: JsonObject = { ...checkout[role], [key]: value };
-    if (key === 'country' && value !== textForm(checkout[role].country)) values.state = '';
+    const before = checkout.choices[role];
+    const values: JsonObject = { ...before, [key]: value };
+    if (key === 'country' && value !== textForm(before.country)) values.state = '';
     checkout.choose(role === 'billing' ? { billing: values } : { shipping: values });
   }
 
@@ -266,7 +267,7 @@ export class CheckoutScreenState extends ChangeNotifier {
       return;
     }
     this._selectedAddresses = new Map([...this._selectedAddresses].filter(([role]) => role !== 'shipping'));
-    const { shipping: _, ...addressSelection } = checkout.addressSelection;
+    const { shipping: _, ...addressSelection } = checkout.choices.addressSelection;
     checkout.choose({ differentAddress: false, addressSelection });
   }
 
@@ -277,11 +278,13 @@ export class CheckoutScreenState extends ChangeNotifier {
     if (!address || this.disposed || this._hub.auth.sessionIdentity !== session) return;
     this._showAddress(role, address);
     const { checkout } = this;
-    checkout.choose({ addressSelection: { ...checkout.addressSelection, [role]: address.selection } });
+    checkout.choose({
+      addressSelection: { ...checkout.choices.addressSelection, [role]: address.selection },
+    });
   }
 
   locationOf(role: AddressRole): AddressLocation | undefined {
-    return AddressLocation.fromJson(this.checkout.addressLocations[role]);
+    return AddressLocation.fromJson(this.checkout.choices.addressLocations[role]);
   }
 
   async pickLocation(role: AddressRole): Promise<void> {
@@ -301,7 +304,9 @@ export class CheckoutScreenState extends ChangeNotifier {
   chooseRate(packageId: string, rate: string): void {
     const { checkout } = this;
     if (checkout.busy) return;
-    this._chooseAndReckon({ shippingMethods: new Map(checkout.shippingMethods).set(packageId, rate) });
+    this._chooseAndReckon({
+      shippingMethods: new Map(checkout.choices.shippingMethods).set(packageId, rate),
+    });
   }
 
   choosePaymentMethod(id: string): void {
@@ -323,7 +328,7 @@ export class CheckoutScreenState extends ChangeNotifier {
     const { checkout } = this;
     const code = this._couponText.trim();
     if (code === '' || checkout.busy) return false;
-    checkout.choose({ coupons: [...new Set([...checkout.coupons, code])] });
+    checkout.choose({ coupons: [...new Set([...checkout.choices.coupons, code])] });
     if (!(await this.quote()) || this.disposed) return false;
     if (this._isTaken(code)) return true;
     this._refusedCoupon = code;
@@ -335,7 +340,7 @@ export class CheckoutScreenState extends ChangeNotifier {
   removeCoupon(code: string): void {
     // Otherwise the way on would take it up again.
     if (isSameCode(code, this._couponText)) this._couponText = '';
-    this._chooseAndReckon({ coupons: this.checkout.coupons.filter((other) => other !== code) });
+    this._chooseAndReckon({ coupons: this.checkout.choices.coupons.filter((other) => other !== code) });
   }
 
   /** The price for the way on. What stands in the field counts, unless the shopper knows that it is refused. */
@@ -346,7 +351,7 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   private _isTaken(code: string): boolean {
-    return this.checkout.coupons.some((taken) => isSameCode(taken, code));
+    return this.checkout.choices.coupons.some((taken) => isSameCode(taken, code));
   }
 
   /** What was chosen has its price, which shows as soon as the shop has told it. */
@@ -356,8 +361,7 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   acceptTerms(isAccepted: boolean): void {
-    this.checkout.termsAccepted = isAccepted;
-    this.notifyListeners();
+    this.checkout.acceptTerms(isAccepted);
   }
 
   // After the order
@@ -441,7 +445,7 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   private get _hasAddresses(): boolean {
-    const roles: readonly AddressRole[] = this.checkout.differentAddress ? addressRoles : ['billing'];
+    const roles: readonly AddressRole[] = this.checkout.choices.differentAddress ? addressRoles : ['billing'];
     return roles.every((role) => this._selectedAddresses.has(role));
   }
 
@@ -457,7 +461,8 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   private _missingChoice(): string | undefined {
-    const { paymentMethod, shippingMethods, snapshot } = this.checkout;
+    const { choices, snapshot } = this.checkout;
+    const { paymentMethod, shippingMethods } = choices;
     const hasRates = objectList(snapshot.shipping_packages).every(({ package_id: id }) =>
       shippingMethods.has(textForm(id)),
     );
@@ -471,7 +476,7 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   private _setLocation(role: AddressRole, point: JsonObject | null): void {
-    this.checkout.choose({ addressLocations: { ...this.checkout.addressLocations, [role]: point } });
+    this.checkout.choose({ addressLocations: { ...this.checkout.choices.addressLocations, [role]: point } });
   }
 
   /** Brings the kept choices in line with the address book as it is now; false when it could not be read. */
@@ -503,7 +508,7 @@ export class CheckoutScreenState extends ChangeNotifier {
     const { auth, platform } = this._hub;
     const book = await new SavedAddressRepository(auth, platform.secureStore).list();
     if (this.disposed) return;
-    const addressSelection = { ...this.checkout.addressSelection };
+    const addressSelection = { ...this.checkout.choices.addressSelection };
     let hasChanged = false;
     for (const role of addressRoles) {
       const stored = objectMap(addressSelection[role]);

@@ -42,7 +42,8 @@ function Packages({ state }: StepProps) {
 }
 
 function Package({ state, parcel }: StepProps & { parcel: JsonObject }) {
-  const { snapshot, shippingMethods, busy } = state.checkout;
+  const { snapshot, choices, busy } = state.checkout;
+  const { shippingMethods } = choices;
   const id = textForm(parcel.package_id);
   const title = plainText(parcel.name);
   const offered = objectList(parcel.rates);
@@ -76,7 +77,8 @@ function Package({ state, parcel }: StepProps & { parcel: JsonObject }) {
 }
 
 function PaymentMethods({ state }: StepProps) {
-  const { snapshot, paymentMethod, busy } = state.checkout;
+  const { snapshot, choices, busy } = state.checkout;
+  const { paymentMethod } = choices;
   const methods = objectList(snapshot.payment_methods);
   const fault = useFieldFault(() => (paymentMethod === '' ? 'روش پرداخت را انتخاب کنید.' : undefined));
   if (methods.length === 0) {
@@ -105,7 +107,7 @@ function PaymentMethods({ state }: StepProps) {
 }
 
 function Note({ state }: StepProps) {
-  const { customerNote, busy } = state.checkout;
+  const { choices, busy } = state.checkout;
   const isLarge = useScaledText(16) > 24;
   return (
     <TextArea
@@ -116,7 +118,7 @@ function Note({ state }: StepProps) {
       maxLength={1000}
       counter
       className={styles.note}
-      value={customerNote}
+      value={choices.customerNote}
       disabled={busy}
       onChange={(text) => state.setNote(text)}
     />
@@ -124,7 +126,8 @@ function Note({ state }: StepProps) {
 }
 
 function Coupons({ state }: StepProps) {
-  const { coupons, busy } = state.checkout;
+  const { choices, busy } = state.checkout;
+  const { coupons } = choices;
   const apply = () => void state.applyCoupon();
   const taken = useRef<HTMLDivElement>(null);
   const known = useRef(coupons.length);
