@@ -112,7 +112,16 @@ test('a message does not come up over what was just tapped', async () => {
       {`تعداد ${top}`}
     </button>
   );
-  stack.open({ kind: 'page', view: () => [90, 130, 300].map(amount) });
+  const wide = { position: 'fixed', insetBlockStart: 60, insetInline: 0, height: 80 } as const;
+  stack.open({
+    kind: 'page',
+    view: () => (
+      <>
+        <button type="button" style={wide} />
+        {[90, 130, 300].map(amount)}
+      </>
+    ),
+  });
   const message = screen.getByRole('status');
   for (const [top, isAtTop] of [
     [90, false],
@@ -127,6 +136,14 @@ test('a message does not come up over what was just tapped', async () => {
     await clock.advance(4000);
     await expect.element(message).not.toBeInTheDocument();
   }
+  // Where a message was answered the next one comes, whatever lies below.
+  show('کالا حذف شد.');
+  await screen.getByRole('button', { name: 'بستن پیام' }).click();
+  await expect.element(message).not.toBeInTheDocument();
+  (document.activeElement as HTMLElement).blur();
+  show('کالای دیگر حذف شد.');
+  await expect.element(message).toHaveTextContent('کالای دیگر حذف شد.');
+  expect(message.element().getBoundingClientRect().top).toBeLessThan(200);
 });
 
 test('whoever goes on to search has the field free, and what went well out of the way once she writes', async () => {

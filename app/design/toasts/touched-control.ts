@@ -11,8 +11,10 @@ let lastTap: Pick<MouseEvent, 'clientX' | 'clientY'> | undefined;
 
 /** Notes where the shopper taps, so that no message lies over what was just touched. */
 export function noteTaps(): void {
-  const note = ({ clientX, clientY }: MouseEvent) => {
-    lastTap = { clientX, clientY };
+  const note = ({ clientX, clientY, target }: MouseEvent) => {
+    // Where a message was answered the next one may come.
+    const isAnswer = target instanceof Element && target.closest('[data-key=zv-toast-surface]') !== null;
+    lastTap = isAnswer ? undefined : { clientX, clientY };
   };
   window.addEventListener('click', note, { capture: true });
 }
