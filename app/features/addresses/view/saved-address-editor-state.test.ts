@@ -9,6 +9,7 @@ import { SavedAddressEditorState } from './saved-address-editor-state.ts';
 import { SavedAddressesState } from './saved-addresses-state.ts';
 
 const refusal = 'ذخیره انجام نشد. فهرست نشانی‌ها را به‌روز کنید.';
+const goesOn = 'ارتباط با فروشگاه برقرار نشد. نشانی محفوظ است';
 const offline = 'ارتباط با فروشگاه برقرار نشد. دوباره تلاش کنید.';
 
 let phone: AddressPhone;
@@ -127,7 +128,11 @@ test('after a save without an answer only the way back is open, and the book set
     throw new ConnectionError('No answer');
   };
   await editor.save();
-  expect(editor).toMatchObject({ unsettled: true, error: offline, notice: undefined });
+  expect(editor).toMatchObject({
+    unsettled: true,
+    error: expect.stringContaining(goesOn),
+    notice: undefined,
+  });
   phone.onRequest = (_, ask) => ask();
   const book = new SavedAddressesState(repository);
   await book.run();
@@ -163,7 +168,8 @@ test('an address that was saved without a network is saved by itself, once', asy
   phone.onRequest = loseRequest;
   await editor.save();
   await editor.heal();
-  expect([editor.isCutOff, editor.unsettled, editor.error, settled]).toEqual([true, true, offline, []]);
+  expect([editor.isCutOff, editor.unsettled, settled]).toEqual([true, true, []]);
+  expect(editor.error).toContain(goesOn);
   // Whoever has gone back to the book sees it settled there.
   const book = new SavedAddressesState(repository);
   await book.run();

@@ -19,6 +19,8 @@ export interface AddressClash {
   readonly value: string;
 }
 
+const goesOnAlone = 'ارتباط با فروشگاه برقرار نشد. نشانی محفوظ است و با برگشتن ارتباط خودبه‌خود ذخیره می‌شود.';
+
 /** One address while it is written, up to its outcome. Nothing typed is lost to a refusal. */
 export class SavedAddressEditorState extends ChangeNotifier {
   isCutOff = false;
@@ -177,9 +179,9 @@ export class SavedAddressEditorState extends ChangeNotifier {
       this.isCutOff = false;
       return { address };
     } catch (error) {
-      this._error = addressFailureMessage(error);
       this._unsettled = await isOpen(this._repository);
       this.isCutOff = this._unsettled && goesOn(error);
+      this._error = this.isCutOff ? goesOnAlone : addressFailureMessage(error);
       if (isRefusedWrite(error)) await this._catchUp().catch(() => undefined); // the next refusal tries again
       return undefined;
     }
