@@ -57,6 +57,16 @@ test.each([0, 0.5, -5])(
   },
 );
 
+test('a merge whose answer was lost is asked for by itself until the shop tells', async () => {
+  const merge = await scene.review();
+  scene.shop.faults.plan('POST /app-api/account/merge', { kind: 'drop-answer' });
+  scene.shop.faults.plan('GET /app-api/account/merge/*', { kind: 'break' }, 4);
+  await merge.confirm();
+  expect([merge.phase, merge.isCutOff]).toEqual(['uncertain', true]);
+  for (let tries = 0; merge.isCutOff && tries < 5; tries++) await merge.heal();
+  expect([merge.phase, merge.isCutOff, merge.message]).toEqual(['completed', false, undefined]);
+});
+
 test('a request that never arrived leaves no trace, and the shopper begins anew', async () => {
   const merge = await scene.review();
   scene.shop.faults.plan('POST /app-api/account/merge', { kind: 'break' });

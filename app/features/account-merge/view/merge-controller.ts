@@ -47,8 +47,6 @@ export class MergeController extends ChangeNotifier {
   /** The phone of the account that remains. */
   planPhone: string | undefined;
   message: string | undefined;
-  /** The shop could not be asked for a plan. */
-  isCutOff = false;
   pendingMerge: AccountMerge | undefined;
   private readonly _prepare: Flush;
   private readonly _onCompleted: () => Promise<void>;
@@ -59,6 +57,7 @@ export class MergeController extends ChangeNotifier {
   private _refreshing = false;
   private _abandonedCheckout: AbandonedCheckout | undefined;
   private _openOrder: OpenOrder | undefined;
+  private _isPlanMissing = false;
   private _proofTimer: Timer | undefined;
 
   constructor(
@@ -122,9 +121,18 @@ export class MergeController extends ChangeNotifier {
     await this._recover(merge, 'committing');
   }
 
-  /** Asks for the plan that could not be read. */
-  heal(): Promise<void> {
-    return this.refresh({ quietly: true });
+  /** The shop could not be asked for a plan, or has not told yet what has become of a merge. */
+  get isCutOff(): boolean {
+    const { pendingMerge: merge, phase } = this;
+    const isUnanswered = phase === 'uncertain' && merge?.submitted && merge.canRecover && !merge.neverArrived;
+    return !this.busy && (this._isPlanMissing || isUnanswered === true);
+  }
+
+  /** Asks for that again; never sends a merge. */
+  async heal(): Promise<void> {
+    const { pendingMerge: merge, message } = this;
+    if (merge) await this._recover(merge, 'uncertain', message);
+    else await this.refresh({ quietly: true });
   }
 
   /** Asks for a fresh plan. A second time takes the place of the first. `quietly` shows nothing before there is one. */
@@ -134,7 +142,7 @@ export class MergeController extends ChangeNotifier {
     const { message } = this;
     this._proofTimer?.cancel();
     this._refreshing = true;
-    this.isCutOff = false;
+    this._isPlanMissing = false;
     if (!quietly) this.phase = 'loading';
     this.operationId = undefined;
     this.stagedDrafts = undefined;
@@ -148,7 +156,7 @@ export class MergeController extends ChangeNotifier {
       if (this._isWanted(run)) this.message = undefined;
     } catch (error) {
       if (this._isWanted(run)) {
-        this.isCutOff =
+        this._isPlanMissing =
           isPassing(error) || (error instanceof AuthFailure && error.body.code === waitsForShop);
         this._tell(error);
         this.phase = 'blocked';
@@ -338,18 +346,17 @@ export class MergeController extends ChangeNotifier {
     return answer !== undefined && this.drafts.takeOrderOutcome(operationId, answer);
   }
 
-  private async _recover(merge: AccountMerge, phase: MergePhase): Promise<void> {
+  private async _recover(merge: AccountMerge, phase: MergePhase, message?: string): Promise<void> {
     if (this.disposed) return;
     this.pendingMerge = merge;
     this.phase = phase;
-    await this._act(async () =>
-      this._afterOperation(await merge.recover(this._preserve(merge), this._isActive)),
-    );
+    const recover = () => merge.recover(this._preserve(merge), this._isActive);
+    await this._act(async () => this._afterOperation(await recover()), message);
   }
 
   /** Runs one step that ends in an outcome; a failure leaves what is open as uncertain. */
-  private async _act(step: () => Promise<void>): Promise<void> {
-    this._begin();
+  private async _act(step: () => Promise<void>, message?: string): Promise<void> {
+    this._begin(message);
     try {
       await step();
     } catch (error) {
@@ -370,6 +377,7 @@ export class MergeController extends ChangeNotifier {
       return;
     }
     this.phase = 'completed';
+    this.message = undefined;
     // A page below may have stored a draft just while the accounts were joined. It stays where it is if this fails.
     if (this.pendingMerge) await this._preserve(this.pendingMerge)().catch(() => undefined);
     try {
