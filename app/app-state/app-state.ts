@@ -420,13 +420,14 @@ export class AppState extends ChangeNotifier {
     return this._viewedProducts.value;
   }
 
-  /** More was looked at, on another phone: it is read when the shopper comes to the end of what is known. */
-  get hasMoreViewed(): boolean {
-    return this._whole?.viewed.hasMore ?? false;
+  /** The same by their numbers, also those of which this phone knows nothing yet. */
+  get recentlyViewedIds(): readonly number[] {
+    return this._whole?.viewed.ids ?? [];
   }
 
-  loadMoreViewed(): Promise<void> {
-    return this._act((hub) => hub.viewed.loadMore());
+  /** The shopper sees the place of one that is not known yet. */
+  loadViewedProduct(id: number): Promise<void> {
+    return this._act((hub) => hub.viewed.load(id));
   }
 
   // Live events, inbox and push

@@ -222,16 +222,16 @@ test('what was looked at on another phone is read when the shopper comes to it, 
   expect(scene.takeAsked().filter((path) => /products\/1\d/.test(path))).toEqual([]);
   const { state } = scene;
   const shown = () => state.recentlyViewedProducts.map(({ id }) => id);
-  expect([shown(), state.hasMoreViewed]).toEqual([[], true]);
+  expect([shown(), state.recentlyViewedIds]).toEqual([[], ids]);
   shop.online = false;
-  const coming = state.loadMoreViewed();
+  const coming = Promise.all([11, 13].map((id) => state.loadViewedProduct(id)));
   await scene.settle(2000);
   shop.online = true;
   await scene.settle(60_000);
   await coming;
-  expect([shown(), state.hasMoreViewed]).toEqual([[12, 13, 14], true]);
-  await state.loadMoreViewed();
-  expect([shown(), state.hasMoreViewed]).toEqual([[12, 13, 14, 15, 16], false]);
+  expect(scene.takeAsked().filter((path) => /products\/1[2-6]/.test(path))).toEqual(['/products/13']);
+  // Each stays in its place; what the shop no longer has leaves the list.
+  expect([shown(), state.recentlyViewedIds]).toEqual([[13], ids.slice(1)]);
 });
 
 test('a view that comes before the sign-in is known belongs to the shopper who is then signed in', async () => {

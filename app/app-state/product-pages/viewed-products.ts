@@ -1,4 +1,3 @@
-import { inGroups } from '../../base/in-groups.ts';
 import { SingleFlight } from '../../base/single-flight.ts';
 import type { RecentlyViewedSync } from '../../data/collections/recently-viewed-sync.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
@@ -15,17 +14,14 @@ interface Surroundings {
   readonly memory: ProductMemory;
   readonly loader: Pick<ProductLoader, 'load'>;
   readonly recovery: Pick<Recovery, 'insist'>;
-  readonly history: Pick<RecentlyViewedSync, 'viewed' | 'products' | 'unknown' | 'summarize'>;
+  readonly history: Pick<RecentlyViewedSync, 'viewed' | 'products' | 'ids' | 'unknown' | 'summarize'>;
   readonly notify: () => void;
 }
-
-/** About as many fit beside each other on a phone, and a few beyond its edge. */
-const atOnce = 4;
 
 /** The products that the shopper has looked at. */
 export class ViewedProducts {
   private readonly _hub: Surroundings;
-  private readonly _loads = new SingleFlight<void>();
+  private readonly _recalls = new SingleFlight<void>();
   /** The shop does not give them. */
   private readonly _refused = new Set<number>();
 
@@ -39,14 +35,19 @@ export class ViewedProducts {
     return history.products.filter(({ id }) => !memory.removed.has(id));
   }
 
-  /** More have been looked at, on another phone: `loadMore` has them come. */
-  get hasMore(): boolean {
-    return this._missing.length > 0;
+  /** The same by their numbers, also those of which nothing is known yet: `load` has them come. */
+  get ids(): readonly number[] {
+    const ids = new Set([...this.products.map(({ id }) => id), ...this._missing]);
+    return this._hub.history.ids.filter((id) => ids.has(id));
   }
 
-  /** The shopper sees the end of those that are known: what the offline catalog has of the others, or a few more. */
-  loadMore(): Promise<void> {
-    return this._loads.run(() => this._loadMore());
+  /** The shopper sees the place of a product that was looked at on another phone. Never fails. */
+  async load(id: number): Promise<void> {
+    const { memory, history, notify } = this._hub;
+    await this._recalls.run(() => this._recall());
+    if (!memory.get(id)) await this._fetch(id);
+    history.summarize();
+    notify();
   }
 
   /** The shopper looks at a product. Until it is known who that is, the view waits with its own time. */
@@ -66,27 +67,20 @@ export class ViewedProducts {
     return history.unknown.filter((id) => !memory.removed.has(id) && !this._refused.has(id));
   }
 
-  private async _loadMore(): Promise<void> {
-    const { repository, memory, history, notify } = this._hub;
+  /** The offline catalog may have all of them. */
+  private async _recall(): Promise<void> {
+    const { repository, memory } = this._hub;
     memory.recall(await repository.storedProducts(this._missing));
-    for (let next = this._missing; next.length > 0 && !next.some((id) => memory.get(id)); ) {
-      next = this._missing.slice(0, atOnce);
-      await inGroups(next, (id) => this._load(id));
-    }
-    history.summarize();
-    notify();
   }
 
-  private async _load(id: number): Promise<void> {
+  private async _fetch(id: number): Promise<void> {
     const { loader, recovery } = this._hub;
+    const isMissing = () => this._missing.includes(id);
     try {
-      await recovery.insist(
-        () => loader.load(id),
-        () => this._missing.includes(id),
-      );
+      await recovery.insist(() => loader.load(id), isMissing);
     } catch {
       // It is left out of the list.
     }
-    if (this._missing.includes(id)) this._refused.add(id);
+    if (isMissing()) this._refused.add(id);
   }
 }

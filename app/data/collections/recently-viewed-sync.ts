@@ -69,8 +69,13 @@ export class RecentlyViewedSync {
 
   /** Products of the list of which nothing is known yet; the newest first. */
   get unknown(): readonly number[] {
-    const { visible, summaries } = this._history(this._owner);
-    return [...visible.keys()].filter((id) => !summaries.has(id) && !this._knownProducts.get(id));
+    const { summaries } = this._history(this._owner);
+    return this.ids.filter((id) => !summaries.has(id) && !this._knownProducts.get(id));
+  }
+
+  /** Of all products in the list; the newest first. */
+  get ids(): readonly number[] {
+    return [...this._history(this._owner).visible.keys()];
   }
 
   /** Keeps what is known of the products in the list for a time without the network. */

@@ -12,14 +12,14 @@ export function HomeRecentProducts() {
   const hub = useAppState();
   const store = useStore();
   const products = useHub((state) => state.recentlyViewedProducts);
-  const hasMore = useHub((state) => state.hasMoreViewed);
+  const ids = useHub((state) => state.recentlyViewedIds);
   const photoStage = usePhotoStage(...products.map(({ id }) => id));
-  if (products.length === 0 && !hasMore) return null;
+  if (ids.length === 0) return null;
   return (
     <RecentProductsShelf
+      ids={ids}
       products={products}
-      hasMore={hasMore}
-      onEnd={() => void hub.loadMoreViewed()}
+      onAwaited={(id) => void hub.loadViewedProduct(id)}
       onOpen={(product, list) => store.openProduct(product, list)}
       photoStage={photoStage}
       requests={hub.photoCaptureRequests}

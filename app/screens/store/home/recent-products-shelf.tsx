@@ -18,23 +18,61 @@ const title = 'آخرین بازدیدها';
 
 /** The products that the shopper has looked at, in the order given. */
 export function RecentProductsShelf({
+  ids,
   products,
-  hasMore,
-  onEnd,
+  onAwaited,
   onOpen,
   photoStage,
   requests,
 }: {
+  ids: readonly number[];
+  /** Those of which something is known. */
   products: readonly Product[];
-  hasMore: boolean;
-  /** The shopper sees where more belongs. */
-  onEnd: () => void;
+  /** The shopper sees the place of another one. */
+  onAwaited: (id: number) => void;
   onOpen: (product: Product, products: readonly Product[]) => void;
   photoStage: AppState['photoStage'];
   requests: PhotoRequests;
 }) {
-  const isLarge = useScaledText(15) > 21;
+  const width = useScaledText(15) > 21 ? 184 : 144;
   const hasPhotos = products.some((product) => !product.confirmedMissingPhoto);
+  const known = new Map(products.map((product) => [product.id, product]));
+  const place = (id: number) => {
+    const product = known.get(id);
+    if (!product) return <Awaited key={id} width={width} onSeen={() => onAwaited(id)} />;
+    return (
+      <div
+        key={id}
+        className={styles.item}
+        style={{ inlineSize: width }}
+        {...objectArea(() => onOpen(product, products))}
+      >
+        {product.confirmedMissingPhoto ? (
+          <div style={{ blockSize: hasPhotos ? 86 : 48 }}>
+            <MissingProductPhoto
+              productId={id}
+              productName={product.name}
+              requests={requests}
+              allowed={product.parentId === 0}
+              compact={!hasPhotos}
+            />
+          </div>
+        ) : (
+          <ZvProductCardImage
+            product={product}
+            photoStage={photoStage}
+            maxHeight={86}
+            radius={0}
+            // A photo that the shop can't show now leaves its sign.
+            cover={!product.cardImage}
+          />
+        )}
+        <Ink {...objectButton} className={styles.name}>
+          <ZvProductName text={product.name} maxLines={2} />
+        </Ink>
+      </div>
+    );
+  };
   return (
     <section>
       <h2 className={styles.heading}>
@@ -42,49 +80,17 @@ export function RecentProductsShelf({
         {title}
       </h2>
       <Shelf label={title} className={styles.shelf}>
-        {products.map((product) => (
-          <div
-            key={product.id}
-            className={styles.item}
-            style={{ inlineSize: isLarge ? 184 : 144 }}
-            {...objectArea(() => onOpen(product, products))}
-          >
-            {product.confirmedMissingPhoto ? (
-              <div style={{ blockSize: hasPhotos ? 86 : 48 }}>
-                <MissingProductPhoto
-                  productId={product.id}
-                  productName={product.name}
-                  requests={requests}
-                  allowed={product.parentId === 0}
-                  compact={!hasPhotos}
-                />
-              </div>
-            ) : (
-              <ZvProductCardImage
-                product={product}
-                photoStage={photoStage}
-                maxHeight={86}
-                radius={0}
-                // A photo that the shop can't show now leaves its sign.
-                cover={!product.cardImage}
-              />
-            )}
-            <Ink {...objectButton} className={styles.name}>
-              <ZvProductName text={product.name} maxLines={2} />
-            </Ink>
-          </div>
-        ))}
-        {hasMore && <Awaited key={`after-${products.length}`} width={isLarge ? 184 : 144} onSeen={onEnd} />}
+        {ids.map(place)}
       </Shelf>
     </section>
   );
 }
 
-/** Keeps the place of the next product until it has come. */
+/** Keeps the place of a product of which nothing is known yet, so that nothing moves when it comes. */
 function Awaited({ width, onSeen }: { width: number; onSeen: () => void }) {
   const place = useRef<HTMLDivElement>(null);
   const isSeen = useSeen(place);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each place
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once is enough
   useEffect(() => {
     if (isSeen) onSeen();
   }, [isSeen]);
