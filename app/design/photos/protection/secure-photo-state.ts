@@ -69,8 +69,13 @@ export class SecurePhotoState extends ChangeNotifier {
     const start = this._starts.next();
     const isProtected = await this._security.acquire(this._token);
     if (start.stale) return;
-    if (isProtected) this._show();
-    else this._hide();
+    if (isProtected) {
+      this._show();
+      return;
+    }
+    // It was seen under the protection of another one alone: its place is to say so again.
+    if (isBesideOther) this._shown = false;
+    this._hide();
   }
 
   private _show(): void {

@@ -271,11 +271,13 @@ test('a chosen address that was changed or removed since is asked for anew', asy
   await scene.phone.platform.secureStore.write(key, '{}');
 });
 
-test('the usual address belongs to the order also when the checkout was there only at the second try', async () => {
+test('the usual address belongs to the order also when the checkout came by itself later', async () => {
   for (let tries = 2; tries > 0; tries--) scene.phone.host.network.loseNextAnswer('/checkout');
   await page.initialize();
   expect(page.checkout.message).toBe('دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.');
-  await page.initialize();
+  const healed = page.heal();
+  expect([page.isLoading, page.refusesBack()]).toEqual([false, false]);
+  await healed;
   expect(page.selectedAddresses.get('billing')?.label).toBe('خانه');
   expect(page.checkout.choices.addressSelection).toEqual({ billing: saved(0).selection });
 });

@@ -211,7 +211,8 @@ export class CheckoutScreenState extends ChangeNotifier {
   /** What the system's back does: true when the page stays. */
   refusesBack(): boolean {
     const { busy, receipt, hasOpenOperation } = this.checkout;
-    if (busy) return true;
+    // Nobody knows that something is asked for once more.
+    if (busy && !this._isHealing) return true;
     if (this._step === 0 || receipt || hasOpenOperation || needsPhone(this._hub)) return false;
     this.previousStep();
     return true;
