@@ -31,11 +31,6 @@ export function PhoneResolution({ state }: { state: PhoneVerificationState }) {
           شماره دیگر
         </Button>
       )}
-      {resolving && (
-        <div className={styles.busy}>
-          <ZvSpinner size={24} label="لطفاً صبر کنید" />
-        </div>
-      )}
       {resolutionError !== undefined && (
         <p className={styles.error} role="alert">
           {resolutionError}
@@ -44,6 +39,11 @@ export function PhoneResolution({ state }: { state: PhoneVerificationState }) {
       <Button variant="text" onClick={() => void route?.close()}>
         بازگشت به حساب
       </Button>
+      {resolving && (
+        <div className={styles.busy}>
+          <ZvSpinner size={24} label="لطفاً صبر کنید" />
+        </div>
+      )}
     </>
   );
 }
