@@ -163,13 +163,19 @@ test('the button gives way to the quantity and keeps the focus; another product 
     </WithValue>,
   );
   const leaving = () => document.querySelectorAll('[data-switch=out]').length;
+  let mostLeaving = 0;
+  const watch = new MutationObserver(() => {
+    mostLeaving = Math.max(mostLeaving, leaving());
+  });
+  watch.observe(document.body, { subtree: true, childList: true, attributes: true });
+  onTestFinished(() => watch.disconnect());
   const buy = screen.getByRole('button', { name: 'افزودن به سبد' });
   buy.element().focus();
   show({ productId: 1, quantity: 1, saveState: 'saving' });
   await expect.element(screen.getByRole('button', { name: 'افزایش تعداد' })).toHaveFocus();
   await expect.element(screen.getByText('در حال ذخیره…')).toBeInTheDocument();
-  expect(leaving()).toBe(1);
   await expect.poll(leaving).toBe(0);
+  expect(mostLeaving).toBe(1);
 
   show({ productId: 2, quantity: 0 });
   await expect.element(buy).toBeVisible();
@@ -199,11 +205,11 @@ test('quick taps on the buy button do not press what has taken its place, but on
   const finger = new HastyFinger();
   const buy = screen.getByRole('button', { name: 'افزودن به سبد' }).element();
   const more = screen.getByRole('button', { name: 'افزایش تعداد' });
-  await finger.tap(buy, { x: 20, at: 10_000 });
+  await finger.tap(buy, { x: 20 });
   await expect.element(more).toBeVisible();
   for (let tap = 0; tap < 3; tap++) await finger.again(200);
   expect(asked).toEqual([1]);
-  await finger.tap(more.element(), { at: 10_700 });
+  await finger.tap(more.element());
   await expect.element(screen.getByRole('spinbutton')).toHaveAttribute('aria-valuetext', '۲');
   await finger.again(100);
   expect(asked).toEqual([1, 2, 3]);

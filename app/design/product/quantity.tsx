@@ -18,7 +18,8 @@ const steps: Readonly<Record<string, number>> = { ArrowUp: 1, ArrowRight: 1, Arr
 
 /**
  * How many of a thing are in the cart. It shows what it is given: `onChanged` asks for another quantity.
- * What is beyond `max`, because the shop has sold some meanwhile, can still be taken back step by step.
+ * What is beyond `max`, because the shop has sold some meanwhile, can still be taken back step by step. It comes in the
+ * place of the button that has put the product into the cart, whose taps it does not take.
  */
 export function ZvQuantity({
   quantity,
@@ -75,7 +76,8 @@ export function ZvQuantity({
         className={styles.step}
         ended={!canTake}
         // The last piece takes its line along: what comes up in its place is not meant by the same taps.
-        {...(quantity === 1 ? decisiveControl : { 'data-repeats': true })}
+        data-repeats={quantity > 1 || undefined}
+        {...decisiveControl}
         onClick={() => change(quantity - 1)}
       />
       <button
@@ -87,7 +89,7 @@ export function ZvQuantity({
         aria-valuemin={limits.min}
         aria-valuemax={limits.max}
         className={styles.number}
-        {...decisiveControl} // it comes in the place of the button that has put the product into the cart
+        {...decisiveControl}
         onClick={() => void edit()}
         onKeyDown={count}
       >
@@ -101,6 +103,7 @@ export function ZvQuantity({
         className={styles.step}
         ended={!canAdd}
         data-repeats
+        {...decisiveControl}
         onClick={() => change(quantity + 1)}
       />
     </div>

@@ -165,6 +165,14 @@ test('a row has room to change the quantity, and none for what the shopper ticks
   expect(row.told()).toEqual(['select']);
 });
 
+test('a row keeps its height when its product is put into the cart', async () => {
+  const { screen, tile } = await showTile({ rowView: true, width: 320, json: long });
+  const { offsetHeight } = tile;
+  await screen.getByRole('button', { name: 'افزودن', exact: true }).click();
+  await expect.element(screen.getByText('۱ در سبد')).toBeVisible();
+  expect(tile.offsetHeight).toBe(offsetHeight);
+});
+
 test('a mouse finds the menu of a tile, and what it chooses there is done', async () => {
   const { screen, tile, told } = await showTile();
   const menu = screen.getByRole('button', { name: 'گزینه‌های محصول' });

@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { ZvConditionBadge } from '../../../design/product/condition-badge.tsx';
 import { ZvPartNumber } from '../../../design/product/part-number.tsx';
@@ -32,6 +33,9 @@ export function RowTile({
   const { id, condition, confirmedMissingPhoto: isPhotoMissing } = product;
   const { privateContextAllowed } = useAppState();
   const inCart = useHub(({ cartLines }) => cartLines.has(id));
+  // Counting pieces takes another layout. The row has it when it is next drawn, and not under the finger that adds.
+  const drawn = useRef({ id, inCart });
+  if (drawn.current.id !== id) drawn.current = { id, inCart };
   const isLarge = room.scaleText(14) > 21;
   const showsPhoto = photos && !(isLarge && isPhotoMissing);
   const layout = layRow(room, {
@@ -39,7 +43,7 @@ export function RowTile({
     showsPhoto,
     controls: selecting || !privateContextAllowed ? 1 : 2,
     price: product.inStock && product.price !== undefined && product.currency === 'IRT' && !selecting,
-    quantity: inCart,
+    quantity: drawn.current.inCart,
   });
   const priceWidth = layout.priceBeside ? layout.purchase : layout.texts;
   const price = product.inStock && tilePrice({ product, room, width: priceWidth });
