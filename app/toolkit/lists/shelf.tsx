@@ -3,6 +3,7 @@ import { classNames } from '../class-names.ts';
 import { dragByMouse } from '../gestures/mouse-drag.ts';
 import { callOff, putOff } from '../spare-work.ts';
 import { watchSize } from '../watch-size.ts';
+import { cuttingGap } from './cutting-gap.ts';
 import { ScrollPosition } from './scroll-position.ts';
 import styles from './shelf.module.css';
 
@@ -45,14 +46,18 @@ export function Shelf({
   }, [row]);
 
   useLayoutEffect(() => {
-    if (built >= items.length) return;
+    const element = scroller.current;
+    if (!element) return;
     const grow = () => {
-      if (row.remaining < row.viewport && !putOff(grow)) setBuilt(built + portion);
+      if (built < items.length && row.remaining < row.viewport && !putOff(grow)) setBuilt(built + portion);
     };
-    const unwatch = scroller.current && watchSize(scroller.current, grow);
-    row.addListener(grow);
+    const unwatch = watchSize(element, () => {
+      if (row.offset === 0) endInsideItem(element);
+      grow();
+    });
+    if (built < items.length) row.addListener(grow);
     return () => {
-      unwatch?.();
+      unwatch();
       row.removeListener(grow);
       callOff(grow);
     };
@@ -87,4 +92,14 @@ export function Shelf({
       {items.slice(0, built)}
     </div>
   );
+}
+
+/** Nothing tells better that a row goes on than an item at its edge. */
+function endInsideItem(row: HTMLElement): void {
+  row.style.removeProperty('--gap');
+  const { columnGap, paddingInlineStart } = getComputedStyle(row);
+  const widths = Array.from(row.children, (item) => (item as HTMLElement).offsetWidth);
+  const usual = Number.parseFloat(columnGap);
+  const gap = cuttingGap(widths, usual, row.clientWidth - Number.parseFloat(paddingInlineStart));
+  if (gap !== usual) row.style.setProperty('--gap', `${gap}px`);
 }
