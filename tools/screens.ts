@@ -1,8 +1,8 @@
 /**
  * `npm run screens -- FOLDER` walks through the started application and writes a picture of every screen:
- * on a phone in light and dark, on a tablet, and with large text. On the phone it also looks for what stands in the
- * way of who can't see or touch. With `--quick` it walks once, on the phone, through the build that is there: one of
- * the project's checks.
+ * on a phone in light and dark, on a tablet, and with large text. It fails where something jumps, and on the phone
+ * also where something stands in the way of who can't see or touch. With `--quick` it walks once, on the phone, through
+ * the build that is there: one of the project's checks.
  */
 import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
@@ -43,15 +43,12 @@ for (const look of looks) {
   const ended = await Promise.all(Object.keys(walks).map((name) => go(look, name as keyof typeof walks)));
   const screens = ended.reduce((sum, { count }) => sum + count, 0);
   const failures = ended.flatMap(({ failures }) => failures);
-  const jumps = ended.flatMap(({ jumps }) => jumps);
   failed ||= failures.length > 0;
   const seconds = Math.round((performance.now() - began) / 1000);
   console.log(
-    [
-      `${look.name}: ${screens} screens in ${join(folder, look.name)} (${seconds} s)`,
-      ...failures,
-      ...jumps,
-    ].join('\n  '),
+    [`${look.name}: ${screens} screens in ${join(folder, look.name)} (${seconds} s)`, ...failures].join(
+      '\n  ',
+    ),
   );
 }
 await browser.close();
@@ -70,12 +67,11 @@ async function go(look: (typeof looks)[number], name: keyof typeof walks) {
     locale: 'fa-IR',
     colorScheme: look.dark ? 'dark' : 'light',
   });
-  const jumps: string[] = [];
-  let last = 'the start';
-  await watchJumps(context, (jump) => jumps.push(`${name}, after ${last}: ${jump}`));
-  const page = await context.newPage();
   const failures: string[] = [];
   const fail = (message: string) => failures.push(`${name}: ${message}`);
+  let last = 'the start';
+  await watchJumps(context, (jump) => fail(`after ${last}: ${jump}`));
+  const page = await context.newPage();
   page.on('pageerror', (error) => fail(String(error)));
   page.on('console', (message) => {
     if (message.type() === 'error') fail(message.text());
@@ -103,5 +99,5 @@ async function go(look: (typeof looks)[number], name: keyof typeof walks) {
   await Promise.race([context.close(), setTimeout(10_000)]);
   await application.close();
   rmSync(data, { recursive: true, force: true });
-  return { count, failures, jumps };
+  return { count, failures };
 }

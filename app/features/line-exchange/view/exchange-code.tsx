@@ -5,12 +5,13 @@ import { watchSize } from '../../../toolkit/watch-size.ts';
 import styles from './exchange-code.module.css';
 import { paintExchangeCode } from './paint-exchange-code.ts';
 
-/** A code for the other phone's camera, as large as there is room. */
-export function ExchangeCode({ code, label }: { code: string; label: string }) {
+/** A code for the other phone's camera, as large as there is room. It has its room before it is made. */
+export function ExchangeCode({ code, label }: { code: string | undefined; label: string }) {
   const place = useRef<HTMLDivElement>(null);
   const canvas = useRef<HTMLCanvasElement>(null);
   const symbol = useMemo(
     () =>
+      code !== undefined &&
       generate(mode.bytes(encodeUtf8(code)), {
         minCorrectionLevel: correction.M,
         maxCorrectionLevel: correction.M,
@@ -18,12 +19,13 @@ export function ExchangeCode({ code, label }: { code: string; label: string }) {
     [code],
   );
   useEffect(() => {
-    if (!place.current) return;
+    if (!place.current || !symbol) return;
     return watchSize(place.current, ({ width, height }) => {
       if (canvas.current)
         paintExchangeCode(canvas.current, symbol, Math.min(width, height), devicePixelRatio);
     });
   }, [symbol]);
+  if (!symbol) return <div className={styles.code} />;
   return (
     <div ref={place} role="img" aria-label={label} className={styles.code}>
       <canvas ref={canvas} />

@@ -75,6 +75,7 @@ const Exchange = memo(function Exchange({ state, title }: { state: ExchangeViewS
   useLayoutEffect(() => position.jumpTo(0), [position, stage]);
   const isOrder = (batch ?? view.source)?.kind === 'order';
   const heading = stage === 'choose' && isOrder ? 'انتخاب اقلام سفارش' : titles[stage];
+  const isPreparing = stage === 'pairing' && qr === undefined;
   return (
     <div className={styles.page}>
       <AppBar title={title} />
@@ -84,15 +85,20 @@ const Exchange = memo(function Exchange({ state, title }: { state: ExchangeViewS
             <h2 className={styles.title}>{heading}</h2>
             <p className={styles.text}>{stage === 'failed' ? state.failure : explanations[stage]}</p>
           </div>
-          {qr !== undefined && <ExchangeCode code={qr} label={heading} />}
+          {(qr !== undefined || isPreparing) && <ExchangeCode code={qr} label={heading} />}
           {deadline !== undefined && stage !== 'failed' && (
             <Countdown clock={state.clock} deadline={deadline} />
+          )}
+          {isPreparing && (
+            <div className={styles.preparing}>
+              <LinearProgress label="در حال انجام" />
+            </div>
           )}
           {stage === 'choose' && <ChoiceNotes state={state} />}
           {(stage === 'preview' || stage === 'receipt') && (
             <h3 className={styles.kind}>{isOrder ? 'اقلام سفارش' : 'فهرست کالاها'}</h3>
           )}
-          {busy && <LinearProgress label="در حال انجام" />}
+          {busy && !isPreparing && <LinearProgress label="در حال انجام" />}
           {lines.length > 0 && (
             <LazyList
               items={lines}

@@ -27,7 +27,7 @@ export function OfflineCatalogStatus({ clock = systemClock }: { clock?: Clock })
         <p data-key="offline-catalog-outcome" role="status">
           {message}
         </p>
-        {stored && (
+        {stored ? (
           // Keeps its place while it is looked at, so that nothing jumps.
           <div className={styles.stored} data-hidden={isChecking || undefined}>
             <p data-key="offline-catalog-counts">
@@ -35,6 +35,13 @@ export function OfflineCatalogStatus({ clock = systemClock }: { clock?: Clock })
             </p>
             <p data-key="offline-catalog-saved">آخرین ذخیره: {persianDateTime(stored.savedAt)}</p>
           </div>
+        ) : (
+          !action && (
+            <div className={styles.stored} data-hidden>
+              <p>&nbsp;</p>
+              <p>&nbsp;</p>
+            </div>
+          )
         )}
         {isOffered && action && 'possibleAt' in action && (
           <p data-key="offline-catalog-cooldown">زمان تلاش بعدی: {persianTime(action.possibleAt)}</p>
