@@ -166,11 +166,14 @@ test('a row has room to change the quantity, and none for what the shopper ticks
 });
 
 test('a row keeps its height when its product is put into the cart', async () => {
-  const { screen, tile } = await showTile({ rowView: true, width: 320, json: long });
-  const { offsetHeight } = tile;
-  await screen.getByRole('button', { name: 'افزودن', exact: true }).click();
+  const { screen } = await showTile({ rowView: true, width: 320, json: long });
+  const add = screen.getByRole('button', { name: 'افزودن', exact: true });
+  await expect.element(add).toBeVisible();
+  const height = () => document.querySelector<HTMLElement>('[data-product]')?.offsetHeight;
+  const before = height();
+  await add.click();
   await expect.element(screen.getByText('۱ در سبد')).toBeVisible();
-  expect(tile.offsetHeight).toBe(offsetHeight);
+  expect(height()).toBe(before);
 });
 
 test('a mouse finds the menu of a tile, and what it chooses there is done', async () => {
