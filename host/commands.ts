@@ -222,7 +222,10 @@ export async function answerCommand(
   [name = 'help', ...words]: readonly string[],
 ): Promise<string> {
   const command = Object.hasOwn(commands, name) ? commands[name] : undefined;
-  if (command) return (await command.run(host, ...words)) ?? '';
+  return command ? ((await command.run(host, ...words)) ?? '') : listCommands();
+}
+
+export function listCommands(): string {
   return Object.values(commands)
     .map(({ usage }) => usage)
     .join('\n');

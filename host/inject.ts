@@ -1,5 +1,6 @@
 /** Sends the running host what a phone would send by itself: `npm run host -- help`. */
 import { parseArgs } from 'node:util';
+import { listCommands } from './commands.ts';
 import { defaultFolder } from './default-folder.ts';
 import { readRunningHost, sendCommand } from './running-host.ts';
 
@@ -7,8 +8,11 @@ const { values, positionals } = parseArgs({
   allowPositionals: true,
   options: { data: { type: 'string', default: defaultFolder } },
 });
+const [command = 'help'] = positionals;
 const running = readRunningHost(values.data);
-if (running) {
+if (command === 'help') {
+  console.log(listCommands());
+} else if (running) {
   try {
     const answer = await sendCommand(running, positionals);
     if (answer) console.log(answer);

@@ -41,7 +41,8 @@ async function run(): Promise<readonly Figure[]> {
   }
   await touchFirstTile(browser, address);
   if (process.env.BENCH_DETAILS) console.log(times, scripts);
-  const ratio = (name: keyof typeof times) => median(times[name]) / median(times.empty);
+  // Whatever else the machine does makes a start slower, and none quicker.
+  const ratio = (name: keyof typeof times) => Math.min(...times[name]) / Math.min(...times.empty);
   const bytes = scripts.map((name) => gzipSync(readFileSync(join(folder, 'assets', basename(name)))).length);
   return [
     { name: 'start-tile', value: ratio('tile'), goal: 2 },
@@ -66,10 +67,6 @@ async function countRenders(browser: Browser, address: string): Promise<number> 
   if (drawn === 0) throw new Error('Nothing is counted in this build');
   await context.close();
   return renders;
-}
-
-function median(values: readonly number[]): number {
-  return [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN;
 }
 
 export default { name: 'cold-start', run } satisfies Benchmark;

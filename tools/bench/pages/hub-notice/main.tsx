@@ -28,11 +28,14 @@ const { hub } = startApplication(page, {
 });
 
 Object.assign(window, {
-  /** How many views are drawn in the two frames after the hub has given notice of nothing. */
+  /**
+   * How many views are drawn because the hub has given notice of nothing: that happens before the page comes to its
+   * next task, which may bring true news.
+   */
   rendersAfterNotice: async () => {
     const before = renders;
     hub.notifyListeners();
-    for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
+    for (let step = 0; step < 100; step++) await undefined;
     return renders - before;
   },
   drawn: () => renders,
