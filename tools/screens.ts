@@ -15,6 +15,7 @@ import { startApplication } from '../host/application.ts';
 import { findChromium } from './chromium.ts';
 import { barriersOf } from './walk/barriers.ts';
 import { watchJumps } from './walk/jumps.ts';
+import { type Sight, waitForSight } from './walk/sights.ts';
 import { Walker } from './walk/walker.ts';
 import { walks } from './walk/walks.ts';
 
@@ -81,7 +82,8 @@ async function go(look: (typeof looks)[number], name: keyof typeof walks) {
   let count = 0;
   try {
     await page.goto(application.address());
-    const shoot = async (screen: string) => {
+    const shoot = async (screen: Sight) => {
+      await waitForSight(page, screen);
       count++;
       last = screen;
       const file = `${name}-${String(count).padStart(2, '0')}-${screen}.png`;

@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { buildSettings } from '../../app/base/build-settings.ts';
 import { answerCommand } from '../../host/commands.ts';
 import type { Host } from '../../host/host.ts';
+import type { Sight } from './sights.ts';
 
 /** One that has just come takes no press from who can't have read it, where it orders, pays or saves. */
 const readingMs = 600;
@@ -12,10 +13,10 @@ type Role = 'button' | 'listitem' | 'heading' | 'textbox' | 'checkbox';
 export class Walker {
   readonly page: Page;
   readonly host: Host;
-  /** Gives the picture of the present screen a name. */
-  readonly shoot: (name: string) => Promise<void>;
+  /** Takes a picture of the screen, as soon as it shows what the picture is named after. */
+  readonly shoot: (name: Sight) => Promise<void>;
 
-  constructor(page: Page, host: Host, shoot: (name: string) => Promise<void>) {
+  constructor(page: Page, host: Host, shoot: (name: Sight) => Promise<void>) {
     this.page = page;
     this.host = host;
     this.shoot = shoot;
@@ -42,7 +43,7 @@ export class Walker {
     await this.rest(ms);
   }
 
-  async open(name: string | RegExp, picture: string, ms?: number): Promise<void> {
+  async open(name: string | RegExp, picture: Sight, ms?: number): Promise<void> {
     await this.press(name, ms);
     await this.shoot(picture);
   }
@@ -71,7 +72,7 @@ export class Walker {
   }
 
   /** The code comes in a message that the phone reads by itself. */
-  async signIn(phone: string, name: string, picture?: string): Promise<void> {
+  async signIn(phone: string, name: string, picture?: Sight): Promise<void> {
     await this.tab('حساب من');
     await this.press('ورود به حساب کاربری', 0);
     await this.page.getByLabel('شماره همراه').fill(phone);
