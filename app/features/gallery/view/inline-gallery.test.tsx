@@ -123,7 +123,7 @@ test.each([
 });
 
 test('what the shop tells of the photos later moves nothing, and leaves the view of the one that is shown', async () => {
-  const { photo: shown, renew } = await openProductPage(productWith('a'), {}, { isListed: true });
+  const { photo: shown, renew, stack } = await openProductPage(productWith('a'), {}, { isListed: true });
   await expect.element(shown('1 از 1')).toBeVisible();
   const view = shown('1 از 1').element();
   const page = document.querySelector<HTMLElement>('[style*="360px"]');
@@ -141,6 +141,12 @@ test('what the shop tells of the photos later moves nothing, and leaves the view
   expect([shown('1 از 2').element() === view, height()]).toEqual([true, before]);
   renew(captured('a'));
   await expect.element(shown('1 از 1')).toBeVisible();
+  expect(height()).toBe(before);
+  const cover = stack.open({ view: () => null });
+  await expect.poll(() => cover.isSettled).toBe(true);
+  cover.close();
+  await cover.closed;
+  await rest(100);
   expect(height()).toBe(before);
   // Where nobody sees it, the room for more photos closes.
   if (page) page.style.marginBlockStart = '-800px';

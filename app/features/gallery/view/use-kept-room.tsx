@@ -10,10 +10,17 @@ export function useKeptRoom(isNeeded: boolean, room: RefObject<Element | null>):
   useEffect(() => {
     if (isNeeded || !isKept || !room.current) return;
     const observer = new IntersectionObserver((entries) => {
-      if (!entries.at(-1)?.isIntersecting) setKept(false);
+      const entry = entries.at(-1);
+      if (entry && !entry.isIntersecting && isOutside(entry.boundingClientRect)) setKept(false);
     });
     observer.observe(room.current);
     return () => observer.disconnect();
   }, [isNeeded, isKept, room]);
   return isNeeded || isKept;
+}
+
+/** On a page that another one covers, and which is to be as it was left, nothing has a size. */
+function isOutside({ top, right, bottom, left, height }: DOMRectReadOnly): boolean {
+  if (height === 0) return false;
+  return bottom <= 0 || top >= innerHeight || right <= 0 || left >= innerWidth;
 }
