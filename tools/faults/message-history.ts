@@ -53,6 +53,7 @@ export class MessageHistory extends PhoneHistory {
       [mayWrite && thread?.body !== '' ? 20 : 0, 'sends', () => thread?.send()],
       [thread?.locked ? 8 : 0, 'asks what has become of it', () => thread?.recover()],
       [thread?.locked ? 8 : 0, 'sends it again', () => thread?.retry()],
+      [thread?.isCutOff ? 12 : 0, 'has the line back', () => thread?.heal()],
       [thread?.closed ? 8 : 0, 'goes on', () => thread?.setClosed(false)],
       [thread ? 3 : 0, 'looks for answers', () => thread?.refresh()],
       [thread ? 3 : 0, 'leaves the conversation', () => this.leave()],

@@ -66,6 +66,7 @@ export class RequestHistory extends PhoneHistory {
       [mayWrite && draft?.attachment ? 30 : 0, 'sends it', () => form?.submit()],
       [form?.busy ? 4 : 0, 'pauses', () => form?.pause()],
       [draft?.state === 'uncertain' ? 15 : 0, 'asks what has become of it', () => form?.resolveSubmission()],
+      [form?.isCutOff ? 15 : 0, 'has the line back', () => form?.heal()],
       [draft?.state === 'submitted' ? 20 : 0, 'begins a new one', () => form?.startNew()],
       [form ? 3 : 0, 'leaves the form', () => this.leave()],
       [1, 'finds her upload forgotten', () => this._forget()],
