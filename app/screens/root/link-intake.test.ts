@@ -85,3 +85,14 @@ test('what the application does not know goes back to the phone, which may refus
   for (const odd of [5, `${store}/shop/#zv-open=1`]) await scene.link(odd);
   expect([scene.hub.tab, scene.pages, handedBack().length]).toEqual([0, [], 2]);
 });
+
+test('a link that had to wait is opened although the store was ready before the screen', async () => {
+  const scene = new RootScene();
+  scene.answers.initialLink = () => `${store}/product/abc/`;
+  scene.hub.clientSupport.set({ isHeld: true });
+  await scene.root.services.value?.links.openFirst();
+  scene.hub.clientSupport.set({ isHeld: false });
+  expect(scene.pages).toEqual([]);
+  await scene.open();
+  expect(scene.pages).toEqual([openedLink('product')]);
+});

@@ -156,6 +156,8 @@ export class RootServices {
       void this._launcher.sync();
       this._warmThumbnails();
       void this.links.start();
+      // The store may have opened before anybody listened.
+      if (!hub.clientSupport.blocksStore) void this.links.openParked();
       void tellStorageLoss(this);
     });
     return () => {
