@@ -10,7 +10,7 @@ const accounts: readonly (Belongings & { readonly name: string })[] = [
   { name: '900-favorites', favorites: 900, cartLines: 300 },
 ];
 /** What belongs to the shopper, and each product that is read by itself for it. */
-const belonging = /\/api\/(account\/(profile|favorites|recently-viewed)|cart|products\/\d)/;
+const belonging = /\/api\/(account\/(profile|favorites|recently-viewed)|cart|products\/\d+(\?|$))/;
 const product = '[data-product]:visible';
 
 /** Where the shopper may be when she leaves: a tab, and what she does there. */
