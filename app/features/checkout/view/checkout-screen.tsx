@@ -254,8 +254,8 @@ function Actions({ state, scroller }: Pick<BodyProps, 'state'> & { scroller: Bod
         <div className={styles.buttons}>
           {step > 0 && <FinalAmount checkout={checkout} />}
           {isLast && (
-            <p id={id} className={styles.hindrance}>
-              {hindrance && hindrances[hindrance]}
+            <p id={id} className={styles.hindrance} data-free={!hindrance || undefined}>
+              {hindrances[hindrance ?? 'terms']}
             </p>
           )}
           <Button
