@@ -442,11 +442,6 @@ export class AppState extends ChangeNotifier {
     return this._hub.repository.claimLine();
   }
 
-  /** Calls `again` once, when it is worth trying again what failed for want of the shop. Gives the way to give up. */
-  whenBack(again: () => void): () => void {
-    return this._hub.recovery.whenBack(again);
-  }
-
   /** Has read again what could not be read for want of the shop: see `usePageData`. */
   get recovery(): Recovery {
     return this._hub.recovery;

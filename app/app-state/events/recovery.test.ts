@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { ChangeNotifier, ValueNotifier } from '../../base/change-notifier.ts';
+import { ConnectionError } from '../../base/errors.ts';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
+import { StoreException } from '../../data/store-exception.ts';
 import { HubScene } from '../hub-scene.testing.ts';
 import { Recovery } from './recovery.ts';
 
@@ -81,6 +83,23 @@ test('a page that is cut off reads again until it has everything, and not after 
   shop.isOpen = true;
   await clock.advance(600_000);
   expect([page.readings, page.isCutOff]).toEqual([4, false]);
+});
+
+test.each([
+  ['comes once the shop is there', [new ConnectionError('Offline'), new StoreException(503)], true, 3],
+  ['is not asked for again when the shop has refused it', [new StoreException(404)], true, 1],
+  ['nor when nobody waits for it any more', [new ConnectionError('Offline')], false, 1],
+])('what a page can do without %s', async (_, failures, isWanted, readings) => {
+  const { clock, recovery } = scene();
+  const left = [...failures];
+  const read = vi.fn(async () => {
+    const failure = left.shift();
+    if (failure) throw failure;
+    return 'pins';
+  });
+  const outcome = recovery.insist(read, () => isWanted).catch(() => 'nothing');
+  await clock.advance(60_000);
+  expect([await outcome, read.mock.calls.length]).toEqual([readings === 3 ? 'pins' : 'nothing', readings]);
 });
 
 test.each([2, 20, 300])('after %i s without a network everything is there within 10 s', async (seconds) => {
