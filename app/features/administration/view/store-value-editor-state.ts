@@ -138,9 +138,14 @@ export class StoreValueEditorState extends ChangeNotifier {
       : { text: latinDigits(this._valueField.trim()), date: latinDigits(this._dateField.trim()) };
   }
 
+  /** The next step is not to be made without the shop. */
+  get asksShop(): boolean {
+    return this._needsLoad || this._checking || this._reviewed;
+  }
+
   /** What the main button does: read, ask, show for the last word, or write. */
   proceed(): void {
-    if (this._needsLoad || this._checking || this._reviewed) void this.perform();
+    if (this.asksShop) void this.perform();
     else this.prepare();
   }
 

@@ -77,7 +77,11 @@ function StoreValueEditor({
             </Button>
           )}
           {isOpen && (
-            <Button decisive={reviewed} busy={busy || awaitsRight} onClick={() => state.proceed()}>
+            <Button
+              decisive={reviewed}
+              busy={busy || (awaitsRight && state.asksShop)}
+              onClick={() => state.proceed()}
+            >
               {nextStep(state)}
             </Button>
           )}
