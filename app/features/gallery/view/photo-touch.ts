@@ -32,6 +32,7 @@ export class PhotoTouch {
   private _wheel = wheelAtRest;
   private _lastPinchAt = Number.NEGATIVE_INFINITY;
   private _holdsControl = false;
+  private _pressedAt = 0;
 
   constructor(target: PhotoTouchTarget) {
     this._target = target;
@@ -40,6 +41,11 @@ export class PhotoTouch {
   /** Something is being done to the photo by hand. */
   get isUnderWay(): boolean {
     return isUnderWay(this._state) || this._target.zoom.isHeld;
+  }
+
+  /** When the photo was last touched, in the time of the page. */
+  get pressedAt(): number {
+    return this._pressedAt;
   }
 
   /** The next tap does not belong to the last one. */
@@ -63,6 +69,7 @@ export class PhotoTouch {
     }
     const spot = { id, at, position: { x: clientX, y: clientY }, local };
     if (type === 'down') {
+      this._pressedAt = at;
       const pointer = pointerType === 'touch' || pointerType === 'mouse' ? pointerType : 'pen';
       this._follow({ type, ...spot, pointer, isPrimary: buttons === 1, control: ctrlKey });
     } else {

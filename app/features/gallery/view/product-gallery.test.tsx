@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { doubleTap, rest, TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
+import { doubleTap, HastyFinger, rest, TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
 import { openGallery, photo, productWith, spreadFingers } from './gallery-scene.testing.tsx';
 import '../../../design/theme/theme.css';
 
@@ -122,6 +122,19 @@ test('a finger turns the pages, hides the controls and then pushes the gallery a
   await expect.poll(() => part('gallery-canvas')?.parentElement?.style.translate).toBe('');
   await swipe(0, 200);
   await closed;
+});
+
+test('the second tap of whoever opened the gallery with two leaves the controls', async () => {
+  const before = performance.now();
+  const { screen, part } = await openGallery({ product: productWith('ab') });
+  const photo = part('gallery-image-0') as HTMLElement;
+  const close = screen.getByRole('button', { name: 'بستن تصاویر' });
+  const finger = new HastyFinger();
+  await finger.tap(photo, { at: before + 200 });
+  await rest(doubleTapMs);
+  expect(close.elements()).toHaveLength(1);
+  await finger.tap(photo);
+  await expect.poll(() => close.elements()).toHaveLength(0);
 });
 
 test('two fingers enlarge the photo, one moves it then, and the pages stay', async () => {
