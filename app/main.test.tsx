@@ -129,7 +129,13 @@ test('who comes by a link sees its page and none before, with the store behind i
   await host.channels.answer('zelvora/platform', { initialLink: () => link });
   const element = emptyPage();
   const seen: string[] = [];
-  const look = () => seen.push(...[...element.querySelectorAll('h1')].map(({ textContent }) => textContent));
+  const look = () => {
+    // What lies behind the page is there as well, unseen.
+    const headings = [...element.querySelectorAll('h1')].filter((heading) =>
+      heading.checkVisibility({ visibilityProperty: true }),
+    );
+    seen.push(...headings.map(({ textContent }) => textContent));
+  };
   new MutationObserver(look).observe(element, { childList: true, subtree: true });
   await main(element, () => ({ ...platform, awaitedLink: link }));
   await expect.element(page.getByRole('heading', { name: 'مقایسه محصولات' })).toBeVisible();

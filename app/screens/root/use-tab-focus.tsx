@@ -4,8 +4,8 @@ import { afterFrame } from '../../toolkit/frames.ts';
 import type { PageStackController } from '../../toolkit/pages/page-stack.ts';
 import { focusPage } from '../../toolkit/pages/route-focus.ts';
 
-/** The bar's buttons keep the focus when they are pressed, and a field has just been opened to write in. */
-const atHome = 'nav *, input, textarea';
+/** The bar's button that was pressed keeps the focus, and a field has just been opened to write in. */
+const atHome = 'nav [aria-current], input, textarea';
 
 /**
  * Who comes to another tab by a category, the drawer or the way back is told where she is, as on a page that opens:
