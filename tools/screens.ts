@@ -71,7 +71,10 @@ async function go(look: (typeof looks)[number], name: keyof typeof walks) {
   const failures: string[] = [];
   const fail = (message: string) => failures.push(`${name}: ${message}`);
   let last = 'the start';
-  await watchJumps(context, (jump) => fail(`after ${last}: ${jump}`));
+  let walker: Walker | undefined;
+  await watchJumps(context, (jump) => {
+    if (walker?.reasonToMove === undefined) fail(`after ${last}: ${jump}`);
+  });
   const page = await context.newPage();
   page.on('pageerror', (error) => fail(String(error)));
   page.on('console', (message) => {
@@ -92,7 +95,8 @@ async function go(look: (typeof looks)[number], name: keyof typeof walks) {
       if (look.name !== 'phone') return;
       for (const barrier of await barriersOf(page)) fail(`${screen}: ${barrier}`);
     };
-    await walks[name](new Walker(page, application.host, shoot));
+    walker = new Walker(page, application.host, shoot);
+    await walks[name](walker);
   } catch (error) {
     fail(error instanceof Error ? error.message : String(error));
     await page.screenshot({ path: join(target, `${name}-failed.png`) });

@@ -15,10 +15,16 @@ export async function customer(walker: Walker): Promise<void> {
   await walker.open(/^نشست‌ها/, 'devices');
   await walker.back();
   await walker.open(/^پیام‌های پشتیبانی/, 'messages');
-  await walker.open(/ESP32-S3 با نمایشگر/, 'conversation');
-  await walker.back();
-  await walker.open('پیام تازه', 'new-conversation');
-  await walker.back(2);
+  // Only on a slow machine is she still there when the staff answers.
+  await walker.whileMoving(
+    'an answer pushes up what was said, and its conversation comes first',
+    async () => {
+      await walker.open(/ESP32-S3 با نمایشگر/, 'conversation');
+      await walker.back();
+      await walker.open('پیام تازه', 'new-conversation');
+      await walker.back(2);
+    },
+  );
   await requests(walker);
   await walker.open(/^درباره و تماس با ما/, 'contact');
   await walker.page.getByRole('tab', { name: 'درباره ما' }).tap();

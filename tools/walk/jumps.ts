@@ -54,7 +54,7 @@ export async function watchJumps(context: BrowserContext, tell: (jump: string) =
 
 /** Whatever has jumped so far has been told after this. */
 export async function settleJumps(page: Page): Promise<void> {
-  await page.evaluate(() => tellJumpsNow());
+  await page.evaluate(() => globalThis.tellJumpsNow?.());
 }
 
 interface LayoutShift extends PerformanceEntry {
@@ -64,5 +64,5 @@ interface LayoutShift extends PerformanceEntry {
 
 declare global {
   var tellJump: (jump: string) => Promise<void>;
-  var tellJumpsNow: () => void;
+  var tellJumpsNow: (() => void) | undefined;
 }

@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { buildSettings } from '../../app/base/build-settings.ts';
 import { answerCommand } from '../../host/commands.ts';
 import type { Host } from '../../host/host.ts';
+import { settleJumps } from './jumps.ts';
 import type { Sight } from './sights.ts';
 
 /** One that has just come takes no press from who can't have read it, where it orders, pays or saves. */
@@ -15,6 +16,8 @@ export class Walker {
   readonly host: Host;
   /** Takes a picture of the screen, as soon as it shows what the picture is named after. */
   readonly shoot: (name: Sight) => Promise<void>;
+  /** Why much may move now; nothing while all is to stay where it is. */
+  reasonToMove: string | undefined;
 
   constructor(page: Page, host: Host, shoot: (name: Sight) => Promise<void>) {
     this.page = page;
@@ -46,6 +49,14 @@ export class Walker {
   async open(name: string | RegExp, picture: Sight, ms?: number): Promise<void> {
     await this.press(name, ms);
     await this.shoot(picture);
+  }
+
+  /** Takes steps in which much moves because it is meant to. */
+  async whileMoving(reason: string, steps: () => Promise<void>): Promise<void> {
+    this.reasonToMove = reason;
+    await steps();
+    await settleJumps(this.page);
+    this.reasonToMove = undefined;
   }
 
   async back(pages = 1): Promise<void> {
