@@ -18,7 +18,6 @@ import {
 } from '../app/platform/test-contract.testing.ts';
 import type { SampleShop } from '../sample-shop/server.ts';
 import { Host } from './host.ts';
-import type { NameTable } from './network.ts';
 import { shopNames } from './shop-names.ts';
 import type { TestHost } from './test-platform.testing.ts';
 import { WebFrames } from './web-frames.ts';
@@ -29,7 +28,8 @@ export default async function setUp(project: TestProject): Promise<() => Promise
   const token = randomBytes(32).toString('hex');
   const hosts = new Map<string, TestHost>();
   const frames = new WebFrames();
-  let shop: Promise<SampleShop> | undefined;
+  const shops: Promise<SampleShop>[] = [];
+  let sharedShop: Promise<SampleShop> | undefined;
   let made = 0;
   let shoppers = 0;
 
@@ -53,22 +53,28 @@ export default async function setUp(project: TestProject): Promise<() => Promise
     server.close();
     frames.close();
     await Promise.all([...hosts.values()].map((host) => host.close()));
-    await (await shop)?.close();
+    for (const shop of shops) await (await shop).close();
     rmSync(folder, { recursive: true, force: true });
   };
 
-  /** The sample shop starts with the first test that needs it and serves all of them. */
-  async function names(): Promise<NameTable> {
-    shop ??= import('../sample-shop/server.ts').then(({ startSampleShop }) => startSampleShop());
-    return shopNames((await shop).port);
+  /** The sample shop starts with the first test that needs it and serves all that want none of their own. */
+  function openShop(kind: true | 'own'): Promise<SampleShop> {
+    if (kind !== 'own' && sharedShop) return sharedShop;
+    const shop = import('../sample-shop/server.ts').then(({ startSampleShop }) => startSampleShop());
+    shops.push(shop);
+    if (kind !== 'own') sharedShop = shop;
+    return shop;
   }
 
   /** Leaves in the phone's store what a sign-in does. */
-  async function signIn(host: Host, account: number | 'new'): Promise<void> {
-    const { accounts } = (await shop)?.shop ?? {};
+  async function signIn(
+    host: Host,
+    { accounts }: SampleShop['shop'],
+    account: number | 'new',
+  ): Promise<void> {
     const phone = `+98913${String(++shoppers).padStart(7, '0')}`;
-    const id = account === 'new' ? accounts?.create(phone, 'خریدار') : account;
-    const session = JSON.stringify(accounts?.signIn(id ?? 0, 'phone'));
+    const id = account === 'new' ? accounts.create(phone, 'خریدار') : account;
+    const session = JSON.stringify(accounts.signIn(id, 'phone'));
     await host.stores.secureStoreService().write({ key: 'zelvora.native-session', value: session });
   }
 
@@ -85,16 +91,19 @@ export default async function setUp(project: TestProject): Promise<() => Promise
       if (!host) throw new Error('This test has no host yet');
       return host;
     };
+    let itsShop: SampleShop['shop'] | undefined;
     const calls: TestHostCalls['host'] = {
       start: async (options) => {
+        const shop = options.shop ? await openShop(options.shop) : undefined;
+        itsShop = shop?.shop;
         const host: TestHost = new Host({
           folder: join(folder, path),
-          names: options.shop ? await names() : {},
+          names: shop ? shopNames(shop.port) : {},
           outside: false,
         });
         hosts.set(path, host);
-        if (options.account !== null) await signIn(host, options.account);
-        if (options.shop) host.phone.googleAccounts = (await shop)?.shop.google;
+        if (itsShop && options.account !== null) await signIn(host, itsShop, options.account);
+        if (itsShop) host.phone.googleAccounts = itsShop.google;
         for (const name of options.answers) answer(host, name);
         await host.device.change(options.device);
         return { path, start: host.pageStart() };
@@ -109,7 +118,7 @@ export default async function setUp(project: TestProject): Promise<() => Promise
       setOnline: async (online) => {
         its().network.online = online;
       },
-      codeFor: async (phone) => (await shop)?.shop.textMessages.last.get(phone)?.code ?? '',
+      codeFor: async (phone) => itsShop?.textMessages.last.get(phone)?.code ?? '',
     };
     test.serve<TestHostCalls>({ host: calls }, testHostCallNames);
     void test.closed.then(() => {

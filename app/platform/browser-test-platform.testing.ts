@@ -21,8 +21,11 @@ declare module 'vitest' {
 type ChannelMethod = (argument: HostValue) => HostValue | Promise<HostValue>;
 
 export interface BrowserTestPlatformOptions {
-  /** Whether the shop's names lead to the sample shop; without it nothing can be reached. */
-  readonly shop?: boolean;
+  /**
+   * Whether the shop's names lead to the sample shop; without it nothing can be reached. Other tests change the accounts
+   * there meanwhile: who minds has one of her "own".
+   */
+  readonly shop?: boolean | 'own';
   /** Signed in from the start: a sample account by its number, or a shopper of the test's own. */
   readonly account?: number | 'new';
   /** Answers by channel and method. */

@@ -14,7 +14,7 @@ export interface TestHostCalls {
     /** Makes a new host; answers with the path of its page port. */
     start: Call<
       {
-        readonly shop: boolean;
+        readonly shop: boolean | 'own';
         /** Who is signed in: a sample account, or a new one. */
         readonly account: number | 'new' | null;
         readonly device: Partial<DeviceReport>;

@@ -117,7 +117,7 @@ function entriesOf({ stack, known }: Shop): { readonly name: string; readonly op
 type Shop = Awaited<ReturnType<typeof openShop>>;
 
 async function openShop() {
-  const phone = await createBrowserTestPlatform({ account: 101 });
+  const phone = await createBrowserTestPlatform({ account: 101, shop: 'own' });
   const clock = new FakeClock(Date.now());
   const line = { isBusy: false, underWay: 0 };
   const send = async (request: HttpRequest): Promise<HttpResponse> => {
