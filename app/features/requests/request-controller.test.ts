@@ -3,6 +3,7 @@ import { requestForms } from '../../../sample-shop/state/request-forms.ts';
 import { deferred } from '../../base/deferred.ts';
 import { ConnectionError } from '../../base/errors.ts';
 import { objectList } from '../../base/json.ts';
+import type { RequestController } from './request-controller.ts';
 import { RequestPhone } from './request-phone.testing.ts';
 
 const interrupted = 'ارتباط کامل نشد. پیش‌نویس محفوظ است؛ دوباره تلاش کنید.';
@@ -134,6 +135,58 @@ describe('a connection that breaks', () => {
       message: 'برای دریافت فرم، اتصال اینترنت را بررسی کنید.',
     });
   });
+});
+
+describe('what an outage has stopped on its way', () => {
+  const stopped = async () => {
+    const form = await phone.filledForm();
+    const file = await phone.attach(form, 200_000);
+    let pieces = 0;
+    phone.onRequest = (name, ask) => {
+      if (name.startsWith('PUT')) pieces++;
+      return pieces < 2 ? ask() : Promise.reject(new ConnectionError('lost'));
+    };
+    expect(await form.submit()).toBe(false);
+    expect(form).toMatchObject({ isCutOff: true, draft: { state: 'paused' } });
+    return { form, file };
+  };
+
+  test('goes on from there by itself, and leaves the form alone until the shop is back', async () => {
+    const { form, file } = await stopped();
+    await form.heal();
+    expect(form).toMatchObject({ isCutOff: true, message: interrupted, editable: true });
+    phone.onRequest = (_, ask) => ask();
+    await form.heal();
+    expect(form).toMatchObject({ isCutOff: false, message: undefined, draft: { state: 'submitted' } });
+    expect(phone.made).toHaveLength(1);
+    expect(Buffer.compare(phone.made[0]?.file ?? Buffer.of(), file)).toBe(0);
+  });
+
+  test.each<[string, (form: RequestController) => void]>([
+    ['paused it or left the application', (form) => form.pause()],
+    ['gone back to an earlier step', (form) => form.stage(1)],
+    ['changed something', (form) => form.change('board_name', 'تازه')],
+  ])('waits for the shopper once she has %s, also while the shop is being asked', async (_, act) => {
+    const { form } = await stopped();
+    phone.onRequest = async (name, ask) => {
+      if (name === 'GET /forms') act(form);
+      return ask();
+    };
+    await form.heal();
+    expect([form.isCutOff, form.busy, phone.made]).toEqual([false, false, []]);
+    phone.onRequest = (_, ask) => ask();
+    expect(await form.submit()).toBe(true);
+  });
+});
+
+test('a submission whose outcome is known has nothing more to ask', async () => {
+  const form = await phone.filledForm();
+  await phone.attach(form, 10);
+  lose('POST /requests', true, 2);
+  expect(await form.submit()).toBe(false);
+  expect(form.isCutOff).toBe(true);
+  await form.heal();
+  expect([form.isCutOff, form.draft?.state]).toEqual([false, 'submitted']);
 });
 
 describe('a pause', () => {

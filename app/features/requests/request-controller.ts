@@ -35,7 +35,6 @@ interface RequestControllerOptions {
  * that stays the same until something is changed: so an answer that got lost never makes a second request.
  */
 export class RequestController extends ChangeNotifier {
-  isCutOff = false;
   readonly formType: string;
   readonly owner: number;
   schema: RequestFormSchema | undefined;
@@ -55,6 +54,10 @@ export class RequestController extends ChangeNotifier {
   private readonly _isSameSession: () => boolean;
   private readonly _attachmentUpload: AttachmentUpload;
   private _saveTimer: Timer | undefined;
+  /** The form, or the outcome of a submission, could not be asked for. */
+  private _isUnread = false;
+  /** The shopper has sent the request, and the line has stopped it on its way. */
+  private _isHeldUp = false;
 
   constructor({ picker, formType, gateway, contactDefaults, store, clock }: RequestControllerOptions) {
     super();
@@ -75,6 +78,10 @@ export class RequestController extends ChangeNotifier {
       save: (draft) => store.save(draft),
       changed: () => this.notifyListeners(),
     });
+  }
+
+  get isCutOff(): boolean {
+    return this._isUnread || this._isHeldUp;
   }
 
   /** Whoever opened the form still sees it, under the same sign-in. */
@@ -113,11 +120,12 @@ export class RequestController extends ChangeNotifier {
     await this._work(begin, { quietly });
   }
 
-  /** Fetches the form, or finds out what has become of a submission: under its id it counts once. */
+  /** Fetches the form, goes on with a submission, or finds out what has become of it: under its id it counts once. */
   async heal(): Promise<void> {
     const quietly = { quietly: true };
     if (!this.ready) await this.initialize(quietly);
     else if (this.draft?.state === 'uncertain') await this.resolveSubmission(quietly);
+    else if (this._isHeldUp) await this._goOn();
     else if (this.offline) {
       // Another form than the one that is being filled in is shown before it is sent.
       await this._anySchema();
@@ -127,6 +135,7 @@ export class RequestController extends ChangeNotifier {
 
   stage(stage: number): void {
     if (!this.draft || !this.active || this.busy) return;
+    this._isHeldUp = false;
     this.draft.stage = clampStage(stage);
     this._scheduleSave();
     this.notifyListeners();
@@ -143,6 +152,7 @@ export class RequestController extends ChangeNotifier {
     draft.state = 'editing';
     draft.submittedPayload = undefined;
     draft.requestId = requestUuid();
+    this._isHeldUp = false;
     this.message = undefined;
     this._scheduleSave();
     this.notifyListeners();
@@ -168,6 +178,7 @@ export class RequestController extends ChangeNotifier {
   async pickFile(): Promise<void> {
     const { draft, schema } = this;
     if (!this.editable || !draft || !schema) return;
+    this._isHeldUp = false;
     const refused = 'فایل انتخاب نشد. نوع و حجم فایل را بررسی کنید.';
     await this._work(
       async () => {
@@ -194,6 +205,7 @@ export class RequestController extends ChangeNotifier {
     const { draft } = this;
     if (!this.editable || !draft) return;
     const former = draft.attachment;
+    this._isHeldUp = false;
     draft.attachment = undefined;
     draft.requestId = requestUuid();
     this.notifyListeners();
@@ -209,6 +221,7 @@ export class RequestController extends ChangeNotifier {
   /** Stops the upload before its next piece; only the shopper lets it go on. */
   pause(): void {
     this.paused = true;
+    this._isHeldUp = false;
     if (this.draft?.state === 'uploading') this.draft.state = 'paused';
     this._scheduleSave();
     this.notifyListeners();
@@ -219,11 +232,13 @@ export class RequestController extends ChangeNotifier {
     const { draft } = this;
     if (!this.editable || !draft || !this.validate()) return false;
     this.paused = false;
+    this._isHeldUp = false;
     const isDone = await this._work(async () => {
       try {
         await this._submit(draft);
       } catch (error) {
         if (draft.state === 'uploading') draft.state = 'paused';
+        this._isHeldUp = !this.paused && draft.state !== 'uncertain' && isPassing(error);
         // After this visit, the next one may have written its own draft by now.
         if (this.active) await this._store.save(draft).catch(() => undefined);
         throw error;
@@ -237,6 +252,7 @@ export class RequestController extends ChangeNotifier {
     const { draft } = this;
     if (!this.active || this.busy || draft?.state !== 'uncertain') return false;
     const resolve = async () => {
+      this._isUnread = false;
       try {
         const answer = await this._gateway.json('GET', `/requests/${draft.requestId}`);
         if (this.active) await this._receipt(draft, answer);
@@ -298,12 +314,23 @@ export class RequestController extends ChangeNotifier {
       return true;
     } catch (error) {
       this.message = messageOf(error);
-      if (this.draft?.state === 'uncertain') this.isCutOff = isPassing(error);
+      if (this.draft?.state === 'uncertain') this._isUnread = isPassing(error);
       return false;
     } finally {
       this.busy = false;
       this.notifyListeners();
     }
+  }
+
+  /** Until the shop answers the form can be used as before; whoever does that sends it herself. */
+  private async _goOn(): Promise<void> {
+    try {
+      await this._remoteSchema();
+    } catch (error) {
+      this._isHeldUp &&= isPassing(error);
+      return;
+    }
+    if (this._isHeldUp) await this.submit();
   }
 
   /** What can never be read again must not close the form for good. */
@@ -319,12 +346,9 @@ export class RequestController extends ChangeNotifier {
   /** The form as the shop has it now, else as it was at the last visit. */
   private async _anySchema(): Promise<RequestFormSchema | undefined> {
     try {
-      const schema = await this._remoteSchema();
-      this.offline = false;
-      this.isCutOff = false;
-      return schema;
+      return await this._remoteSchema();
     } catch (error) {
-      this.isCutOff = isPassing(error);
+      this._isUnread = isPassing(error);
       const cached = await this._store.cachedSchema(this.formType);
       this.offline = true;
       return cached;
@@ -339,6 +363,8 @@ export class RequestController extends ChangeNotifier {
     if (schema.fields.length === 0 || schema.revision === '')
       throw new FormatError('Incomplete request schema');
     await this._store.cacheSchema(schema);
+    this.offline = false;
+    this._isUnread = false;
     return schema;
   }
 
@@ -356,7 +382,6 @@ export class RequestController extends ChangeNotifier {
     const schema = await this._remoteSchema();
     if (!this.active) return;
     this.schema = schema;
-    this.offline = false;
     if (draft.revision !== schema.revision) {
       draft.revision = schema.revision;
       await this._store.save(draft);
