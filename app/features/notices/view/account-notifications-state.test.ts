@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
+import { ConnectionError } from '../../../base/errors.ts';
 import { FakeClock, settle } from '../../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../../base/json.ts';
 import { AccountNotificationsState } from './account-notifications-state.ts';
@@ -159,4 +160,26 @@ test('an event opens its order for the session that was told, and nothing for an
   inbox.asked.length = 0;
   await Promise.all([inbox.state.load(), inbox.state.openEvent('wp-panel:1'), inbox.state.read(item(1))]);
   expect(inbox.asked).toEqual([]);
+});
+
+test('the order of a notification that was tapped without a network opens once the shop is back, unless another was', async () => {
+  const inbox = new Inbox();
+  const { state, page } = inbox;
+  const tapOffline = async () => {
+    inbox.page = () => Promise.reject(new ConnectionError('offline'));
+    await Promise.all([state.load(), state.openEvent('wp-panel:1')]);
+    await state.heal();
+    expect([state.isCutOff, inbox.opened]).toEqual([true, []]);
+    inbox.page = page;
+  };
+  await tapOffline();
+  await state.heal();
+  await settle();
+  expect([state.isCutOff, state.error, inbox.opened]).toEqual([false, undefined, [['7', 'sara']]]);
+  inbox.opened.length = 0;
+  await tapOffline();
+  await state.openOrder(item(2, { order_id: 8 }));
+  await state.heal();
+  await settle();
+  expect(inbox.opened).toEqual([['8', 'sara']]);
 });

@@ -29,7 +29,6 @@ const inboxPath = '/account/notifications?limit=30';
 
 /** The notifications of whoever opened the page. For anybody else it neither loads nor shows anything. */
 export class AccountNotificationsState extends ChangeNotifier {
-  isCutOff = false;
   private readonly _hub: Hub;
   private readonly _openPage: OrderOpener;
   private readonly _clock: Clock;
@@ -42,7 +41,10 @@ export class AccountNotificationsState extends ChangeNotifier {
   private _unreadCount = 0;
   private _loading = false;
   private _isAsking = false;
+  private _isOld = false;
   private _lacksMore = false;
+  /** The shopper has come for its order, and the shop could not be asked for that. */
+  private _missedEvent: string | undefined;
   private _lastLoad: Promise<void> = Promise.resolve();
   private _reloadPending = false;
   private _error: string | undefined;
@@ -120,8 +122,14 @@ export class AccountNotificationsState extends ChangeNotifier {
     if (isNew) void this.load();
   };
 
-  heal(): Promise<void> {
-    return this.load({ more: this._lacksMore, quietly: true });
+  get isCutOff(): boolean {
+    return this._isOld || this._missedEvent !== undefined;
+  }
+
+  async heal(): Promise<void> {
+    await this.load({ more: this._lacksMore, quietly: true });
+    // That ends only when the shopper comes back from the order.
+    if (!this._isOld && this._missedEvent !== undefined) void this.openEvent(this._missedEvent);
   }
 
   /**
@@ -162,6 +170,7 @@ export class AccountNotificationsState extends ChangeNotifier {
   async openOrder(item: JsonObject): Promise<void> {
     const orderId = intValue(item.order_id);
     if (!this.allowed || this._owner === undefined || orderId <= 0 || this._opening.has(orderId)) return;
+    this._missedEvent = undefined;
     this._opening.add(orderId);
     this.notifyListeners();
     void this.read(item);
@@ -173,6 +182,7 @@ export class AccountNotificationsState extends ChangeNotifier {
   /** Opens the order that an event tells of. */
   async openEvent(eventId: string): Promise<void> {
     let isFound = false;
+    this._missedEvent = undefined;
     try {
       await recoverOrderNotices({
         clock: this._clock,
@@ -186,7 +196,8 @@ export class AccountNotificationsState extends ChangeNotifier {
         },
       });
       if (!isFound && this.allowed) this._fail('این اعلان در صندوق حساب شما پیدا نشد.');
-    } catch {
+    } catch (error) {
+      if (isPassing(error)) this._missedEvent = eventId;
       if (this.allowed) this._fail('باز کردن اعلان انجام نشد.');
     }
   }
@@ -214,7 +225,7 @@ export class AccountNotificationsState extends ChangeNotifier {
   private async _load(more: boolean): Promise<void> {
     const { _error: shown } = this;
     this._isAsking = true;
-    this.isCutOff = false;
+    this._isOld = false;
     try {
       const page = await this._hub.readInbox(more ? `${inboxPath}&before=${this._nextBefore}` : inboxPath);
       if (this.allowed) this._take(page, more);
@@ -222,7 +233,7 @@ export class AccountNotificationsState extends ChangeNotifier {
       this._lacksMore = false;
     } catch (error) {
       if (this.allowed) this._error = 'دریافت اعلان‌ها انجام نشد.';
-      this.isCutOff = isPassing(error);
+      this._isOld = isPassing(error);
       this._lacksMore = more;
     }
     this._isAsking = false;
