@@ -108,6 +108,7 @@ test('nobody who is signed in is taken for a guest while the phone still unlocks
   await expect.element(screen.getByRole('heading', { name: 'علاقه‌های من' })).toBeVisible();
   await goTo('حساب من');
   await expect.element(screen.getByRole('heading', { name: 'حساب من' })).toBeVisible();
+  await expect.element(screen.getByRole('button', { name: /^تنظیمات/ })).toBeVisible(); // needs nobody's name
   expect(screen.getByText(/ورود به حساب|سبد خرید شما خالی است/).elements()).toEqual([]);
   unlock();
   await expect.element(screen.getByText('سلام، سارا احمدی')).toBeVisible();

@@ -1,3 +1,4 @@
+import { useEffect, useState } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { isJsonObject } from '../../../base/json.ts';
@@ -26,6 +27,9 @@ const appearanceNotes: Readonly<Record<ThemeMode, string>> = {
   system: 'ظاهر برنامه با حالت روشن یا تیره دستگاه هماهنگ می‌شود.',
 };
 
+/** A phone that tells later who is signed in is not waited for with an empty page. */
+const patienceMs = 1000;
+
 /** The account tab: who is signed in, and the way to everything that belongs to the account or the application. */
 export function AccountScreen() {
   const hub = useAppState();
@@ -38,6 +42,12 @@ export function AccountScreen() {
   }));
   const appearance = useAppearance();
   const restoring = useRestoring();
+  const [isLate, setLate] = useState(false);
+  useEffect(() => {
+    if (!restoring) return;
+    const timer = setTimeout(() => setLate(true), patienceMs);
+    return () => clearTimeout(timer);
+  }, [restoring]);
   return (
     <div className={styles.page}>
       <StoreCollectionHeader
@@ -48,10 +58,10 @@ export function AccountScreen() {
           )
         }
       />
-      {!restoring && (
+      {(!restoring || isLate) && (
         <div className={styles.content}>
           {signedIn && <MemberCard />}
-          {hasAccounts && !signedIn && <AccountHero onLogin={ways.signIn} />}
+          {hasAccounts && !signedIn && !restoring && <AccountHero onLogin={ways.signIn} />}
           {!hasAccounts && <PublicOnly onBrowse={() => hub.selectTab(StoreTab.products)} />}
           <Notifications ways={ways} />
           <MiniAppTelegramSignInButton auth={hub.auth} />

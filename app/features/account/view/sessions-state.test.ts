@@ -25,4 +25,7 @@ test.each([
     .on('/app-api/auth/logout', () => Promise.reject(new ConnectionError('Connection lost')))
     .on('/app-api/auth/sessions', { body: { items: left.map((id) => ({ id, current: id === 'mine' })) } });
   expect([await state.revoke({ id: 'other' }), state.error]).toEqual([isDone, error]);
+  expect(state.isCutOff).toBe(!isDone);
+  await state.heal();
+  expect([state.sessions?.length, state.error, state.isCutOff]).toEqual([left.length, undefined, false]);
 });

@@ -67,6 +67,8 @@ export class SessionsState extends ChangeNotifier {
     } catch (error) {
       // Only the answer may have been lost, or that device has signed out by itself.
       if (await this._hasEnded(sessionId)) return true;
+      // The list comes back by itself: from there the shopper tries again.
+      this.isCutOff = isPassing(error);
       this._fail(error, 'خروج دستگاه انجام نشد.');
       return false;
     } finally {
