@@ -41,6 +41,14 @@ test('the link that started the application opens first; the search link goes to
   expect(scene.hub.tab).toBe(1);
 });
 
+test('a phone that fails to tell its first link keeps nobody out of the store', async () => {
+  const { root, answers } = new RootScene();
+  answers.initialLink = () => {
+    throw new HostError('failed');
+  };
+  await expect(root.services.value?.links.openFirst()).resolves.toBeUndefined();
+});
+
 test('a tap that the phone delivers twice opens one page, and each link leaves the last one behind', async () => {
   const scene = await new RootScene().open();
   const link = `${store}/product/abc/`;

@@ -10,7 +10,8 @@ import { StoreLink } from '../../domain/store-link.ts';
 import { PwaRoute } from '../../features/links/pwa-route.ts';
 import { knownPage } from '../../features/links/view/known-page.ts';
 import type { LandingShopPresence } from '../../features/website-hand-off/landing-shop-presence.ts';
-import { type Channels, HostError, type HostValue, NoHandlerError } from '../../platform/platform.ts';
+import { askPhone } from '../../platform/ask-phone.ts';
+import type { Channels, HostValue } from '../../platform/platform.ts';
 import type { PageStackController } from '../../toolkit/pages/page-stack.ts';
 import type { Gates } from './gates.ts';
 
@@ -95,14 +96,10 @@ export class LinkIntake {
   }
 
   private async _openFirst(): Promise<void> {
-    try {
-      await this._take(await this._root.channels.invoke('zelvora/platform', 'initialLink'));
-    } catch (error) {
-      if (!(error instanceof NoHandlerError)) throw error;
-    }
+    await this._take(await askPhone(this._root.channels, 'zelvora/platform', 'initialLink'));
   }
 
-  private async _take(value: HostValue): Promise<void> {
+  private async _take(value: HostValue | undefined): Promise<void> {
     // What arrives after the end belongs to nobody.
     if (this._hasEnded || typeof value !== 'string') return;
     const link = this._root.landing.captureAndroidView(value);
@@ -145,10 +142,6 @@ export class LinkIntake {
 
   /** The phone may know another application for it. */
   private async _handBack(url: string): Promise<void> {
-    try {
-      await this._root.channels.invoke('zelvora/platform', 'openUnsupportedLink', { url });
-    } catch (error) {
-      if (!(error instanceof HostError) && !(error instanceof NoHandlerError)) throw error;
-    }
+    await askPhone(this._root.channels, 'zelvora/platform', 'openUnsupportedLink', { url });
   }
 }
