@@ -106,3 +106,17 @@ test('a document that the line has lost is fetched behind the message, which sta
   }
   expect([state.isCutOff, state.error, site.open]).toEqual([false, undefined, 1]);
 });
+
+test('two attempts at once leave one document, and only the newer one counts', async () => {
+  const { state, site, tell } = await open();
+  await tell({ kind: 'failed' });
+  const healing = state.heal();
+  const { options: former } = site;
+  const trying = state.open();
+  expect(state.isCutOff).toBe(false);
+  await trying;
+  former?.onEvent({ kind: 'failed' });
+  await tell({ kind: 'finished', url: address });
+  await healing;
+  expect([state.error, site.open, site.loaded.length]).toEqual([undefined, 1, 2]);
+});

@@ -1,5 +1,6 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { deferred } from '../../../base/deferred.ts';
+import { Generation } from '../../../base/generation.ts';
 import { unreachable } from '../../../base/unreachable.ts';
 import { Uri } from '../../../base/uri.ts';
 import {
@@ -25,6 +26,7 @@ export class ReferenceScreenState extends ChangeNotifier {
   isCutOff = false;
   readonly policy: ReferenceNavigation;
   private readonly _parts: ReferenceScreenParts;
+  private readonly _attempts = new Generation();
   private _view: WebView | undefined;
   private _error: string | undefined;
   private _canRetry = true;
@@ -72,9 +74,11 @@ export class ReferenceScreenState extends ChangeNotifier {
 
   async open({ quietly = false } = {}): Promise<void> {
     if (this.disposed) return;
+    const attempt = this._attempts.next();
     this._deactivate();
     this._outcome = deferred();
     this._hasFailed = false;
+    this.isCutOff = false; // nothing heals what the shopper herself tries again
     if (!quietly) this._error = undefined;
     this._progress = 0;
     this._hasBegun = false;
@@ -86,10 +90,12 @@ export class ReferenceScreenState extends ChangeNotifier {
     try {
       const view = await this._parts.webViews.open({
         scripts: false,
-        mayNavigate: (address) => this._mayNavigate(address),
-        onEvent: (event) => this._hear(event),
+        mayNavigate: (address) => !attempt.stale && this._mayNavigate(address),
+        onEvent: (event) => {
+          if (!attempt.stale) this._hear(event);
+        },
       });
-      if (this.disposed) {
+      if (attempt.stale) {
         view.close();
         return;
       }
@@ -97,6 +103,7 @@ export class ReferenceScreenState extends ChangeNotifier {
       this.notifyListeners();
       await view.load(String(this._parts.uri));
     } catch (error) {
+      if (attempt.stale) return;
       if (error instanceof NoHandlerError) {
         this._canRetry = false;
         this._fail('نمایش مرجع در نسخه اندروید برنامه در دسترس است.');
@@ -120,6 +127,7 @@ export class ReferenceScreenState extends ChangeNotifier {
   }
 
   override dispose(): void {
+    this._attempts.end();
     this._deactivate();
     super.dispose();
   }
@@ -144,7 +152,6 @@ export class ReferenceScreenState extends ChangeNotifier {
         return;
       }
       case 'finished':
-        this.isCutOff = false;
         this._error = undefined;
         this._outcome.resolve();
         this.notifyListeners();
