@@ -32,6 +32,15 @@ test('what failed is read again when the line is back, once', async () => {
   expect(readings).toBe(2);
 });
 
+test('who gives up while others are called is not called any more', () => {
+  const { reconnects, recovery } = scene();
+  let readings = 0;
+  recovery.whenBack(() => giveUp());
+  const giveUp = recovery.whenBack(() => readings++);
+  reconnects.value++;
+  expect(readings).toBe(0);
+});
+
 test('a busy shop is asked at longer and longer intervals, and by nobody who is away', async () => {
   const { clock, hub, recovery } = scene();
   const asked: number[] = [];

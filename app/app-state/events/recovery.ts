@@ -37,7 +37,7 @@ export class Recovery {
   private readonly _hub: Surroundings;
   private readonly _reached: ValueNotifier<boolean>;
   private readonly _pauses = new BackOff(3000, 30_000);
-  private _waiting = new Set<() => void>();
+  private readonly _waiting = new Set<() => void>();
   private _timer: Timer | undefined;
   private _lastTry = Number.NEGATIVE_INFINITY;
 
@@ -118,9 +118,8 @@ export class Recovery {
     // Who comes back is a reason to try by itself.
     if (this._waiting.size === 0 || !this._hub.foreground) return;
     this._lastTry = this._hub.clock.monotonic();
-    const waiting = this._waiting;
-    this._waiting = new Set();
-    for (const again of waiting) {
+    for (const again of [...this._waiting]) {
+      if (!this._waiting.delete(again)) continue; // one before it had it give up
       try {
         again();
       } catch (error) {

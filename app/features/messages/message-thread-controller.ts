@@ -171,7 +171,7 @@ export class MessageThreadController extends ScopedMessages {
 
   /** A message that the shop may not have goes first: under its id it counts once. */
   async heal(): Promise<void> {
-    if (this._maySettle) {
+    if (this._maySettle()) {
       await this._settle(
         () => this._findOrSend(),
         (error) => this._sendingFailed(error),
@@ -259,7 +259,7 @@ export class MessageThreadController extends ScopedMessages {
 
   /** Sends what is pending, under its id: the shop takes it once, however often it comes. */
   async retry(): Promise<boolean> {
-    if (!this._maySettle) return false;
+    if (!this._maySettle()) return false;
     const send = this._sender;
     if (send) return this._settle(send, (error) => this._sendingFailed(error));
     this.error = 'اطلاعات پیام در انتظار ارسال معتبر نیست.';
@@ -269,7 +269,7 @@ export class MessageThreadController extends ScopedMessages {
 
   /** Asks the shop what has become of what is pending. */
   async recover(): Promise<boolean> {
-    return this._maySettle && this._settle(() => this._find(), this._pendingFailed);
+    return this._maySettle() && this._settle(() => this._find(), this._pendingFailed);
   }
 
   /** Stores everything that the phone remembers of the conversation. */
@@ -436,7 +436,7 @@ export class MessageThreadController extends ScopedMessages {
     else this.failed(error);
   };
 
-  private get _maySettle(): boolean {
+  private _maySettle(): boolean {
     if (this.busy) this.changed(); // also what goes on quietly, now that the shopper asks for it
     return this.active && !this.busy && this.locked;
   }

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
 import { Generation } from '../../../base/generation.ts';
 import { ZvReadableColumn, ZvSectionTitle } from '../../../design/layout.tsx';
@@ -46,6 +46,7 @@ function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
   /** As it was when the shopper came back from paying: until the shop tells, nobody asks her for the money again. */
   const [paid, setPaid] = useState<Order>();
   const [reads] = useState(() => new Generation());
+  useEffect(() => () => reads.end(), [reads]);
   useOrderPage(order, async () => {
     const read = reads.next();
     // Until there is an answer the order stays as it was known.
