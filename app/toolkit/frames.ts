@@ -64,8 +64,8 @@ function drawFrame(): void {
 }
 
 /**
- * Does something once the page has nothing better to do, in browsers that can't tell a little later. Gives the way to
- * call it off.
+ * Does something once the page has nothing better to do; where the browser can't tell, a little later. Gives the way
+ * to call it off.
  */
 export function whenIdle(action: () => void, options?: IdleRequestOptions): () => void {
   if (typeof requestIdleCallback === 'undefined') {

@@ -8,7 +8,6 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react';
-import type { Listenable } from '../../base/change-notifier.ts';
 import type { ProductPhotoStage } from '../../domain/product-photo-stage.ts';
 import { classNames } from '../../toolkit/class-names.ts';
 import { PlaceContext } from '../../toolkit/pages/place.tsx';
@@ -58,8 +57,6 @@ export interface ZvImageProps {
   readonly card?: boolean;
   /** The shopper looks at this photo, not at one beside it. */
   readonly active?: boolean;
-  /** Gives notice when the network is back; that of the photo scope when not given. */
-  readonly reconnect?: Listenable | undefined;
   /** Wraps the picture, without what is said about it; for zooming. */
   readonly rasterBuilder?: ((picture: ReactNode) => ReactNode) | undefined;
   /** Seen only while the phone keeps the window from being captured; gallery photos always are. */
@@ -77,7 +74,6 @@ export function ZvImage({
   fullUrl,
   extraUrls = [],
   retentionKey,
-  reconnect: ownReconnect,
   handle,
   gallery = false,
   card = false,
@@ -86,7 +82,6 @@ export function ZvImage({
 }: ZvImageProps) {
   const { width } = look;
   const services = usePhotoServices();
-  const reconnect = ownReconnect ?? services.reconnect;
   const place = use(PlaceContext);
   const box = useRef<HTMLDivElement>(null);
   const roomWidth = useRoomWidth(box, width === undefined && fullUrl !== undefined);
@@ -101,7 +96,7 @@ export function ZvImage({
       gallery,
       card,
       active,
-      reconnect,
+      reconnect: services.reconnect,
       handle,
       place,
       pixelRatio: devicePixelRatio,
@@ -111,7 +106,7 @@ export function ZvImage({
 }
 
 /** What only the state needs, which fetches the photo. */
-type Inputs = 'url' | 'fullUrl' | 'extraUrls' | 'retentionKey' | 'reconnect' | 'handle';
+type Inputs = 'url' | 'fullUrl' | 'extraUrls' | 'retentionKey' | 'handle';
 
 interface PhotoProps extends Omit<ZvImageProps, Inputs> {
   readonly state: ZvImageState;

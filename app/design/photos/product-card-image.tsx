@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import type { Listenable } from '../../base/change-notifier.ts';
 import type { Product } from '../../domain/product.ts';
 import type { ProductImage } from '../../domain/product-image.ts';
 import { nextCardPhoto, type PhotoStageOf } from './card-photo.ts';
@@ -17,7 +16,6 @@ export interface ZvProductCardImageProps {
   readonly protect?: boolean;
   /** Fills the card to its edges, also when there is no photo. */
   readonly cover?: boolean;
-  readonly reconnect?: Listenable | undefined;
 }
 
 const ownStage: PhotoStageOf = (product, photo) => product.stageForPhoto(photo);
@@ -32,7 +30,6 @@ export function ZvProductCardImage({
   full = false,
   protect = false,
   cover = false,
-  reconnect,
 }: ZvProductCardImageProps) {
   const choose = (photo: ProductImage | undefined) => ({ product, photo, stage: photoStage(product, photo) });
   const [chosen, setChosen] = useState(() => choose(product.cardImage));
@@ -59,7 +56,6 @@ export function ZvProductCardImage({
       placeholder={cover && !photo}
       gallery
       card
-      reconnect={reconnect}
       protect={protect || full}
     />
   );

@@ -31,7 +31,7 @@ export type OrderStanding =
     };
 
 /** The shop has the order, and does not know yet what comes of it. */
-export class StillOpen extends AuthFailure {
+class StillOpen extends AuthFailure {
   constructor() {
     super(503, 'ثبت سفارش در حال بررسی است. نتیجه را دوباره بررسی کنید.');
   }

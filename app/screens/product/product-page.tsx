@@ -177,7 +177,6 @@ function Models({ screen, page, parent }: Pick<HeadProps, 'screen' | 'page' | 'p
         {...shown}
         onChanged={screen.selectModel}
         onRetry={() => hub.retryPdp()}
-        reconnections={hub.reconnectRevision}
       />
     </div>
   );

@@ -21,7 +21,7 @@ export function showPopup<T>(stack: PageStackController, options: PopupOptions<T
   return stack.push(popupRoute(options));
 }
 
-export function popupRoute<T>({ name, anchor, label, view }: PopupOptions<T>): RouteOptions<T> {
+function popupRoute<T>({ name, anchor, label, view }: PopupOptions<T>): RouteOptions<T> {
   return {
     kind: 'menu',
     name,

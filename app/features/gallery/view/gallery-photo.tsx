@@ -28,10 +28,7 @@ export function GalleryPhoto({
     name: shown.product.name,
     controlsHidden: shown.controlsHidden,
   }));
-  const { stage, reconnections } = useHub((hub) => ({
-    stage: image && state.photoStage(image),
-    reconnections: hub.reconnectRevision,
-  }));
+  const stage = useHub(() => image && state.photoStage(image));
   const photo = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const element = photo.current;
@@ -83,7 +80,6 @@ export function GalleryPhoto({
           photoStage={controlsHidden ? undefined : stage}
           gallery
           active={isCurrent}
-          reconnect={reconnections}
           handle={state.handle(at)}
           rasterBuilder={(picture) => (
             // biome-ignore lint/a11y/useKeyWithClickEvents: the keys belong to the gallery; this click is a screen reader's

@@ -69,7 +69,6 @@ export function InlineGallery(props: InlineGalleryProps) {
         retentionKey={cardImage.retentionKey(photoOwner)}
         gallery
         active={current}
-        reconnect={hub.reconnectRevision}
       />
     );
   }
@@ -155,7 +154,6 @@ function Photos(props: PhotosProps) {
                     fillBox={tablet}
                     retentionKey={names[at]}
                     stage={stages[at]}
-                    reconnections={hub.reconnectRevision}
                   />
                 </ZvObjectRegion>
               )

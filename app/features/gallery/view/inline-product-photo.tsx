@@ -1,5 +1,4 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import type { Listenable } from '../../../base/change-notifier.ts';
 import { ZvImage } from '../../../design/photos/image.tsx';
 import type { ProductImage } from '../../../domain/product-image.ts';
 import type { ProductPhotoStage } from '../../../domain/product-photo-stage.ts';
@@ -26,12 +25,11 @@ export interface InlineProductPhotoProps {
   /** Stays equal as long as it is the same photo. */
   readonly retentionKey: string | undefined;
   readonly stage: ProductPhotoStage | undefined;
-  readonly reconnections: Listenable;
 }
 
 /** A photo on the page of its product: two fingers enlarge it, a tap opens the gallery. */
 export function InlineProductPhoto(props: InlineProductPhotoProps) {
-  const { image, label, onTap, active, showWhole, fillBox, retentionKey, stage, reconnections } = props;
+  const { image, label, onTap, active, showWhole, fillBox, retentionKey, stage } = props;
   const [zoom] = useState(() => new PhotoZoom());
   const isWhole = showWhole && !fillBox;
   useZoomNews(zoom, props);
@@ -47,7 +45,6 @@ export function InlineProductPhoto(props: InlineProductPhotoProps) {
       photoStage={stage}
       gallery
       active={active}
-      reconnect={reconnections}
       rasterBuilder={(picture) => (
         <Touchable zoom={zoom} label={label} onTap={onTap} data-key={props['data-key']}>
           {showWhole ? picture : <div className={styles.enlarged}>{picture}</div>}

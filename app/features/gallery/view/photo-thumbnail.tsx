@@ -40,9 +40,8 @@ export function PhotoThumbnail({
   onPress: () => void;
   'data-key'?: string;
 }) {
-  const { stage, reconnections, feedback } = useHub((hub) => ({
+  const { stage, feedback } = useHub((hub) => ({
     stage: photoStage(image),
-    reconnections: hub.reconnectRevision,
     feedback: hub.feedback,
   }));
   const { size, padding, radius, pictureRadius } = shape;
@@ -74,7 +73,6 @@ export function PhotoThumbnail({
             compactStatus
             compactFeedback
             gallery
-            reconnect={reconnections}
           />
         )}
       </div>

@@ -63,7 +63,6 @@ export function CodeChoices({
                     product={product}
                     model={model}
                     selected={model.id === product.matchedVariationId}
-                    reconnections={hub.reconnectRevision}
                     onChoose={choose}
                   />
                 </div>

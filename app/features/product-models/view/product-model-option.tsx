@@ -1,5 +1,4 @@
 import { memo } from 'react';
-import type { Listenable } from '../../../base/change-notifier.ts';
 import { ZvMissingPhotoMark } from '../../../design/photos/missing/missing-photo-mark.tsx';
 import { ZvProductCardImage } from '../../../design/photos/product-card-image.tsx';
 import { ZvConditionBadge } from '../../../design/product/condition-badge.tsx';
@@ -20,14 +19,12 @@ export const ProductModelOption = memo(function ProductModelOption({
   product,
   model,
   selected,
-  reconnections,
   onChoose,
 }: {
   /** The family. */
   product: Product;
   model: Product;
   selected: boolean;
-  reconnections: Listenable;
   onChoose: (model: Product) => void;
 }) {
   const label = modelName(product, model);
@@ -47,13 +44,7 @@ export const ProductModelOption = memo(function ProductModelOption({
     >
       <div className={styles.photo}>
         {model.cardImage ? (
-          <ZvProductCardImage
-            product={model}
-            maxWidth={photoSize}
-            maxHeight={photoSize}
-            radius={12}
-            reconnect={reconnections}
-          />
+          <ZvProductCardImage product={model} maxWidth={photoSize} maxHeight={photoSize} radius={12} />
         ) : (
           <ZvMissingPhotoMark size={34} />
         )}

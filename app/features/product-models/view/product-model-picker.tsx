@@ -1,5 +1,4 @@
 import { type Ref, useLayoutEffect, useMemo, useState } from 'react';
-import type { Listenable } from '../../../base/change-notifier.ts';
 import { persianDecimal } from '../../../base/persian-decimal.ts';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
 import type { Product } from '../../../domain/product.ts';
@@ -26,7 +25,6 @@ export interface ProductModelPickerProps {
   readonly failed: boolean;
   readonly onChanged: (modelId: number | undefined) => void;
   readonly onRetry: () => void;
-  readonly reconnections: Listenable;
   readonly ref?: Ref<HTMLElement>;
 }
 
@@ -41,7 +39,6 @@ export function ProductModelPicker({
   failed,
   onChanged,
   onRetry,
-  reconnections,
   ref,
 }: ProductModelPickerProps) {
   const count = ready ? models.length : product.variationCount;
@@ -58,7 +55,7 @@ export function ProductModelPicker({
       </div>
       {sorted.length > 0 ? (
         <>
-          <Field {...{ product, chosen, reconnections, onChanged }} models={sorted} />
+          <Field {...{ product, chosen, onChanged }} models={sorted} />
           {chosen && (
             <Button
               variant="text"
@@ -86,7 +83,7 @@ export function ProductModelPicker({
   );
 }
 
-type FieldProps = Pick<ProductModelPickerProps, 'product' | 'models' | 'reconnections' | 'onChanged'> & {
+type FieldProps = Pick<ProductModelPickerProps, 'product' | 'models' | 'onChanged'> & {
   readonly chosen: Product | undefined;
 };
 
@@ -126,7 +123,6 @@ function Options({
   product,
   models,
   chosen,
-  reconnections,
   width,
   onChoose,
 }: Omit<FieldProps, 'onChanged'> & { width: number; onChoose: (model: Product) => void }) {
@@ -150,7 +146,6 @@ function Options({
                 product={product}
                 model={model}
                 selected={model === chosen}
-                reconnections={reconnections}
                 onChoose={onChoose}
               />
             )}

@@ -1,5 +1,4 @@
 import { usePages } from '../../../app-state/hub-scope.tsx';
-import type { Listenable } from '../../../base/change-notifier.ts';
 import type { Clock } from '../../../base/clock.ts';
 import { systemClock } from '../../../base/clock.ts';
 import { ZvImage } from '../../../design/photos/image.tsx';
@@ -18,13 +17,10 @@ const title = 'نگاه نزدیک';
 export function ZvProductStories({
   stories,
   onOpen,
-  reconnect,
   clock = systemClock,
 }: {
   stories: readonly ProductStory[];
   onOpen: ProductOpener;
-  /** Gives notice when the network is back. */
-  reconnect?: Listenable;
   clock?: Clock;
 }) {
   const pages = usePages();
@@ -47,13 +43,7 @@ export function ZvProductStories({
             })}
           >
             <div className={styles.ring}>
-              <ZvImage
-                url={story.image.thumbnailUrl}
-                width={76}
-                height={76}
-                reconnect={reconnect}
-                compactFeedback
-              />
+              <ZvImage url={story.image.thumbnailUrl} width={76} height={76} compactFeedback />
             </div>
             <Ink {...objectButton} className={styles.title} aria-label={`داستان محصول ${story.title}`}>
               <ZvProductName text={story.title} maxLines={2} />

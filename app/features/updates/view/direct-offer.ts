@@ -18,7 +18,7 @@ const offered: readonly string[] = [
 ];
 
 /** The release that may be offered as the update service stands. */
-export function directOffer(status: BackgroundUpdateStatus): UpdateCandidate | undefined {
+function directOffer(status: BackgroundUpdateStatus): UpdateCandidate | undefined {
   const { candidate, latest, installedVersionCode: installed, phase } = status;
   if (!status.enabled || installed <= 0 || !candidate || candidate.versionCode <= installed) return undefined;
   if (status.errorCode !== undefined || status.openRequested) return undefined;

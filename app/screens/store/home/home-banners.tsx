@@ -22,5 +22,5 @@ export function HomeBanners() {
       openForm: (form) => void openPrivate(store.context, hub, { kind: 'requestForm', form }),
       openProduct: (product) => store.openProduct(product, [product]),
     });
-  return <ServerCarousels items={items} action={action} reconnect={hub.reconnectRevision} />;
+  return <ServerCarousels items={items} action={action} />;
 }

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { useAppState, useHub, usePhotoStage } from '../../../app-state/hub-scope.tsx';
+import { useHub, usePhotoStage } from '../../../app-state/hub-scope.tsx';
 import { ZvProductCardImage } from '../../../design/photos/product-card-image.tsx';
 import { HomeHero } from '../../../domain/home-hero.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
@@ -10,7 +10,6 @@ import styles from './home-hero-banner.module.css';
 
 /** The banner that the shop puts first; it leads to the products, its picture to the one that it shows. */
 export function HomeHeroBanner() {
-  const hub = useAppState();
   const store = useStore();
   const json = useHub((state) => state.bootstrap.home_hero);
   const hero = useMemo(() => HomeHero.fromJson(json), [json]);
@@ -38,7 +37,6 @@ export function HomeHeroBanner() {
             maxWidth={76}
             maxHeight={76}
             radius={12}
-            reconnect={hub.reconnectRevision}
           />
           <button {...objectButton} type="button" className={styles.open} aria-label={product.name} />
         </div>

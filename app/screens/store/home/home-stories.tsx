@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
+import { useHub } from '../../../app-state/hub-scope.tsx';
 import { systemClock } from '../../../base/clock.ts';
 import { ProductStory } from '../../../features/stories/product-story.ts';
 import { ZvProductStories } from '../../../features/stories/view/product-stories.tsx';
@@ -10,7 +10,6 @@ const minute = 60_000;
 
 /** The shop's stories, a close look at one product each. */
 export function HomeStories() {
-  const hub = useAppState();
   const clock = useHub((state) => (state.isWhole ? state.auth.shopClock : systemClock));
   const store = useStore();
   // A story whose time has come appears with the next news of the hub.
@@ -20,7 +19,5 @@ export function HomeStories() {
   }));
   const stories = useMemo(() => ProductStory.fromFeed(feed.carousels, { now: clock.now() }), [clock, feed]);
   const onOpen = useMemo(() => storyProductOpener(store), [store]);
-  return (
-    <ZvProductStories stories={stories} onOpen={onOpen} reconnect={hub.reconnectRevision} clock={clock} />
-  );
+  return <ZvProductStories stories={stories} onOpen={onOpen} clock={clock} />;
 }

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import type { Listenable } from '../../../base/change-notifier.ts';
 import { type JsonObject, textForm } from '../../../base/json.ts';
 import { Uri } from '../../../base/uri.ts';
 import { ZvImage } from '../../../design/photos/image.tsx';
@@ -16,13 +15,11 @@ const nextPictureMs = 1500;
 export function ServerCarousels({
   items,
   action,
-  reconnect,
 }: {
   items: readonly JsonObject[];
   /** What a touch on a banner does; without it the banner only tells something. */
   action: (item: JsonObject) => (() => void) | undefined;
   /** Gives notice when the network is back. */
-  reconnect: Listenable;
 }) {
   const isLarge = useScaledText(14) > 21;
   const isSeen = usePlace(({ offstage }) => !offstage);
@@ -44,7 +41,6 @@ export function ServerCarousels({
             item={item}
             isFetched={index < fetched}
             onPress={action(item)}
-            reconnect={reconnect}
           />
         ))}
       </PageRow>
@@ -56,12 +52,10 @@ function Banner({
   item,
   isFetched,
   onPress,
-  reconnect,
 }: {
   item: JsonObject;
   isFetched: boolean;
   onPress: (() => void) | undefined;
-  reconnect: Listenable;
 }) {
   const image = pictureOf(item);
   const title = textForm(item.title);
@@ -71,9 +65,7 @@ function Banner({
       data-picture={image ? '' : undefined}
       {...(onPress && objectArea(onPress))}
     >
-      {image && isFetched && (
-        <ZvImage url={image} height="fill" fit="cover" reconnect={reconnect} compactFeedback />
-      )}
+      {image && isFetched && <ZvImage url={image} height="fill" fit="cover" compactFeedback />}
       {onPress ? (
         <Ink {...objectButton} className={styles.title}>
           {title}

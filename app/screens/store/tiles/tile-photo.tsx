@@ -34,7 +34,6 @@ export function TilePhoto({ product, selecting, spotlight = false }: TilePhotoPr
       maxHeight="fill"
       radius="inherit"
       full={spotlight}
-      reconnect={hub.reconnectRevision}
     />
   );
 }
