@@ -166,8 +166,10 @@ describe('at the sample shop', () => {
       throw new ConnectionError('Offline');
     };
     await choose('post');
-    expect([sum()[0], checkout.message]).toEqual([false, undefined]);
+    expect([sum()[0], checkout.message, checkout.isCutOff]).toEqual([false, undefined, true]);
     phone.onRequest = (_, ask) => ask();
+    await checkout.heal();
+    expect([...sum(), checkout.isCutOff]).toEqual([true, '285000', false]);
     phone.fillCart(3);
     expect(await checkout.quote()).toBe(false);
     expect(sum()[0]).toBe(false);

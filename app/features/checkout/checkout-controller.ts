@@ -220,7 +220,14 @@ export class CheckoutController extends ChangeNotifier {
     let goesOn = true;
     while (goesOn && !this.isReckoned && !this.busy && !this.hasOpenOperation && !this.disposed) {
       const { generation } = this;
-      goesOn = await this._reckon().catch(() => generation !== this.generation);
+      goesOn = await this._reckon().catch((error: unknown) => {
+        if (generation !== this.generation) return true;
+        if (isPassing(error) && !this.busy && !this.hasOpenOperation) {
+          this.isCutOff = true; // the sums come by themselves once the shop is back
+          this.notifyListeners();
+        }
+        return false;
+      });
     }
     this._isReckoning = false;
   }
