@@ -58,11 +58,12 @@ test('the card stands in the cart; after a yes it says what the phone still want
   await expect.element(card).not.toBeInTheDocument();
 });
 
-test('the offer moves no line of the cart, neither when it comes nor when it goes', async () => {
+/** A list of one high line, in a view of this height, to which the offer may come. */
+async function openLines(blockSize: number) {
   const { hub, navigation } = openCart();
   const isAllowed = new ValueNotifier(false);
   const lines = (
-    <div data-testid="cart" style={{ blockSize: 300, overflowY: 'auto' }}>
+    <div data-testid="cart" style={{ blockSize, overflowY: 'auto', containerType: 'size' }}>
       <p style={{ blockSize: 400, margin: 0 }}>برد توسعه</p>
       <OfferPlace />
     </div>
@@ -73,13 +74,22 @@ test('the offer moves no line of the cart, neither when it comes nor when it goe
       <Companion {...{ navigation, isAllowed }} lend={() => undefined} />
     </TestHub>
   ));
-  const cart = screen.getByTestId('cart');
-  const placeOfLine = () => screen.getByText('برد توسعه').element().getBoundingClientRect().top;
-  const toEnd = () => cart.element().scrollTo(0, 1000);
+  const cart = screen.getByTestId('cart').element();
+  const line = () => screen.getByText('برد توسعه').element().getBoundingClientRect();
+  return {
+    isAllowed,
+    no: screen.getByRole('button', { name: 'فعلاً نه' }),
+    placeOfLine: () => line().top,
+    inSight: () => line().bottom - cart.getBoundingClientRect().top,
+    toEnd: () => cart.scrollTo(0, 1000),
+  };
+}
+
+test('the offer moves no line of the cart, neither when it comes nor when it goes', async () => {
+  const { isAllowed, no, placeOfLine, toEnd } = await openLines(400);
   toEnd();
   const before = placeOfLine();
   isAllowed.value = true;
-  const no = screen.getByRole('button', { name: 'فعلاً نه' });
   await expect.element(no).toBeVisible();
   expect(placeOfLine()).toBe(before);
   toEnd();
@@ -88,6 +98,17 @@ test('the offer moves no line of the cart, neither when it comes nor when it goe
   await no.click();
   await expect.element(no).not.toBeInTheDocument();
   expect(placeOfLine()).toBe(atEnd);
+});
+
+test('an offer that has filled the view leaves no empty one behind', async () => {
+  const { isAllowed, no, inSight, toEnd } = await openLines(180);
+  isAllowed.value = true;
+  await expect.element(no).toBeInTheDocument();
+  toEnd();
+  expect(inSight()).toBeLessThan(20);
+  await no.click();
+  await expect.element(no).not.toBeInTheDocument();
+  expect(inSight()).toBeGreaterThan(120);
 });
 
 function Companion({

@@ -37,8 +37,8 @@ export function FirstCartOrderPrompt({
   }));
   if (!isOpen || !place) return null;
   const dismiss = () => {
-    // The lines stay where they are, also at the end of a long list.
-    place.style.minBlockSize = `${place.offsetHeight}px`;
+    // The lines stay where they are, also at the end of a long list, unless too little of them is in sight.
+    place.style.minBlockSize = `min(${place.offsetHeight}px, 100cqb - 10em)`;
     state.dismiss();
   };
   return createPortal(
