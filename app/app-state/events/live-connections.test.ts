@@ -81,6 +81,22 @@ describe('the roads of events', () => {
     expect(scene.shop.takePaths().filter((path) => path === '/app-api/products').length).toBeLessThan(5);
   });
 
+  test('however soon the line is lost again, the list tells each time that it is back', async () => {
+    await scene.start();
+    await say(greeting);
+    for (let loss = 0; loss < 2; loss++) {
+      scene.shop.online = false;
+      scene.sockets.at(-1)?.break();
+      await scene.state.refresh();
+      expect(scene.state.offline).toBe(true);
+      scene.shop.online = true;
+      await scene.settle(4000);
+      await say(greeting);
+      await scene.settle(400);
+      expect(scene.state.offline).toBe(false);
+    }
+  });
+
   test('what an application without a network has shown is read anew with the first connection', async () => {
     await scene.start();
     scene.shop.online = false;
