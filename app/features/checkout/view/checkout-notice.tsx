@@ -1,3 +1,5 @@
+import { useState } from 'react';
+import { sameItems } from '../../../base/same-items.ts';
 import { zvSentence } from '../../../design/text/sentence.tsx';
 import { classNames } from '../../../toolkit/class-names.ts';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
@@ -10,5 +12,20 @@ export function CheckoutNotice({ text, error = false }: { text: string; error?: 
       <Icon name={error ? 'info' : 'check_circle'} />
       <span>{zvSentence(text)}</span>
     </p>
+  );
+}
+
+/** What stands against the order now. Its room stays when it has gone: nothing moves under the finger. */
+export function CheckoutFaults({ texts }: { texts: readonly string[] }) {
+  const [last, setLast] = useState(texts);
+  if (texts.length > 0 && !sameItems(texts, last)) setLast(texts);
+  if (last.length === 0) return null;
+  return (
+    <div className={styles.faults} data-part="issues" data-free={texts.length === 0 || undefined}>
+      {last.map((text, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a fault is known by its words alone
+        <CheckoutNotice key={place} error text={text} />
+      ))}
+    </div>
   );
 }

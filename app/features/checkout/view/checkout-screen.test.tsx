@@ -82,6 +82,20 @@ test('a first order, from the name to the payment, with an answer that gets lost
   await expect.element(screen.getByRole('button', { name: 'پیگیری سفارش' })).not.toBeInTheDocument();
 });
 
+test('a failure that has healed by itself leaves what stands below it in its place', async () => {
+  const { screen, host, press } = await openCheckout();
+  await screen.getByLabelText('نام خانوادگی *').fill('احمدی');
+  await host.network.setOnline(false);
+  await press('ادامه');
+  const failure = screen.getByText('دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.');
+  await expect.element(failure).toBeVisible();
+  const address = screen.getByRole('button', { name: /^خانه/ });
+  const before = address.element().getBoundingClientRect().top;
+  await host.network.setOnline(true);
+  await expect.element(failure).not.toBeVisible();
+  expect(address.element().getBoundingClientRect().top).toBe(before);
+});
+
 test('who taps twice to go on is not led back by the button that has come there', async () => {
   const { screen } = await openCheckout();
   onTestFinished(dropHastyTaps());

@@ -36,7 +36,7 @@ import { useProductContext } from '../../product-actions/view/use-product-contex
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import { AddressStep } from './address-step.tsx';
 import { CheckoutAmount } from './checkout-amount.tsx';
-import { CheckoutNotice } from './checkout-notice.tsx';
+import { CheckoutFaults } from './checkout-notice.tsx';
 import styles from './checkout-screen.module.css';
 import { CheckoutScreenState } from './checkout-screen-state.ts';
 import { CheckoutStepLine, CheckoutSteps, stepName } from './checkout-steps.tsx';
@@ -196,14 +196,7 @@ function Steps({ state, place: scroller, checks }: BodyProps) {
         <ZvReadableColumn>
           <div className={styles.content}>
             {isCompact && <CheckoutStepLine step={step} />}
-            {faults.length > 0 && (
-              <div className={styles.stack} data-part="issues">
-                {faults.map((text, place) => (
-                  // biome-ignore lint/suspicious/noArrayIndexKey: a fault is known by its words alone
-                  <CheckoutNotice key={place} error text={text} />
-                ))}
-              </div>
-            )}
+            <CheckoutFaults texts={faults} />
             {step === 0 && <AddressStep state={state} checks={checks} />}
             {step === 1 && <DeliveryStep state={state} checks={checks} />}
             {step === 2 && <ReviewStep state={state} />}

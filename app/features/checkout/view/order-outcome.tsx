@@ -9,7 +9,7 @@ import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import type { Order } from '../../orders/order.ts';
 import { orderStatus } from '../../orders/order-states.ts';
 import { BankTransferDetails } from './bank-transfer-details.tsx';
-import { CheckoutNotice } from './checkout-notice.tsx';
+import { CheckoutFaults, CheckoutNotice } from './checkout-notice.tsx';
 import type { CheckoutScreenState } from './checkout-screen-state.ts';
 import styles from './order-outcome.module.css';
 
@@ -28,7 +28,7 @@ export function PendingOrder({ state }: OutcomeProps) {
         title="نتیجه سفارش را بررسی کنید"
         text="درخواست شما شناسه پیگیری دارد. برای جلوگیری از سفارش تکراری، ابتدا نتیجه همین درخواست بررسی می‌شود."
       />
-      {message !== undefined && <CheckoutNotice error text={message} />}
+      <CheckoutFaults texts={message === undefined ? [] : [message]} />
       {issues.map(
         (issue, place) =>
           // biome-ignore lint/suspicious/noArrayIndexKey: two products may be refused in the same words
@@ -76,7 +76,7 @@ export function OrderReceipt({ state }: OutcomeProps) {
           پرداخت سفارش
         </Button>
       )}
-      {message !== undefined && <CheckoutNotice error text={message} />}
+      <CheckoutFaults texts={message === undefined ? [] : [message]} />
       <Button variant="outlined" icon="refresh" busy={busy} onClick={() => void state.recover()}>
         به‌روزرسانی وضعیت
       </Button>
