@@ -47,7 +47,7 @@ test('a long press lets an administrator correct a title, after a last look at b
   expect(changes).toEqual(['title']);
 });
 
-test('from a rate the keyboard leads on to its date', async () => {
+test('from a rate the keyboard leads on to its date, then to the last look and back to the fields', async () => {
   const { screen, stack, state } = await openStore({ account: 103 });
   await freshProfile(state.auth);
   stack.open({
@@ -58,9 +58,15 @@ test('from a rate the keyboard leads on to its date', async () => {
     ),
   });
   await screen.getByRole('heading', { name: 'دلار' }).click({ button: 'right' });
-  await screen.getByLabelText('نرخ هر واحد به تومان').click();
+  await screen.getByLabelText('نرخ هر واحد به تومان').fill('133000');
   await userEvent.keyboard('{Enter}');
   await expect.element(screen.getByLabelText('تاریخ مبنا به میلادی')).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(screen.getByRole('group', { name: 'تأیید نهایی' })).toHaveFocus();
+  await screen.getByRole('button', { name: 'اصلاح' }).click();
+  await expect.element(screen.getByRole('group', { name: 'ویرایش نرخ USD' })).toHaveFocus();
+  await userEvent.tab();
+  await expect.element(screen.getByLabelText('نرخ هر واحد به تومان')).toHaveFocus();
 });
 
 test('nobody else notices that a title could be corrected', async () => {

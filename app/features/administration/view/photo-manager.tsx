@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
 import { useViewContext } from '../../../design/use-view-context.tsx';
@@ -7,6 +8,7 @@ import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { ModalTitle } from '../../../toolkit/overlays/modal-frame.tsx';
 import { useBackGuard } from '../../../toolkit/pages/page-stack-view.tsx';
+import { useNextStep } from '../../../toolkit/pages/use-next-step.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { photoRoles } from '../photo-candidate.ts';
 import { PhotoConfirmation } from './photo-confirmation.tsx';
@@ -29,11 +31,14 @@ export function PhotoManager({ inputs, onClose }: { inputs: PhotoManagerInputs; 
   useListenable(inputs.controller);
   const { busy, onPriority, isOpen, awaitsRight, confirming } = useListenable(state);
   useBackGuard(() => state.busy);
+  const title = onPriority ? 'اولویت عکاسی' : 'مدیریت تصاویر';
+  const panel = useRef<HTMLDivElement>(null);
+  useNextStep(panel, Number(confirming), confirming ? 'تأیید نهایی' : title);
   return (
     <div className={styles.room}>
       <div className={styles.dialog}>
         <div className={styles.title}>
-          <ModalTitle>{onPriority ? 'اولویت عکاسی' : 'مدیریت تصاویر'}</ModalTitle>
+          <ModalTitle>{title}</ModalTitle>
           <IconButton icon="close" label="بستن" busy={busy} onClick={onClose} />
         </div>
         <div className={styles.progress}>
@@ -42,7 +47,7 @@ export function PhotoManager({ inputs, onClose }: { inputs: PhotoManagerInputs; 
         {isOpen ? (
           <>
             <Header state={state} />
-            <div className={styles.panel}>
+            <div ref={panel} className={styles.panel}>
               {confirming ? (
                 <PhotoConfirmation state={state} />
               ) : onPriority ? (

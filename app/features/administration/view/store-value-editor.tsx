@@ -10,6 +10,7 @@ import { TextArea, TextField } from '../../../toolkit/controls/text-field.tsx';
 import { AlertDialog, showDialog } from '../../../toolkit/overlays/dialog.tsx';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
 import type { StackRoute } from '../../../toolkit/pages/stack-route.ts';
+import { useNextStep } from '../../../toolkit/pages/use-next-step.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 import { NativeManagement } from '../native-management.ts';
@@ -63,9 +64,10 @@ function StoreValueEditor({
   useListenable(state);
   const { busy, reviewed, awaitsRight } = state;
   const isOpen = state.allowed || awaitsRight;
+  const title = isOpen && reviewed ? 'تأیید نهایی' : titleOf(value);
   return (
     <AlertDialog
-      title={isOpen && reviewed ? 'تأیید نهایی' : titleOf(value)}
+      title={title}
       actions={
         <>
           <Button variant="text" busy={busy} onClick={() => route.close(false)}>
@@ -88,14 +90,20 @@ function StoreValueEditor({
         </>
       }
     >
-      <Still>{isOpen ? <Content state={state} /> : <p>دسترسی این نشست تغییر کرد. پنجره را ببندید.</p>}</Still>
+      <Steps title={title}>
+        {isOpen ? <Content state={state} /> : <p>دسترسی این نشست تغییر کرد. پنجره را ببندید.</p>}
+      </Steps>
     </AlertDialog>
   );
 }
 
-/** The dialog may grow from step to step, but its buttons never come back under the finger. */
-function Still({ children }: { children: ReactNode }) {
+/**
+ * The dialog may grow from step to step, but its buttons never come back under the finger. Whoever uses keys goes on at
+ * the beginning of the next step, and reads the comparison before the button that writes.
+ */
+function Steps({ title, children }: { title: string; children: ReactNode }) {
   const content = useRef<HTMLDivElement>(null);
+  useNextStep(content, title, title);
   useLayoutEffect(() => {
     const { current: box } = content;
     if (box) box.style.minBlockSize = `${box.offsetHeight}px`;
