@@ -4,6 +4,7 @@ import type { JsonObject } from '../../../base/json.ts';
 import { dropHastyTaps } from '../../../screens/root/hasty-taps.ts';
 import { openStore } from '../../../screens/store/store-scene.testing.tsx';
 import { HastyFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
+import { listen } from '../../../toolkit/heard.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { SavedAddressRepository } from '../../addresses/saved-address-repository.ts';
 import { Order } from '../../orders/order.ts';
@@ -38,8 +39,10 @@ test('a first order, from the name to the payment, with an answer that gets lost
 
   await screen.getByRole('radio', { name: 'پرداخت اینترنتی' }).click();
   await screen.getByLabelText('کد تخفیف').fill('salam10');
+  const heard = listen();
   await press('اعمال کد');
   await expect.element(screen.getByRole('button', { name: 'حذف کد SALAM10' })).toBeInViewport({ ratio: 1 });
+  await expect.poll(() => heard).toContain('این کد برای این سفارش پذیرفته شد.');
   // At the end of the step the shopper still reads why there is no way on.
   await screen.getByLabelText('کد تخفیف').click();
   await host.network.setOnline(false);

@@ -11,6 +11,7 @@ import { RadioTile } from '../../../toolkit/controls/list-tile.tsx';
 import { RadioGroup } from '../../../toolkit/controls/radio.tsx';
 import { TextArea, TextField } from '../../../toolkit/controls/text-field.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
+import { say } from '../../../toolkit/say.ts';
 import { CheckoutMoney } from './checkout-amount.tsx';
 import { CheckoutHeading } from './checkout-heading.tsx';
 import { CheckoutNotice } from './checkout-notice.tsx';
@@ -128,7 +129,9 @@ function Note({ state }: StepProps) {
 function Coupons({ state }: StepProps) {
   const { choices, busy } = state.checkout;
   const { coupons } = choices;
-  const apply = () => void state.applyCoupon();
+  const apply = async () => {
+    if (await state.applyCoupon()) say('این کد برای این سفارش پذیرفته شد.');
+  };
   const taken = useRef<HTMLDivElement>(null);
   const known = useRef(coupons.length);
   // Whoever has typed a code sees that it was taken.
@@ -150,8 +153,8 @@ function Coupons({ state }: StepProps) {
         disabled={busy}
         error={state.refusedCoupon !== undefined && 'این کد برای این سفارش پذیرفته نشد.'}
         onChange={(text) => state.writeCoupon(text)}
-        onSubmit={apply}
-        suffix={<IconButton icon="check" label="اعمال کد" busy={busy} onClick={apply} />}
+        onSubmit={() => void apply()}
+        suffix={<IconButton icon="check" label="اعمال کد" busy={busy} onClick={() => void apply()} />}
       />
       {coupons.length > 0 && (
         <div ref={taken} className={styles.coupons}>
