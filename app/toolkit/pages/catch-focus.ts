@@ -21,7 +21,7 @@ export function catchFocus(pages: HTMLElement): () => void {
     const give = () => {
       const isThere = target.checkVisibility() && !target.closest('[inert]');
       if (isThere || document.activeElement !== document.body) return;
-      nearestControl(around)?.focus({ preventScroll: true });
+      nearestControl(around, target)?.focus({ preventScroll: true });
     };
     // What is lost now counts, not what was lost a moment ago.
     callOff();
@@ -61,12 +61,19 @@ function ancestors(element: Element, end: Element): readonly Element[] {
 /** Nobody is led into a message: it belongs to no page, and may be gone at once. */
 const outOfReach = '[inert], [data-key=zv-toast-surface]';
 
-function nearestControl(around: readonly Element[]): HTMLElement | undefined {
+/** Of a list the first control after `lost`: whoever removes an entry in its middle goes on there. */
+function nearestControl(around: readonly Element[], lost: Element): HTMLElement | undefined {
   for (const element of around) {
     if (!element.isConnected) continue;
+    const isInList = lost.isConnected && element.matches('[role=list]');
+    let first: HTMLElement | undefined;
     for (const control of element.querySelectorAll<HTMLElement>('button:enabled, a[href]')) {
-      if (control.tabIndex >= 0 && !control.closest(outOfReach) && control.checkVisibility()) return control;
+      if (control.tabIndex < 0 || control.closest(outOfReach) || !control.checkVisibility()) continue;
+      if (!isInList || lost.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING)
+        return control;
+      first ??= control;
     }
+    if (first) return first;
   }
   return undefined;
 }

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import type { AppState } from '../../../app-state/app-state.ts';
 import { WholeAppState } from '../../../app-state/whole-app-state.testing.ts';
 import { StoreRepository } from '../../../data/store-repository.ts';
@@ -71,6 +72,19 @@ test('a finger pushes a row aside and closes it again, or sweeps the line away, 
   await push(90);
   await behind.click();
   await expect.poll(() => idsIn(state)).toEqual(ids.slice(1));
+});
+
+test('by keys the removal of a line in the middle leads on to the next one', async () => {
+  const { products, rows } = await openCart(3);
+  const next = String(products[2]?.id);
+  await expect.poll(() => rows.elements().length).toBe(3);
+  const remove = rows.nth(1).getByRole('button', { name: 'حذف', exact: true });
+  (remove.element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}');
+  const focusedLine = () => document.activeElement?.closest<HTMLElement>('[data-product]')?.dataset.product;
+  await expect.poll(focusedLine).toBe(next);
+  await expect.poll(() => rows.elements().length).toBe(2);
+  expect(focusedLine()).toBe(next);
 });
 
 test('ticked lines are removed together; without any line the way leads back to the products', async () => {
