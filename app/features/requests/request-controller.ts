@@ -227,13 +227,13 @@ export class RequestController extends ChangeNotifier {
     this.notifyListeners();
   }
 
-  /** True when the shop has accepted the request. */
-  async submit(): Promise<boolean> {
+  /** True when the shop has accepted the request. `quietly` leaves the message in sight until then. */
+  async submit({ quietly = false } = {}): Promise<boolean> {
     const { draft } = this;
     if (!this.editable || !draft || !this.validate()) return false;
     this.paused = false;
     this._isHeldUp = false;
-    const isDone = await this._work(async () => {
+    const submit = async () => {
       try {
         await this._submit(draft);
       } catch (error) {
@@ -243,8 +243,10 @@ export class RequestController extends ChangeNotifier {
         if (this.active) await this._store.save(draft).catch(() => undefined);
         throw error;
       }
-    });
-    return isDone && draft.state === 'submitted';
+    };
+    const work = this._work(submit, { quietly });
+    this.notifyListeners(); // what goes on by itself can be seen, too, and paused
+    return (await work) && draft.state === 'submitted';
   }
 
   /** Asks what has become of a submission without an answer. True when the shop has accepted it. */
@@ -330,7 +332,7 @@ export class RequestController extends ChangeNotifier {
       this._isHeldUp &&= isPassing(error);
       return;
     }
-    if (this._isHeldUp) await this.submit();
+    if (this._isHeldUp) await this.submit({ quietly: true });
   }
 
   /** What can never be read again must not close the form for good. */

@@ -7,6 +7,8 @@ const pages: readonly (readonly [path: string, fetch: () => Promise<unknown>])[]
   ['/checkout/', () => import('../../features/checkout/view/checkout-screen.tsx')],
   ['/my-account/orders/', () => import('../../features/orders/view/orders-screen.tsx')],
   [encodeURI('/پورتال-پشتیبانی/'), () => import('../../features/messages/view/message-center-screen.tsx')],
+  ['/favorites/', () => import('../store/favorites/favorites-tab.tsx')],
+  ['/my-account/', () => import('../../features/account/view/account-screen.tsx')],
 ];
 
 /** Asks for the code of the page that the shopper came for, while the hub that will open it is still on its way. */
