@@ -44,15 +44,17 @@ export class CatalogSafety {
     return this._checks.request();
   }
 
-  /** The shopper has come back, and the shop has told of all that changed meanwhile: what waited for her is read. */
-  resume(): void {
-    const { listing, cart } = this._hub;
-    if (listing.state.offline) {
-      void this.check({ cart: true });
+  /**
+   * The shopper or the line has come back soon, and the shop has told of all that changed meanwhile: what waited for that
+   * is read, with `cart` that as well.
+   */
+  resume({ cart = true } = {}): void {
+    if (this._hub.listing.state.offline) {
+      void this.check({ cart });
       return;
     }
     this._readWhatFailed();
-    cart.invalidate();
+    if (cart) this._hub.cart.invalidate();
   }
 
   private async _check(): Promise<void> {

@@ -97,6 +97,25 @@ describe('the roads of events', () => {
     }
   });
 
+  test('a product that was opened while the line was lost is read when it is back, however soon that was', async () => {
+    await scene.start();
+    await say(greeting);
+    const { state, shop } = scene;
+    for (const id of [1, 2]) {
+      const product = state.products.find((row) => row.id === id) ?? expect.fail();
+      shop.online = false;
+      scene.sockets.at(-1)?.break();
+      state.watchPdp({}, product);
+      await scene.settle(8000);
+      shop.takePaths();
+      shop.online = true;
+      await scene.settle(8000);
+      await say(greeting);
+      await scene.settle(1000);
+      expect(shop.takePaths()).toContain(`/app-api/products/${id}`);
+    }
+  });
+
   test('what an application without a network has shown is read anew with the first connection', async () => {
     await scene.start();
     scene.shop.online = false;

@@ -13,7 +13,6 @@ import type { Platform, Preferences } from '../../platform/platform.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { Lifecycle } from '../application/lifecycle.ts';
 import type { CatalogChanges } from '../catalog/catalog-changes.ts';
-import type { CatalogListing } from '../catalog/catalog-listing.ts';
 import type { CatalogSafety } from '../catalog/catalog-safety.ts';
 import type { ReplicaSchedule } from '../catalog/replica-schedule.ts';
 import type { Collections } from '../collections/collections.ts';
@@ -36,8 +35,7 @@ interface Surroundings {
   readonly foreground: boolean;
   readonly lifecycle: Pick<Lifecycle, 'isNear'>;
   readonly changes: Pick<CatalogChanges, 'apply'>;
-  readonly listing: Pick<CatalogListing, 'state'>;
-  readonly safety: Pick<CatalogSafety, 'check'>;
+  readonly safety: Pick<CatalogSafety, 'check' | 'resume'>;
   readonly replica: Pick<ReplicaSchedule, 'schedule'>;
   readonly intake: Pick<EventIntake, 'take'>;
   readonly news: Pick<AccountNews, 'refreshInbox'>;
@@ -196,12 +194,11 @@ export class LiveConnections {
    * that is lost again and again must not cost one each time, and coming back to the application does the same.
    */
   private _catchUp(): void {
-    const { foreground, listing, safety, replica, news, collections } = this._hub;
+    const { foreground, safety, replica, news, collections } = this._hub;
     const now = this._parts.clock.monotonic();
     if (!foreground) return;
     if (now - this._caughtUpAt < shortestPeace) {
-      // The list must not go on saying that the shop is out of reach.
-      if (listing.state.offline) void safety.check();
+      safety.resume({ cart: false });
       return;
     }
     this._caughtUpAt = now;
