@@ -79,12 +79,19 @@ test('a finger takes a photo by its handle to another place, and the shop has th
 test('photos can be chosen also on a phone held across', async () => {
   await page.viewport(640, 280);
   onTestFinished(() => page.viewport(360, 780));
-  const { screen, press } = await openMenu(103);
+  const { screen, press, host } = await openMenu(103);
   await press('ترتیب و انتخاب تصاویر');
   await screen.getByRole('button', { name: 'جابه‌جایی به بعد' }).first().click();
   await expect.element(screen.getByRole('button', { name: 'ثبت تغییرها' })).toBeVisible();
   await screen.getByRole('button', { name: /^تصویر 2 · / }).click();
   await expect.element(screen.getByRole('button', { name: /^تصویر 2 · .*تصویر پیش‌فرض/ })).toBeVisible();
+  await press('ثبت تغییرها');
+  await expect.element(screen.getByRole('group', { name: 'تأیید نهایی' })).toHaveFocus();
+  // What came of it is written in the head, which has little room here.
+  for (let tries = 3; tries > 0; tries--) await host.network.loseNextAnswer('/photos');
+  await press('تأیید و ثبت');
+  const failure = screen.getByText('نتیجهٔ ثبت مشخص نشد. ابتدا وضعیت سایت را دوباره بخوانید.');
+  await expect.element(failure).toBeInViewport({ ratio: 0.9 });
 });
 
 test('a photo that failed is asked for again, not chosen', async () => {

@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { ZvProductName } from '../../../design/product/product-name.tsx';
 import { useViewContext } from '../../../design/use-view-context.tsx';
@@ -105,8 +105,13 @@ function Header({ state }: { state: PhotoManagerState }) {
 function Notice({ state }: { state: PhotoManagerState }) {
   const { message, fresh, draft, onPriority } = state;
   const isInvalid = !onPriority && draft?.valid === false;
+  const notice = useRef<HTMLDivElement>(null);
+  // On a phone held across the head shows little more than the product's name.
+  useLayoutEffect(() => {
+    if (message !== undefined || fresh || isInvalid) notice.current?.scrollIntoView({ block: 'nearest' });
+  }, [message, fresh, isInvalid]);
   return (
-    <div role="status" className={styles.notice}>
+    <div ref={notice} role="status" className={styles.notice}>
       {fresh && !onPriority ? (
         'انتخاب سایت تغییر کرده است. پیش از ثبت، تغییرهای تازه را بررسی کنید.'
       ) : message ? (
