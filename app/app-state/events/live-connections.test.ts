@@ -116,6 +116,23 @@ describe('the roads of events', () => {
     }
   });
 
+  test('a product that was opened in a busy shop is read soon after it has time again', async () => {
+    await scene.start();
+    await say(greeting);
+    const { state, shop } = scene;
+    const product = state.products.find(({ id }) => id === 2) ?? expect.fail();
+    let isBusy = true;
+    shop.on('/app-api/products/2', () => (isBusy ? { status: 503, body: {} } : { body: { id: 2 } }));
+    const page = {};
+    state.watchPdp(page, product);
+    await scene.settle(20_000);
+    isBusy = false;
+    shop.takePaths();
+    await scene.settle(30_000);
+    expect(shop.takePaths()).toContain('/app-api/products/2');
+    state.unwatchPdp(page);
+  });
+
   test('what an application without a network has shown is read anew with the first connection', async () => {
     await scene.start();
     scene.shop.online = false;

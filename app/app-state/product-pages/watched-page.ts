@@ -5,6 +5,7 @@ import { isTransientCatalogFailure } from '../../data/transient-catalog-failure.
 import { Product } from '../../domain/product.ts';
 import type { CatalogMarks } from '../catalog/catalog-marks.ts';
 import { familyIdOf } from '../catalog/product-memory.ts';
+import type { Recovery } from '../events/recovery.ts';
 import type { PhotoPreparations } from './photo-preparations.ts';
 import type { ProductLoader } from './product-loader.ts';
 import type { ProductModels } from './product-models.ts';
@@ -22,6 +23,7 @@ interface Surroundings {
   readonly photos: Pick<PhotoPreparations, 'refresh'>;
   readonly marks: CatalogMarks;
   readonly readRetry: Pick<CatalogReadRetry, 'request'>;
+  readonly recovery: Pick<Recovery, 'whenBack'>;
   readonly clock: Clock;
   readonly notify: () => void;
 }
@@ -34,6 +36,7 @@ export class WatchedPage {
   private _view: PageView | undefined;
   private _shownId: number | undefined;
   private _timer: Timer | undefined;
+  private _stopWaiting: (() => void) | undefined;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
@@ -71,6 +74,7 @@ export class WatchedPage {
     if (this._view?.page !== page) return;
     this._view = undefined;
     this._shownId = undefined;
+    this._stopWaiting?.();
     this._timer?.cancel();
     this._timer = undefined;
   }
@@ -88,16 +92,18 @@ export class WatchedPage {
     await Promise.all(reads);
   }
 
-  /** Refreshes the page, and once more a little later when the shop could not answer. */
+  /** Refreshes the page, soon once more when the shop could not answer, and then now and then until it does. */
   async refreshWithRetry(): Promise<void> {
     const moment = this._hub.marks.now();
     const view = this._view;
     await this.refresh();
     if (!view || !moment.isCurrent || !this._shows(view.page, view.product.id)) return;
-    const { details, readRetry } = this._hub;
+    const { details, readRetry, recovery } = this._hub;
     const hasPassingFailure = this.keys.some((key) => isTransientCatalogFailure(details.readError(key)));
     if (!hasPassingFailure) return;
     readRetry.request(moment.context, { pdp: { page: view.page, productId: view.product.id } });
+    this._stopWaiting?.();
+    this._stopWaiting = recovery.whenBack(() => void this.refreshWithRetry());
   }
 
   /** The shopper asks again for models that could not be read. */
