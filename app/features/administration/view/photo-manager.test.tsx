@@ -87,8 +87,8 @@ test('photos can be chosen also on a phone held across', async () => {
   await expect.element(screen.getByRole('button', { name: /^تصویر 2 · .*تصویر پیش‌فرض/ })).toBeVisible();
   await press('ثبت تغییرها');
   await expect.element(screen.getByRole('group', { name: 'تأیید نهایی' })).toHaveFocus();
-  // What came of it is written in the head, which has little room here.
-  for (let tries = 3; tries > 0; tries--) await host.network.loseNextAnswer('/photos');
+  // What came of it is written in the head, which has little room here. No answer comes, however often it is asked for.
+  for (let tries = 20; tries > 0; tries--) await host.network.loseNextAnswer('/photos');
   await press('تأیید و ثبت');
   const failure = screen.getByText('نتیجهٔ ثبت مشخص نشد. ابتدا وضعیت سایت را دوباره بخوانید.');
   await expect.element(failure).toBeInViewport({ ratio: 0.9 });
