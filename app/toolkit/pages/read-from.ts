@@ -1,5 +1,7 @@
 /** Whoever reads or uses keys goes on at the beginning of `place`, which a screen reader says by its `name`. */
 export function readFrom(place: HTMLElement, name: string): void {
+  // Whoever is there already hears the new name, too: it is only said with the focus.
+  if (place === document.activeElement) place.blur();
   place.tabIndex = -1;
   place.style.outline = 'none'; // there is nothing to press
   if (place.matches('div:not([role])')) place.setAttribute('role', 'group');

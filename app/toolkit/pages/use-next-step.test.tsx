@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { readFrom } from './read-from.ts';
 import { renderPage } from './test-page.testing.tsx';
 import { useNextStep } from './use-next-step.tsx';
 
@@ -33,4 +34,15 @@ test('the next step says its name, and the next key is its first field; the firs
   await expect.element(screen.getByRole('group', { name: 'مرحله 2' })).toHaveFocus();
   await userEvent.tab();
   await expect.element(screen.getByLabelText('پرسش 2')).toHaveFocus();
+});
+
+test('where one step follows the other in the same place, each name is said', () => {
+  const place = document.createElement('div');
+  document.body.append(place);
+  onTestFinished(() => place.remove());
+  const said: (string | null)[] = [];
+  place.addEventListener('focus', () => said.push(place.ariaLabel));
+  readFrom(place, 'بازبینی');
+  readFrom(place, 'تأیید نهایی');
+  expect(said).toEqual(['بازبینی', 'تأیید نهایی']);
 });
