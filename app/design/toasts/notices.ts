@@ -5,6 +5,8 @@ export type ZvToastKind = 'info' | 'success' | 'warning' | 'error' | 'loading';
 export interface ZvToastAction {
   readonly label: string;
   readonly onPressed: () => void;
+  /** It takes back what the shopper has just done: the newest of such buttons comes first. */
+  readonly takesBack?: boolean;
   /** The shopper is where the button leads, and sees there by herself what has succeeded. */
   readonly isThere?: () => boolean;
   /** A press would do something now: the page that offers it is on top. */

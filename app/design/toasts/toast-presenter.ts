@@ -68,9 +68,10 @@ export class ToastPresenter extends ChangeNotifier {
   add(content: ToastContent & { readonly key?: unknown }): Notice {
     const isUnseen = this._heldBy.has('cover');
     const { current } = this._notices;
-    const notice = this._notices.add(content, isUnseen);
+    const isNewerUndo = (content.action?.takesBack && current?.action?.takesBack) ?? false;
+    const notice = this._notices.add(content, isUnseen || isNewerUndo);
     if (current && this._isOverdue && notice.id !== current.id) this.dismiss(current.id);
-    if (isUnseen && current?.id !== notice.id) this._heldBy.clear();
+    if ((isUnseen || isNewerUndo) && current?.id !== notice.id) this._heldBy.clear();
     this._changed(notice === this._notices.current);
     return notice;
   }

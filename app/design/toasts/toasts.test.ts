@@ -178,6 +178,15 @@ test('a message that something hides lets newer ones go first', async () => {
   expect(toasts.card).toBeUndefined();
 });
 
+test('of two buttons that take something back the one for what was done last comes first', async () => {
+  const { show, read } = open();
+  const action = { label: 'بازگردانی', takesBack: true, onPressed: () => undefined };
+  show('از علاقه‌ها حذف شد.', { action });
+  show('ذخیره شد.');
+  show('از سبد حذف شد.', { action });
+  expect(await read()).toEqual(['از سبد حذف شد.', 'از علاقه‌ها حذف شد.', 'ذخیره شد.']);
+});
+
 test('whoever listens to the screen has all the time to reach a button that does something, unless more is to be said', async () => {
   const { show, clock, toasts, context } = open({ accessibleNavigation: true });
   show('حذف شد', { action: undo });

@@ -34,7 +34,7 @@ export class RemovalOffers {
     if (!removal) return;
     this._toast = ZvToast.show(this._context, removal.text, {
       key: 'cart-removal',
-      action: { label: 'بازگردانی', onPressed: () => this._undo(removal) },
+      action: { label: 'بازگردانی', takesBack: true, onPressed: () => this._undo(removal) },
     });
   }
 

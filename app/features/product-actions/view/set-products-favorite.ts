@@ -44,7 +44,8 @@ export async function setProductsFavorite(
     if (!auth.hasAccount || auth.sessionIdentity !== session) return;
     void setProductsFavorite(root, state, changed.filter(isSet), !favorite);
   };
-  const options = changed.length > 0 ? { action: { label: 'بازگردانی', onPressed: undo } } : {};
+  const options =
+    changed.length > 0 ? { action: { label: 'بازگردانی', takesBack: true, onPressed: undo } } : {};
   const isWaiting = () => batch.some(({ id }) => state.favoriteSaveState(id) !== 'idle');
   const isConfirmed = () => isOurs() && isApplied && batch.every(isSet) && !isWaiting();
   const tell = () => {
