@@ -1,4 +1,5 @@
 import { FormatError } from '../../../base/errors.ts';
+import { inGroups } from '../../../base/in-groups.ts';
 import type { JsonObject } from '../../../base/json.ts';
 import type { CatalogPage } from '../../../domain/catalog-page.ts';
 import { isCatalogRevision } from '../../../domain/catalog-revision.ts';
@@ -15,8 +16,6 @@ import type { ReplicaPage } from '../snapshot/snapshot-builder.ts';
  */
 const fewestAtOnce = 3;
 const mostAtOnce = 10;
-/** Of the products on one page. */
-const modelsAtOnce = 4;
 /** A line that brings a page within this time is quick. */
 const quickMs = 250;
 /** A read that dies on the way is asked for again; only when that fails too is it the line that is bad. */
@@ -105,13 +104,10 @@ export class PageSource {
     const page = first && number === 1 ? first : await this._readPage(number, first);
     const variable = page.products.filter(({ type }) => type === 'variable');
     const models = new Map<number, JsonObject>();
-    for (let from = 0; from < variable.length; from += modelsAtOnce) {
+    await inGroups(variable, async (product) => {
       await this.awaitReadiness();
-      const group = variable.slice(from, from + modelsAtOnce).map(async (product) => {
-        models.set(product.id, await this._readModels(product, first?.revision));
-      });
-      await Promise.all(group);
-    }
+      models.set(product.id, await this._readModels(product, first?.revision));
+    });
     return { page, models };
   }
 
