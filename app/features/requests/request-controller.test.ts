@@ -126,10 +126,13 @@ describe('a connection that breaks', () => {
 
   test('before the form is there leaves the one of the last visit, even with a draft that can’t be read', async () => {
     await phone.openForm();
-    phone.texts.set(`zelvora.request-draft.${phone.account}.pcb`, '{');
+    phone.texts.set('zelvora.request-schema.foreign', '{}');
     phone.onRequest = () => Promise.reject(new ConnectionError('offline'));
-    const form = await phone.openForm();
-    expect(form).toMatchObject({ ready: true, offline: true, message: undefined });
+    for (const spoilt of ['{', '{}']) {
+      phone.texts.set(`zelvora.request-draft.${phone.account}.pcb`, spoilt);
+      const form = await phone.openForm();
+      expect(form).toMatchObject({ ready: true, offline: true, message: undefined });
+    }
     expect(await phone.openForm('foreign')).toMatchObject({
       ready: false,
       message: 'برای دریافت فرم، اتصال اینترنت را بررسی کنید.',

@@ -108,7 +108,7 @@ export class RequestController extends ChangeNotifier {
   async initialize({ quietly = false } = {}): Promise<void> {
     if (this.busy || this.ready || !this.active) return;
     const begin = async () => {
-      const stored = await this._storedDraft();
+      const stored = await unlessSpoilt(this._store.read(this.owner, this.formType));
       const schema = await this._anySchema();
       if (!this.active) return;
       if (!schema) throw new AuthFailure(503, 'برای دریافت فرم، اتصال اینترنت را بررسی کنید.');
@@ -335,23 +335,13 @@ export class RequestController extends ChangeNotifier {
     if (this._isHeldUp) await this.submit({ quietly: true });
   }
 
-  /** What can never be read again must not close the form for good. */
-  private async _storedDraft(): Promise<RequestDraft | undefined> {
-    try {
-      return await this._store.read(this.owner, this.formType);
-    } catch (error) {
-      if (error instanceof UnreadableRecord) return undefined;
-      throw error;
-    }
-  }
-
   /** The form as the shop has it now, else as it was at the last visit. */
   private async _anySchema(): Promise<RequestFormSchema | undefined> {
     try {
       return await this._remoteSchema();
     } catch (error) {
       this._isUnread = isPassing(error);
-      const cached = await this._store.cachedSchema(this.formType);
+      const cached = await unlessSpoilt(this._store.cachedSchema(this.formType));
       this.offline = true;
       return cached;
     }
@@ -471,4 +461,14 @@ export class RequestController extends ChangeNotifier {
 function isRejection({ status, body }: AuthFailure): boolean {
   if (status === 409) return body.code === 'schema_changed' || body.code === 'invalid_upload';
   return [400, 413, 415, 422].includes(status);
+}
+
+/** What can never be read again counts as none, and must not close the form for good. */
+async function unlessSpoilt<T>(record: Promise<T>): Promise<T | undefined> {
+  try {
+    return await record;
+  } catch (error) {
+    if (error instanceof UnreadableRecord) return undefined;
+    throw error;
+  }
 }

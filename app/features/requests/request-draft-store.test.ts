@@ -52,6 +52,7 @@ test('an upload comes back as paused, at its place', async () => {
 
 test.each([
   ['not JSON', /Unreadable/],
+  ['{}', /Unreadable/],
   ['{"owner":8,"form_type":"pcb"}', 'Draft scope mismatch'],
   ['{"owner":7,"form_type":"pcb","attachment":{"upload_id":5}}', /Unreadable/],
 ])('%s is no draft of this account', async (text, message) => {

@@ -50,8 +50,9 @@ export class RequestDraftStore {
   async cachedSchema(formType: string): Promise<RequestFormSchema | undefined> {
     const stored = await this._read(schemaKey(formType));
     if (stored === undefined) return undefined;
-    if (!isJsonObject(stored)) throw new UnreadableRecord('Unreadable form');
-    return new RequestFormSchema(stored);
+    const schema = isJsonObject(stored) && new RequestFormSchema(stored);
+    if (!schema || schema.fields.length === 0) throw new UnreadableRecord('Unreadable form');
+    return schema;
   }
 
   async saveHistory(owner: number, requests: readonly JsonObject[]): Promise<void> {
@@ -78,6 +79,9 @@ export class RequestDraftStore {
 }
 
 function readDraft(json: JsonObject): RequestDraft {
+  // What belongs to nobody, or to no form, was never written by a store.
+  if (json.owner === undefined || json.form_type === undefined)
+    throw new UnreadableRecord('Unreadable draft');
   try {
     return RequestDraft.fromJson(json);
   } catch (error) {
