@@ -1,0 +1,167 @@
+import { BackOff } from '../base/back-off.ts';
+import { ChangeNotifier } from '../base/change-notifier.ts';
+import { type Clock, delay, systemClock } from '../base/clock.ts';
+import { type Deferred, deferred } from '../base/deferred.ts';
+import { Generation, type Run } from '../base/generation.ts';
+import { isPassing } from './passing-failure.ts';
+
+/** So many readings follow each other at once. In a storm of news a breath comes before each further one. */
+const quickOnes = 2;
+const shortestBreathMs = 500;
+const longestBreathMs = 2000;
+/** After so long without a reading the next ones are quick again. */
+const peaceMs = 3000;
+
+/**
+ * What a page shows of the shop. One reading runs at a time and its answer is shown; however much happens meanwhile
+ * asks for exactly one more after it. News of what nobody sees wait until it is seen again.
+ */
+export abstract class ShopReading<Answer> extends ChangeNotifier {
+  /** Something is missing or old because the shop was out of reach or busy. What it has refused is neither. */
+  isCutOff = false;
+  private readonly _clock: Clock;
+  private readonly _runs = new Generation();
+  private _error: string | undefined;
+  /** Ends with the reading that has yet to begin. None when none is wanted. */
+  private _next: Deferred<void> | undefined;
+  private _isReading = false;
+  private _isAwaited = false;
+  private _isNextAwaited = false;
+  private _isSeen = true;
+  private _isOld = false;
+  private _inARow = 0;
+  private _lastEnd = Number.NEGATIVE_INFINITY;
+  private readonly _breaths = new BackOff(shortestBreathMs, longestBreathMs);
+  private _breath = new AbortController();
+
+  constructor(clock: Clock = systemClock) {
+    super();
+    this._clock = clock;
+  }
+
+  /** Whoever reads this is still there: otherwise the shop is not asked, and what it has answered is not shown. */
+  protected abstract get isWanted(): boolean;
+
+  /** Asks the shop. */
+  protected abstract ask(): Promise<Answer>;
+
+  /** Shows what the shop has answered. What can't be read fails here. */
+  protected abstract take(answer: Answer): void;
+
+  /** Why nothing came, in the shopper's words. */
+  protected abstract explain(error: unknown): string;
+
+  get error(): string | undefined {
+    return this._error;
+  }
+
+  /** The shopper waits for it. */
+  get loading(): boolean {
+    return this._isAwaited || this._isNextAwaited;
+  }
+
+  /** Reads it because the shopper has asked for it. Ends with the answer to that. */
+  load(): Promise<void> {
+    if (!this._mayRead) return Promise.resolve();
+    this._isNextAwaited = true;
+    this._error = undefined;
+    this._breath.abort();
+    this.notifyListeners();
+    return this._read();
+  }
+
+  /** Something has happened in the shop that may concern it: reads it again, and shows nothing of that until it is there. */
+  async renew(): Promise<void> {
+    if (this._isSeen) await this.heal();
+    else this._isOld = true;
+  }
+
+  /** Reads again what could not be read, whether or not it is seen, and shows nothing of that until it is there. */
+  heal(): Promise<void> {
+    return this._mayRead ? this._read() : Promise.resolve();
+  }
+
+  /** Whether anybody sees the page. */
+  look(isSeen: boolean): void {
+    this._isSeen = isSeen;
+    if (!isSeen || !this._isOld) return;
+    this._isOld = false;
+    void this.renew();
+  }
+
+  override dispose(): void {
+    this._runs.end();
+    this._breath.abort();
+    this._next?.resolve();
+    super.dispose();
+  }
+
+  /** Something else is asked for from now on: what is under way no longer counts, and nobody waits for it. */
+  protected startOver(): void {
+    this._runs.end();
+    this._isReading = false;
+    this._isAwaited = false;
+  }
+
+  /** Tells the shopper of what has failed besides reading. */
+  protected fail(message: string | undefined): void {
+    this._error = message;
+    this.notifyListeners();
+  }
+
+  private get _mayRead(): boolean {
+    return !this.disposed && this.isWanted;
+  }
+
+  private _read(): Promise<void> {
+    this._next ??= deferred();
+    const { promise } = this._next;
+    if (!this._isReading) void this._work(this._runs.next());
+    return promise;
+  }
+
+  /** Reads until no further reading is wanted. */
+  private async _work(run: Run): Promise<void> {
+    this._isReading = true;
+    while (this._next && !run.stale) {
+      const breath = this._breathBefore();
+      if (breath > 0) await delay(this._clock, breath, this._breath.signal);
+      if (run.stale) return; // who began anew has taken over the next reading
+      const reading = this._next;
+      this._next = undefined;
+      this._isAwaited = this._isNextAwaited;
+      this._isNextAwaited = false;
+      await this._readOnce(run);
+      reading.resolve();
+    }
+    if (!run.stale) this._isReading = false;
+  }
+
+  private async _readOnce(run: Run): Promise<void> {
+    const { _error: shown } = this;
+    try {
+      const answer = await this.ask();
+      if (run.stale) return;
+      if (this._mayRead) this.take(answer);
+      this.isCutOff = false;
+      if (this._error === shown) this._error = undefined; // what went wrong meanwhile is news
+    } catch (error) {
+      if (run.stale) return;
+      this.isCutOff = isPassing(error);
+      if (this._mayRead) this._error = this.explain(error);
+    }
+    this._isAwaited = false;
+    this._lastEnd = this._clock.monotonic();
+    this.notifyListeners();
+  }
+
+  private _breathBefore(): number {
+    if (this._clock.monotonic() - this._lastEnd > peaceMs) {
+      this._inARow = 0;
+      this._breaths.reset();
+    }
+    if (++this._inARow <= quickOnes || this._isNextAwaited) return 0;
+    this._breath = new AbortController();
+    return this._breaths.next();
+  }
+}
