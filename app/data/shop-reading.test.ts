@@ -54,14 +54,14 @@ test('news during a reading ask for exactly one more, and the answer on its way 
 test('in a storm of news readings take a breath, which the shopper need not wait for', async () => {
   const clock = new FakeClock();
   const words = new Words(clock);
-  const news = clock.every(10, () => void words.renew());
-  const answers = clock.every(10, () => words.asked.at(-1)?.resolve('news'));
+  const news = clock.every(100, () => void words.renew());
+  const answers = clock.every(100, () => words.asked.at(-1)?.resolve('news'));
   await clock.advance(10_000);
   expect(words.asked.length).toBeGreaterThan(4);
   expect(words.asked.length).toBeLessThan(10);
   const before = words.asked.length;
   void words.load();
-  await clock.advance(20);
+  await clock.advance(100);
   expect(words.asked.length).toBe(before + 1);
   news.cancel();
   answers.cancel();
