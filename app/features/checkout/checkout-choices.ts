@@ -93,6 +93,11 @@ export function keptOrder(journal: JsonObject) {
   };
 }
 
+/** The shop has ways of its own to write a code. */
+export function isSameCode(one: string, other: string): boolean {
+  return one.trim().toLowerCase() === other.trim().toLowerCase();
+}
+
 /** The codes that the shop applies now, with what the shopper has changed since it applied those `before`. */
 export function mergedCoupons(
   applied: ReadonlySet<string>,

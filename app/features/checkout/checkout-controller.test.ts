@@ -110,7 +110,7 @@ describe('at the sample shop', () => {
     expect(phone.orders).toHaveLength(1);
   });
 
-  test('what the shop refuses stays refused over a restart, until the shopper begins anew', async () => {
+  test('what the shop has refused is no order on its way: the next checkout begins anew', async () => {
     const checkout = await phone.openReview();
     phone.shop.catalog.change(phone.product, { stock: 1 });
     await checkout.submit();
@@ -119,7 +119,13 @@ describe('at the sample shop', () => {
       rejection: { code: 'stock_changed', issues: [{ message: expect.stringContaining('۱ عدد') }] },
       message: 'موجودی بعضی کالاها تغییر کرده است.',
     });
-    const next = phone.openCheckout();
+    expect(await hasJournaledOrder(phone.secureStore, phone.account)).toBe(false);
+    const anew = phone.openCheckout();
+    await anew.initialize();
+    expect(anew).toMatchObject({ hasOpenOperation: false, choices: { paymentMethod: 'online' } });
+    expect(anew.reviewItems).toMatchObject([{ quantity: 2 }]);
+
+    const next = phone.openCheckout({ followsOrder: true });
     await next.initialize();
     expect(next.rejection).toEqual(checkout.rejection);
     phone.fillCart(1);
@@ -465,7 +471,8 @@ test.each<[string, JsonObject, JsonObject | Error | undefined, JsonObject]>([
     { canRevise: false, message: loadFailed },
   ],
 ])('the outcome of an order is asked for first: %s', async (_, journal, answer, state) => {
-  const { checkout, asked } = open(answer ? { [outcome]: answer } : {}, { operation, ...journal });
+  const shop = answer ? { [outcome]: answer } : {};
+  const { checkout, asked } = open(shop, { operation, ...journal }, { followsOrder: true });
   await checkout.initialize();
   expect(asked).toEqual([outcome]);
   expect(checkout).toMatchObject({ operation, busy: false, ...state });

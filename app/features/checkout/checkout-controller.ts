@@ -7,6 +7,7 @@ import { AuthFailure } from '../../data/session/auth-failure.ts';
 import {
   addressRecord,
   type CheckoutChoices,
+  isSameCode,
   keptOrder,
   type NewChoices,
   orderRecord,
@@ -25,8 +26,10 @@ export interface CheckoutControllerOptions {
   readonly savedAddressesEnabled: boolean;
   readonly request: CheckoutRequest;
   readonly vault: CheckoutVault;
-  /** Shows the order that was placed last. Without this, one whose receipt was seen stands in nobody's way. */
+  /** Shows the order that was sent last. Without this, one that is settled for the shopper stands in nobody's way. */
   readonly followsOrder?: boolean;
+  /** Hears of codes that the shop does not take, or takes no longer: they are none of the choices any more. */
+  readonly onCodesRefused?: (codes: readonly string[]) => void;
   readonly clock?: Clock;
 }
 
@@ -52,6 +55,7 @@ export class CheckoutController extends ChangeNotifier {
 
   private readonly _vault: CheckoutVault;
   private readonly _savedAddressesEnabled: boolean;
+  private readonly _onCodesRefused: (codes: readonly string[]) => void;
   private readonly _offer: CheckoutOffer;
   private readonly _order: CheckoutOrder;
   private _isReckoning = false;
@@ -64,6 +68,7 @@ export class CheckoutController extends ChangeNotifier {
     const { request, vault, clock = systemClock, followsOrder = false } = options;
     this._vault = vault;
     this._savedAddressesEnabled = options.savedAddressesEnabled;
+    this._onCodesRefused = options.onCodesRefused ?? (() => undefined);
     this.choices = {
       billing: {},
       shipping: {},
@@ -173,11 +178,14 @@ export class CheckoutController extends ChangeNotifier {
     if (!this.busy) await this._run(false, () => this._begin());
   }
 
-  /** Asks again for what the shop could not be asked for. Until it is there, what is shown stays as it is. */
-  async heal(): Promise<void> {
+  /**
+   * Asks again for what the shop could not be asked for. Until it is there, what is shown stays as it is; the message
+   * that it is missing stays also then when it `stillHolds`.
+   */
+  async heal({ stillHolds = false } = {}): Promise<void> {
     if (this.busy || !this.isCutOff) return;
     if (this.operation) await this.follow();
-    else if (isFilled(this.snapshot)) await this._renewOffer();
+    else if (isFilled(this.snapshot)) await this._renewOffer(stillHolds);
     else await this._run(false, () => this._begin(), true);
   }
 
@@ -302,7 +310,7 @@ export class CheckoutController extends ChangeNotifier {
       this.generation++;
       if (this.disposed) return;
       const reply = await this._offer.read();
-      if (!this.disposed) this._keep(this._offer.takeCart(reply, this.choices));
+      if (!this.disposed) this._keepOffered(this._offer.takeCart(reply, this.choices));
     });
     return isRevised;
   }
@@ -351,6 +359,14 @@ export class CheckoutController extends ChangeNotifier {
 
   private _keep(choices: NewChoices): void {
     this.choices = { ...this.choices, ...choices };
+  }
+
+  /** Keeps what the shop has left of the choices. */
+  private _keepOffered(left: NewChoices): void {
+    const { coupons: asked } = this.choices;
+    this._keep(left);
+    const refused = asked.filter((code) => !this.choices.coupons.some((taken) => isSameCode(taken, code)));
+    if (refused.length > 0) this._onCodesRefused(refused);
   }
 
   /**
@@ -464,16 +480,16 @@ export class CheckoutController extends ChangeNotifier {
       shipping: { ...objectMap(profile.shipping), ...shipping },
       ...(addressLocationsEnabled && { addressLocations: { ...points, ...addressLocations } }),
     });
-    this._keep(this._offer.begin(reply, this.choices));
+    this._keepOffered(this._offer.begin(reply, this.choices));
   }
 
   private async _refreshCart(isCurrent: () => boolean): Promise<void> {
     const reply = await this._offer.read();
-    if (isCurrent()) this._keep(this._offer.takeCart(reply, this.choices));
+    if (isCurrent()) this._keepOffered(this._offer.takeCart(reply, this.choices));
   }
 
   private _takeOffer(reply: JsonObject): void {
-    this._keep(this._offer.take(reply, this.choices));
+    this._keepOffered(this._offer.take(reply, this.choices));
     this._offer.watch();
   }
 
@@ -491,14 +507,14 @@ export class CheckoutController extends ChangeNotifier {
   }
 
   /** Asks again for an offer that the shopper could not get, and takes the message away that said so. */
-  private async _renewOffer(): Promise<void> {
+  private async _renewOffer(keepsMessage: boolean): Promise<void> {
     const { generation } = this;
     const isCurrent = () => generation === this.generation && !this.busy;
     try {
       if (this._offer.isCartOld) await this._refreshCart(isCurrent);
       if (isCurrent()) await this._reckon();
       if (!isCurrent()) return;
-      this.message = undefined;
+      if (!keepsMessage) this.message = undefined;
       this.isCutOff = false;
     } catch (error) {
       if (!isCurrent()) return;

@@ -43,7 +43,7 @@ interface OrderParts {
   readonly save: () => Promise<void>;
   /** The checkout is still there. */
   readonly isActive: () => boolean;
-  /** Shows the order that was placed last. Without this, one whose receipt was seen stands in nobody's way. */
+  /** Shows the order that was sent last. Without this, one that was refused, or whose receipt was seen, stands in nobody's way. */
   readonly followsLast: boolean;
 }
 
@@ -102,12 +102,15 @@ export class CheckoutOrder {
     const operation = isFilled(kept) ? Object.freeze({ ...kept }) : undefined;
     const noted = isSeen !== true ? undefined : isSettled === true ? 'settled' : 'seen';
     if (!operation) return;
-    if (noted && !this._parts.followsLast) {
-      this._former = { operation, noted };
-      return;
+    const isRefused = isRejection(operation, rejection);
+    if (!this._parts.followsLast) {
+      if (isRefused) return; // she was told, and begins anew
+      if (noted) {
+        this._former = { operation, noted };
+        return;
+      }
     }
     this._noted = noted;
-    const isRefused = isRejection(operation, rejection);
     this._standing =
       noted && !isRefused
         ? { phase: 'placed', operation, receipt: undefined }

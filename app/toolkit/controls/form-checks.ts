@@ -23,9 +23,12 @@ export class FormChecks {
     return isWell;
   }
 
-  /** Leads to the first field that shows a fault, whoever has found it. False when there is none. */
+  /**
+   * Leads to the first field that shows a fault, whoever has found it, or to the `data-fault` that stands in place of a
+   * field. False when there is none.
+   */
   showFault(): boolean {
-    const fault = this.form?.querySelector<HTMLElement>('[aria-invalid=true]');
+    const fault = this.form?.querySelector<HTMLElement>('[aria-invalid=true], [data-fault]');
     // Of several choices under one question the first one takes the focus.
     if (fault) lead(fault.querySelector<HTMLElement>('input') ?? fault);
     return Boolean(fault);

@@ -239,11 +239,13 @@ test('an order on its way is found in the journal of the account, and with nobod
     await screen.lookForOrder();
     return screen.hasOrder;
   };
-  expect([await look('{}'), await look('not JSON'), await look(JSON.stringify(journal))]).toEqual([
+  const refused = { ...journal, rejection: { operation_id: 'one', operation_status: 'rejected' } };
+  expect([await look('{}'), await look('not JSON'), await look(JSON.stringify(refused))]).toEqual([
     false,
     false,
-    true,
+    false,
   ]);
+  expect(await look(JSON.stringify(journal))).toBe(true);
   await state.auth.logout();
   expect(screen.hasOrder).toBe(false);
 });

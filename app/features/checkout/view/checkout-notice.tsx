@@ -5,10 +5,21 @@ import { classNames } from '../../../toolkit/class-names.ts';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import styles from './checkout-notice.module.css';
 
+interface NoticeProps {
+  readonly text: string;
+  readonly error?: boolean;
+  /** It is what the check of its form has found: whoever can't go on is led to it. */
+  readonly isFault?: boolean;
+}
+
 /** Tells something about the order: good news, or with `error` what stands against it. */
-export function CheckoutNotice({ text, error = false }: { text: string; error?: boolean }) {
+export function CheckoutNotice({ text, error = false, isFault = false }: NoticeProps) {
   return (
-    <p className={classNames(styles.notice, error && styles.error)} role={error ? 'alert' : 'status'}>
+    <p
+      className={classNames(styles.notice, error && styles.error)}
+      role={error ? 'alert' : 'status'}
+      {...(isFault && { tabIndex: -1, 'data-fault': true })}
+    >
       <Icon name={error ? 'info' : 'check_circle'} />
       <span>{zvSentence(text)}</span>
     </p>

@@ -1,5 +1,6 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type SampleShop, startSampleShop } from '../../../../sample-shop/server.ts';
+import { OrderDraft } from '../../../../sample-shop/state/order-draft.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import { type JsonObject, objectMap } from '../../../base/json.ts';
@@ -119,7 +120,7 @@ test('an address book that got lost is asked for again by the next step', async 
   await page.initialize();
   await page.next();
   await scene.until(() => scene.isTold);
-  expect([page.step, told()]).toEqual([0, ['warning', 'دریافت نشانی‌ها انجام نشد. دوباره تلاش کنید.']]);
+  expect([page.step, told()]).toEqual([0, ['warning', 'دریافت نشانی‌ها انجام نشد. اتصال را بررسی کنید.']]);
   await page.next();
   expect(page.step).toBe(1);
 });
@@ -282,20 +283,21 @@ test('the usual address belongs to the order also when the checkout came by itse
   expect(page.checkout.choices.addressSelection).toEqual({ billing: saved(0).selection });
 });
 
-test('who puts a refused order together anew after a restart still has its address', async () => {
+test('who puts a refused order together anew still has its address, also after a restart', async () => {
   await review();
   const [product] = scene.buyable(1);
   sample.shop.catalog.change(product?.id ?? 0, { stock: 1 });
   await page.submit();
   sample.shop.catalog.change(product?.id ?? 0, { stock: 50 });
   expect(page.checkout.canRevise).toBe(true);
+  await page.revise();
+  const isAtAddress = () => [page.step, page.selectedAddresses.get('billing')?.label];
+  expect(isAtAddress()).toEqual([0, 'خانه']);
   page.dispose();
 
   page = openPage();
   await page.initialize();
-  await page.revise();
-  expect(page.step).toBe(0);
-  expect(page.selectedAddresses.get('billing')?.label).toBe('خانه');
+  expect(isAtAddress()).toEqual([0, 'خانه']);
   await page.next();
   expect(page.step).toBe(1);
 });
@@ -336,7 +338,7 @@ test('a code that was only written counts with the way on; one that is refused h
   page.choosePaymentMethod('online');
   page.writeCoupon('nothing');
   await page.next();
-  expect([page.step, page.refusedCoupon, ledTo]).toEqual([1, 'nothing', [undefined]]);
+  expect([page.step, page.refusedCoupon, ledTo]).toEqual([1, 'nothing', ['coupon']]);
   await page.next();
   expect([page.step, page.checkout.choices.coupons]).toEqual([2, []]);
   page.previousStep();
@@ -347,6 +349,51 @@ test('a code that was only written counts with the way on; one that is refused h
   page.removeCoupon('SALAM10');
   await page.next();
   expect([page.step, page.checkout.choices.coupons]).toEqual([2, []]);
+});
+
+test('a code that was written without a network is refused all the same, and not ordered without', async () => {
+  await page.initialize();
+  await page.next();
+  page.choosePaymentMethod('online');
+  await scene.until(() => page.checkout.isReckoned);
+  page.writeCoupon('NOPE');
+  const { network } = scene.phone.host;
+  for (let tries = 2; tries > 0; tries--) network.loseNextAnswer('/checkout/quote');
+  await page.next();
+  expect([page.step, page.refusedCoupon]).toEqual([1, undefined]);
+  await page.next();
+  expect([page.step, page.refusedCoupon, ledTo]).toEqual([1, 'NOPE', ['coupon']]);
+});
+
+test('a code that the shop takes no longer is told wherever the shopper has come by then', async () => {
+  await page.initialize();
+  await page.next();
+  page.choosePaymentMethod('online');
+  page.writeCoupon('salam10');
+  await page.next();
+  expect([page.step, page.checkout.choices.coupons]).toEqual([2, ['SALAM10']]);
+  const known = vi.spyOn(OrderDraft.prototype, 'coupons', 'get').mockReturnValue([]);
+  onTestFinished(() => known.mockRestore());
+  expect(await page.quote()).toBe(true);
+  await scene.until(() => scene.isTold);
+  expect(told()).toEqual(['warning', 'کد تخفیف «SALAM10» برای این سفارش پذیرفته نشد.']);
+});
+
+test.each([
+  ['at once, the next step comes by itself', 2000, 1, undefined],
+  ['later, the shopper has to press', 11_000, 0, 'دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.'],
+])('the line was lost at the way on, and comes back: %s', async (_, away, step, message) => {
+  await page.initialize();
+  const { network } = scene.phone.host;
+  for (let tries = 2; tries > 0; tries--) network.loseNextAnswer('/checkout/quote');
+  await page.next();
+  expect([page.step, page.isCutOff]).toEqual([0, true]);
+  await clock.advance(away);
+  await page.heal();
+  expect([page.step, page.isCutOff, page.checkout.message]).toEqual([step, false, message]);
+  if (step === 0) await page.next();
+  else await scene.until(() => told()?.[1] === 'اتصال برقرار شد و خرید ادامه یافت.');
+  expect([page.step, page.checkout.message]).toEqual([1, undefined]);
 });
 
 test('another country begins with no province', async () => {

@@ -14,7 +14,7 @@ import { chooseSavedAddress } from '../../addresses/view/choose-saved-address.ts
 import { pickAddressLocation } from '../../addresses/view/pick-address-location.ts';
 import { Order } from '../../orders/order.ts';
 import type { ProductContext } from '../../product-actions/view/product-context.ts';
-import type { NewChoices } from '../checkout-choices.ts';
+import { isSameCode, type NewChoices } from '../checkout-choices.ts';
 import { CheckoutController } from '../checkout-controller.ts';
 import { checkoutJournalKey } from '../journaled-order.ts';
 import { SecureCheckoutVault } from '../secure-checkout-vault.ts';
@@ -26,13 +26,16 @@ export type AddressRole = (typeof addressRoles)[number];
 export type CheckoutStep = 0 | 1 | 2;
 const lastStep = 2;
 
+/** For so many milliseconds the shopper still waits for a way on of which she has read that the shop is out of reach. */
+const patience = 10_000;
+
 export interface CheckoutPage {
   readonly hub: AppState;
   readonly context: ProductContext;
   /** Checks the address form and shows what is wrong; false also when there is none. */
   validate(): boolean;
-  /** Leads to a field of the step; without its name, to the first one that shows a fault. */
-  leadTo(field?: string): void;
+  /** Leads to a field of the step. */
+  leadTo(field: string): void;
   /** The shopper has finished writing. */
   blur(): void;
   close(): void;
@@ -53,10 +56,14 @@ export class CheckoutScreenState extends ChangeNotifier {
   private _lacksBook = false;
   private _isWaiting = false;
   private _step: CheckoutStep = 0;
+  /** The way on was pressed, and the shop could not be asked: when, and for which choices. */
+  private _heldUp: { readonly at: number; readonly generation: number } | undefined;
   private _selectedAddresses: ReadonlyMap<AddressRole, SavedAddress> = new Map();
   private _editContact = false;
   private _couponText = '';
   private _refusedCoupon: string | undefined;
+  /** She waits for what the shop says to the code in the field. */
+  private _isApplying = false;
   /** The receipt as it was when she came back from paying. */
   private _paidReceipt: JsonObject | undefined;
   private _isHealing = false;
@@ -77,6 +84,7 @@ export class CheckoutScreenState extends ChangeNotifier {
       },
       vault: new SecureCheckoutVault(platform.secureStore, checkoutJournalKey(auth.accountId)),
       followsOrder: page.followsOrder ?? false,
+      onCodesRefused: (codes) => this._codesRefused(codes),
       clock: auth.shopClock,
     });
     this.checkout.addListener(() => this.notifyListeners());
@@ -159,11 +167,14 @@ export class CheckoutScreenState extends ChangeNotifier {
       await this._lookAtPayment();
       return;
     }
+    // Who has chosen something else since has to press anew.
+    const press = this._heldUp?.generation === this.checkout.generation ? this._heldUp : undefined;
     this._isHealing = true;
-    await this._followOrder(() => this.checkout.heal());
+    await this._followOrder(() => this.checkout.heal({ stillHolds: press !== undefined }));
     if (!this._isBookRead) await this._readBook();
     this._isHealing = false;
     this.notifyListeners();
+    if (press && press === this._heldUp && !this.isCutOff) await this._resume(press.at);
   }
 
   /** The shopper was away, if only for a moment. */
@@ -180,16 +191,33 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   async next(): Promise<void> {
     if (this.busy) return;
+    this._heldUp = undefined;
+    if ((await this._goOn()) || !this.isCutOff) return;
+    this._heldUp = { at: this._hub.auth.shopClock.latest(), generation: this.checkout.generation };
+  }
+
+  /** The shop can be asked again: who has only just pressed is led on, everybody else finds the message. */
+  private async _resume(heldUpAt: number): Promise<void> {
+    const { context } = this._page;
+    const isAwaited = this._hub.auth.shopClock.latest() - heldUpAt < patience && context.isCurrent;
+    if (!isAwaited || this.busy || this.disposed) return;
+    this._heldUp = undefined;
+    if (await this._goOn()) ZvToast.show(context, 'اتصال برقرار شد و خرید ادامه یافت.', { kind: 'success' });
+  }
+
+  /** Takes the next step; false when something is in the way, which is told. */
+  private async _goOn(): Promise<boolean> {
     const missing = this._step === 0 ? await this._missingAddress() : this._missingChoice();
-    if (this.disposed) return;
+    if (this.disposed) return false;
     if (missing !== undefined) {
       if (missing !== '') ZvToast.show(this._page.context, missing, { kind: 'warning' });
-      return;
+      return false;
     }
     this._page.blur();
-    if (!(await this._quoteWithCoupon()) || this.disposed) return;
+    if (!(await this._quoteWithCoupon()) || this.disposed) return false;
     this._step = Math.min(this._step + 1, lastStep) as CheckoutStep;
     this.notifyListeners();
+    return true;
   }
 
   /** Asks for the price of everything that is chosen. */
@@ -329,13 +357,25 @@ export class CheckoutScreenState extends ChangeNotifier {
     const { checkout } = this;
     const code = this._couponText.trim();
     if (code === '' || checkout.busy) return false;
-    checkout.choose({ coupons: [...new Set([...checkout.choices.coupons, code])] });
-    if (!(await this.quote()) || this.disposed) return false;
-    if (this._isTaken(code)) return true;
-    this._refusedCoupon = code;
-    this.notifyListeners();
-    this._page.leadTo();
+    const { coupons } = checkout.choices;
+    if (!coupons.some((known) => isSameCode(known, code))) checkout.choose({ coupons: [...coupons, code] });
+    this._refusedCoupon = undefined;
+    this._isApplying = true;
+    const isPriced = await this.quote();
+    this._isApplying = false;
+    if (!isPriced || this.disposed) return false;
+    if (this._refusedCoupon === undefined) return true;
+    this._page.leadTo('coupon');
     return false;
+  }
+
+  /** The code in the field is told there to who has asked for it; nobody looks there for any other one. */
+  private _codesRefused(codes: readonly string[]): void {
+    const isWritten = (code: string) => isSameCode(code, this._couponText);
+    if (codes.some(isWritten)) this._refusedCoupon = this._couponText.trim();
+    const others = this._isApplying ? codes.filter((code) => !isWritten(code)) : codes;
+    for (const code of others)
+      ZvToast.show(this._page.context, `کد تخفیف «${code}» برای این سفارش پذیرفته نشد.`, { kind: 'warning' });
   }
 
   removeCoupon(code: string): void {
@@ -346,13 +386,8 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   /** The price for the way on. What stands in the field counts, unless the shopper knows that it is refused. */
   private _quoteWithCoupon(): Promise<boolean> {
-    const code = this._couponText.trim();
-    const isNew = code !== '' && this._refusedCoupon === undefined && !this._isTaken(code);
-    return this._step === 1 && isNew ? this.applyCoupon() : this.quote();
-  }
-
-  private _isTaken(code: string): boolean {
-    return this.checkout.choices.coupons.some((taken) => isSameCode(taken, code));
+    const counts = this._couponText.trim() !== '' && this._refusedCoupon === undefined;
+    return this._step === 1 && counts ? this.applyCoupon() : this.quote();
   }
 
   /** What was chosen has its price, which shows as soon as the shop has told it. */
@@ -442,7 +477,7 @@ export class CheckoutScreenState extends ChangeNotifier {
     const isRead = this._isBookRead || (await this._waitFor(this._readBook()));
     if (this._hasAddresses) return undefined;
     this._page.leadTo(this._selectedAddresses.has('billing') ? 'shipping' : 'billing');
-    return isRead ? 'نشانی را انتخاب کنید.' : 'دریافت نشانی‌ها انجام نشد. دوباره تلاش کنید.';
+    return isRead ? 'نشانی را انتخاب کنید.' : 'دریافت نشانی‌ها انجام نشد. اتصال را بررسی کنید.';
   }
 
   private get _hasAddresses(): boolean {
@@ -531,9 +566,4 @@ export class CheckoutScreenState extends ChangeNotifier {
     }
     if (hasChanged) this.checkout.choose({ addressSelection });
   }
-}
-
-/** The shop has ways of its own to write a code. */
-function isSameCode(one: string, other: string): boolean {
-  return one.trim().toLowerCase() === other.trim().toLowerCase();
 }

@@ -3,12 +3,14 @@ import { type Locator, page, userEvent } from 'vitest/browser';
 import type { JsonObject } from '../../../base/json.ts';
 import { dropHastyTaps } from '../../../screens/root/hasty-taps.ts';
 import { openStore } from '../../../screens/store/store-scene.testing.tsx';
+import { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { HastyFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
 import { listen } from '../../../toolkit/heard.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { SavedAddressRepository } from '../../addresses/saved-address-repository.ts';
 import { Order } from '../../orders/order.ts';
 import type { CheckoutScreenState } from './checkout-screen-state.ts';
+import { DeliveryStep } from './delivery-step.tsx';
 import { OrderReceipt } from './order-outcome.tsx';
 import '../../../design/theme/theme.css';
 
@@ -26,11 +28,22 @@ async function openCheckout() {
   const press = (name: string) => screen.getByRole('button', { name, exact: true }).click();
   await press('ادامه خرید');
   await expect.element(screen.getByRole('button', { name: /^خانه/ })).toBeVisible();
-  return { ...store, press };
+  /** It goes on by itself once the line is back; where that took too long, the shopper has to press. */
+  const goOnTo = async (next: Locator) => {
+    const began = performance.now();
+    const isThere = () => {
+      const [button] = screen.getByRole('button', { name: 'ادامه', exact: true }).elements();
+      const isLate = performance.now() - began > 11_000;
+      if (isLate && next.elements().length === 0 && button instanceof HTMLElement) button.click();
+      return next.elements().length;
+    };
+    await expect.poll(isThere).toBe(1);
+  };
+  return { ...store, press, goOnTo };
 }
 
 test('a first order, from the name to the payment, with an answer that gets lost on the way', async () => {
-  const { screen, stack, state, host, press } = await openCheckout();
+  const { screen, stack, state, host, press, goOnTo } = await openCheckout();
   await press('ادامه');
   await expect.element(screen.getByText('نام خانوادگی را وارد کنید.')).toBeVisible();
   await expect.element(screen.getByLabelText('نام خانوادگی *')).toHaveFocus();
@@ -50,8 +63,8 @@ test('a first order, from the name to the payment, with an answer that gets lost
   const failure = screen.getByText('دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.');
   await expect.element(failure).toBeInViewport();
   await host.network.setOnline(true);
-  await press('ادامه');
   const order = screen.getByRole('button', { name: 'ثبت سفارش' });
+  await goOnTo(order);
   await expect.element(order).toBeDisabled();
   await screen.getByRole('checkbox').click();
   for (let tries = 2; tries > 0; tries--) await host.network.loseNextAnswer('/checkout');
@@ -85,18 +98,54 @@ test('a first order, from the name to the payment, with an answer that gets lost
   await expect.element(screen.getByRole('button', { name: 'پیگیری سفارش' })).not.toBeInTheDocument();
 });
 
-test('a failure that has healed by itself leaves what stands below it in its place', async () => {
-  const { screen, host, press } = await openCheckout();
+test('who goes on while the line is lost for a moment is led on; a failure that has healed moves nothing', async () => {
+  const { screen, host, press, goOnTo } = await openCheckout();
   await screen.getByLabelText('نام خانوادگی *').fill('احمدی');
   await host.network.setOnline(false);
   await press('ادامه');
   const failure = screen.getByText('دریافت اطلاعات خرید انجام نشد. اتصال را بررسی کنید.');
   await expect.element(failure).toBeVisible();
-  const address = screen.getByRole('button', { name: /^خانه/ });
-  const before = address.element().getBoundingClientRect().top;
+  await host.network.setOnline(true);
+  const online = screen.getByRole('radio', { name: 'پرداخت اینترنتی' });
+  await goOnTo(online);
+
+  await screen.getByLabelText('کد تخفیف').fill('salam10');
+  await host.network.setOnline(false);
+  await press('اعمال کد');
+  await expect.element(failure).toBeVisible();
+  const before = online.element().getBoundingClientRect().top;
   await host.network.setOnline(true);
   await expect.element(failure).not.toBeVisible();
-  expect(address.element().getBoundingClientRect().top).toBe(before);
+  expect(online.element().getBoundingClientRect().top).toBe(before);
+});
+
+const noRates = 'برای این نشانی روش ارسال در دسترس نیست. نشانی را بررسی کنید.';
+const noWayToPay = 'در حال حاضر روش پرداختی برای این سفارش در دسترس نیست.';
+const parcel = { package_id: 1, rates: [{ id: 'post', label: 'پست', cost: '5' }] };
+
+test.each<[string, JsonObject]>([
+  [noRates, { shipping_packages: [parcel, { package_id: 2, rates: [] }] }],
+  [noWayToPay, { shipping_packages: [parcel], payment_methods: [] }],
+])('where there is nothing to choose, the way on leads to the reason: %s', async (reason, snapshot) => {
+  const checks = new FormChecks();
+  const choices = {
+    shippingMethods: new Map([['1', 'post']]),
+    paymentMethod: '',
+    coupons: [],
+    customerNote: '',
+  };
+  const state = { checkout: { snapshot, choices, busy: false }, couponText: '' };
+  const { screen } = await renderPage(
+    <div style={{ blockSize: 200, overflow: 'auto' }}>
+      <div style={{ blockSize: 400 }} />
+      <DeliveryStep state={state as unknown as CheckoutScreenState} checks={checks} />
+    </div>,
+  );
+  const notice = screen.getByRole('alert').filter({ hasText: reason });
+  await expect.element(notice).not.toBeInViewport();
+  expect(checks.validate()).toBe(false);
+  await expect.element(notice).toHaveFocus();
+  await expect.element(notice).toBeInViewport({ ratio: 1 });
 });
 
 test('who taps twice to go on is not led back by the button that has come there', async () => {

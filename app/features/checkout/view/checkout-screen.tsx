@@ -71,8 +71,7 @@ function Checkout({ followsOrder }: CheckoutScreenProps) {
         context,
         followsOrder,
         validate: () => checks.validate(),
-        leadTo: (field) =>
-          afterTask(() => (field === undefined ? checks.showFault() : checks.showField(field))),
+        leadTo: (field) => afterTask(() => checks.showField(field)),
         blur: () => {
           dropFocus();
         },

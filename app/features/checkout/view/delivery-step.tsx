@@ -53,7 +53,11 @@ function Package({ state, parcel }: StepProps & { parcel: JsonObject }) {
     <div className={styles.group}>
       {title !== '' && <h3 className={styles.package}>{zvSentence(title)}</h3>}
       {offered.length === 0 && (
-        <CheckoutNotice error text="برای این نشانی روش ارسال در دسترس نیست. نشانی را بررسی کنید." />
+        <CheckoutNotice
+          error
+          isFault={fault !== undefined}
+          text="برای این نشانی روش ارسال در دسترس نیست. نشانی را بررسی کنید."
+        />
       )}
       <RadioGroup
         label={title || 'روش دریافت'}
@@ -83,7 +87,13 @@ function PaymentMethods({ state }: StepProps) {
   const methods = objectList(snapshot.payment_methods);
   const fault = useFieldFault(() => (paymentMethod === '' ? 'روش پرداخت را انتخاب کنید.' : undefined));
   if (methods.length === 0) {
-    return <CheckoutNotice error text="در حال حاضر روش پرداختی برای این سفارش در دسترس نیست." />;
+    return (
+      <CheckoutNotice
+        error
+        isFault={fault !== undefined}
+        text="در حال حاضر روش پرداختی برای این سفارش در دسترس نیست."
+      />
+    );
   }
   return (
     <RadioGroup
@@ -141,21 +151,23 @@ function Coupons({ state }: StepProps) {
   }, [busy, coupons.length]);
   return (
     <>
-      <TextField
-        label="کد تخفیف"
-        prefix="sell"
-        dir="ltr"
-        autoCapitalize="off"
-        autoComplete="off"
-        spellCheck={false}
-        enterKeyHint="done"
-        value={state.couponText}
-        disabled={busy}
-        error={state.refusedCoupon !== undefined && 'این کد برای این سفارش پذیرفته نشد.'}
-        onChange={(text) => state.writeCoupon(text)}
-        onSubmit={() => void apply()}
-        suffix={<IconButton icon="check" label="اعمال کد" busy={busy} onClick={() => void apply()} />}
-      />
+      <div data-field="coupon">
+        <TextField
+          label="کد تخفیف"
+          prefix="sell"
+          dir="ltr"
+          autoCapitalize="off"
+          autoComplete="off"
+          spellCheck={false}
+          enterKeyHint="done"
+          value={state.couponText}
+          disabled={busy}
+          error={state.refusedCoupon !== undefined && 'این کد برای این سفارش پذیرفته نشد.'}
+          onChange={(text) => state.writeCoupon(text)}
+          onSubmit={() => void apply()}
+          suffix={<IconButton icon="check" label="اعمال کد" busy={busy} onClick={() => void apply()} />}
+        />
+      </div>
       {coupons.length > 0 && (
         <div ref={taken} className={styles.coupons}>
           {coupons.map((code) => (
