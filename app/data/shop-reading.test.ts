@@ -67,22 +67,12 @@ test('in a storm of news readings take a breath, which the shopper need not wait
   answers.cancel();
 });
 
-test('what nobody sees is read when it is seen again, once', async () => {
-  const words = new Words(new FakeClock());
-  words.look(false);
-  for (let news = 0; news < 100; news++) void words.renew();
-  await settle();
-  expect(words.asked).toHaveLength(0);
-  words.look(true);
-  await words.answer(0, 'there');
-  words.look(false);
-  words.look(true);
-  await settle();
-  expect([words.shown, words.asked.length]).toEqual(['there', 1]);
-});
-
 test('only the shopper’s own question shows that it is under way, and ends with the answer to it', async () => {
   const words = new Words(new FakeClock());
+  expect(words.loading).toBe(true); // as long as nothing has come at all
+  void words.renew();
+  await settle();
+  await words.answer(0, 'first');
   void words.renew();
   await settle();
   expect(words.loading).toBe(false);
@@ -90,10 +80,10 @@ test('only the shopper’s own question shows that it is under way, and ends wit
   void words.load().then(() => {
     isAnswered = true;
   });
-  await words.answer(0, 'older');
+  await words.answer(1, 'older');
   expect([words.shown, words.loading, isAnswered]).toEqual(['older', true, false]);
   void words.renew();
-  await words.answer(1, 'newer');
+  await words.answer(2, 'newer');
   expect([words.shown, words.loading, isAnswered]).toEqual(['newer', false, true]);
 });
 
@@ -110,6 +100,7 @@ test('a failure tells whether it heals by itself; it stays in sight until someth
   expect([words.error, words.isCutOff, words.shown]).toEqual([undefined, false, 'there']);
   await clock.advance(5000);
   void words.renew();
+  await settle();
   await words.answer(2, new AuthFailure(403, ''));
   expect([words.error, words.isCutOff, words.shown]).toEqual(['failed', false, 'there']);
 });

@@ -13,13 +13,13 @@ const longestBreathMs = 2000;
 const peaceMs = 3000;
 
 /**
- * What a page shows of the shop. One reading runs at a time and its answer is shown; however much happens meanwhile
- * asks for exactly one more after it. News of what nobody sees wait until it is seen again.
+ * What is shown of the shop. One reading runs at a time and its answer is shown; however much happens meanwhile asks
+ * for exactly one more after it. `usePageData` tells a page's reading of the news that concern it.
  */
 export abstract class ShopReading<Answer> extends ChangeNotifier {
   /** Something is missing or old because the shop was out of reach or busy. What it has refused is neither. */
   isCutOff = false;
-  private readonly _clock: Clock;
+  protected readonly clock: Clock;
   private readonly _runs = new Generation();
   private _error: string | undefined;
   /** Ends with the reading that has yet to begin. None when none is wanted. */
@@ -27,8 +27,6 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
   private _isReading = false;
   private _isAwaited = false;
   private _isNextAwaited = false;
-  private _isSeen = true;
-  private _isOld = false;
   private _inARow = 0;
   private _lastEnd = Number.NEGATIVE_INFINITY;
   private readonly _breaths = new BackOff(shortestBreathMs, longestBreathMs);
@@ -36,7 +34,7 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
 
   constructor(clock: Clock = systemClock) {
     super();
-    this._clock = clock;
+    this.clock = clock;
   }
 
   /** Whoever reads this is still there: otherwise the shop is not asked, and what it has answered is not shown. */
@@ -45,7 +43,7 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
   /** Asks the shop. */
   protected abstract ask(): Promise<Answer>;
 
-  /** Shows what the shop has answered. What can't be read fails here. */
+  /** Shows what the shop has answered. What can't be read fails here; what is only remembered may say `isCutOff`. */
   protected abstract take(answer: Answer): void;
 
   /** Why nothing came, in the shopper's words. */
@@ -55,9 +53,10 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
     return this._error;
   }
 
-  /** The shopper waits for it. */
+  /** The shopper waits for it, as she does for the first answer of all. */
   get loading(): boolean {
-    return this._isAwaited || this._isNextAwaited;
+    const isFirst = this._lastEnd === Number.NEGATIVE_INFINITY && this._mayRead;
+    return isFirst || this._isAwaited || this._isNextAwaited;
   }
 
   /** Reads it because the shopper has asked for it. Ends with the answer to that. */
@@ -71,22 +70,13 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
   }
 
   /** Something has happened in the shop that may concern it: reads it again, and shows nothing of that until it is there. */
-  async renew(): Promise<void> {
-    if (this._isSeen) await this.heal();
-    else this._isOld = true;
-  }
-
-  /** Reads again what could not be read, whether or not it is seen, and shows nothing of that until it is there. */
-  heal(): Promise<void> {
+  renew(): Promise<void> {
     return this._mayRead ? this._read() : Promise.resolve();
   }
 
-  /** Whether anybody sees the page. */
-  look(isSeen: boolean): void {
-    this._isSeen = isSeen;
-    if (!isSeen || !this._isOld) return;
-    this._isOld = false;
-    void this.renew();
+  /** Reads again what could not be read, and shows nothing of that until it is there. */
+  heal(): Promise<void> {
+    return this.renew();
   }
 
   override dispose(): void {
@@ -109,6 +99,16 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
     this.notifyListeners();
   }
 
+  /** The shop is being asked. */
+  protected get isReading(): boolean {
+    return this._isReading;
+  }
+
+  /** The answer that comes is the one for which the shopper waits. */
+  protected get isAwaited(): boolean {
+    return this._isAwaited;
+  }
+
   private get _mayRead(): boolean {
     return !this.disposed && this.isWanted;
   }
@@ -123,9 +123,10 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
   /** Reads until no further reading is wanted. */
   private async _work(run: Run): Promise<void> {
     this._isReading = true;
+    if (!this._isNextAwaited) await Promise.resolve(); // all news of one moment are one
     while (this._next && !run.stale) {
       const breath = this._breathBefore();
-      if (breath > 0) await delay(this._clock, breath, this._breath.signal);
+      if (breath > 0) await delay(this.clock, breath, this._breath.signal);
       if (run.stale) return; // who began anew has taken over the next reading
       const reading = this._next;
       this._next = undefined;
@@ -142,8 +143,8 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
     try {
       const answer = await this.ask();
       if (run.stale) return;
-      if (this._mayRead) this.take(answer);
       this.isCutOff = false;
+      if (this._mayRead) this.take(answer);
       if (this._error === shown) this._error = undefined; // what went wrong meanwhile is news
     } catch (error) {
       if (run.stale) return;
@@ -151,12 +152,12 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
       if (this._mayRead) this._error = this.explain(error);
     }
     this._isAwaited = false;
-    this._lastEnd = this._clock.monotonic();
+    this._lastEnd = this.clock.monotonic();
     this.notifyListeners();
   }
 
   private _breathBefore(): number {
-    if (this._clock.monotonic() - this._lastEnd > peaceMs) {
+    if (this.clock.monotonic() - this._lastEnd > peaceMs) {
       this._inARow = 0;
       this._breaths.reset();
     }

@@ -31,6 +31,7 @@ function AccountMerge({ onRestart }: { onRestart: () => void }) {
       return new MergeController(hub.auth, () => hub.prepareAccountMerge(), refresh, { vault });
     },
     (merge) => void merge.initialize(),
+    [],
   );
   useListenable(controller);
   const { model } = controller;

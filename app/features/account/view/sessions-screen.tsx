@@ -27,6 +27,7 @@ export function SessionsScreen() {
   const state = usePageData(
     () => new SessionsState(auth),
     (state) => void state.load(),
+    [],
   );
   // Outlives the guarded part: leaving with this device closes the page.
   const revoke = async (session: JsonObject) => {

@@ -29,3 +29,18 @@ test.each([
   await state.heal();
   expect([state.sessions?.length, state.error, state.isCutOff]).toEqual([left.length, undefined, false]);
 });
+
+test('an answer from before a device was signed out does not list it again', async () => {
+  const scene = new AuthScene();
+  const state = new SessionsState(await scene.signIn());
+  const items = [{ id: 'mine' }, { id: 'other' }];
+  scene.shop.on('/app-api/auth/sessions', { body: { items } }).on('/app-api/auth/logout', { body: {} });
+  await state.load();
+  const late = scene.hold('/app-api/auth/sessions');
+  const reading = state.load();
+  await late.asked;
+  await state.revoke({ id: 'other' });
+  late.give({ items });
+  await reading;
+  expect(state.sessions).toEqual([items[0]]);
+});

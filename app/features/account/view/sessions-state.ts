@@ -1,17 +1,15 @@
-import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { FormatError } from '../../../base/errors.ts';
 import { type JsonObject, textForm } from '../../../base/json.ts';
 import { isPassing } from '../../../data/passing-failure.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
+import { ShopReading } from '../../../data/shop-reading.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 
 /** The devices on which the account is open. */
-export class SessionsState extends ChangeNotifier {
-  isCutOff = false;
+export class SessionsState extends ShopReading<readonly JsonObject[]> {
   private readonly _auth: AuthController;
   private _sessions: readonly JsonObject[] | undefined;
   private _revoking: string | undefined;
-  private _error: string | undefined;
 
   constructor(auth: AuthController) {
     super();
@@ -28,33 +26,6 @@ export class SessionsState extends ChangeNotifier {
     return this._revoking;
   }
 
-  get error(): string | undefined {
-    return this._error;
-  }
-
-  heal(): Promise<void> {
-    return this.load({ quietly: true });
-  }
-
-  /** `quietly` shows nothing of it until it has worked. */
-  async load({ quietly = false } = {}): Promise<void> {
-    if (!this._auth.privateContextAllowed) return;
-    if (!quietly) this._error = undefined;
-    this.isCutOff = false;
-    this.notifyListeners();
-    try {
-      const sessions = await this._auth.sessions();
-      // The shopper is signed in on this very device.
-      if (sessions.length === 0) throw new FormatError('Expected this device among the sessions');
-      this._sessions = sessions;
-      this._error = undefined;
-    } catch (error) {
-      this.isCutOff = isPassing(error);
-      this._fail(error, 'دریافت نشست‌ها انجام نشد.');
-    }
-    this.notifyListeners();
-  }
-
   /** Signs a device out, this one or another; true when that is done. */
   async revoke(session: JsonObject): Promise<boolean> {
     if (this._revoking !== undefined) return false;
@@ -63,26 +34,49 @@ export class SessionsState extends ChangeNotifier {
     this.notifyListeners();
     try {
       await this._auth.logout({ sessionId });
-      return true;
     } catch (error) {
       // Only the answer may have been lost, or that device has signed out by itself.
-      if (await this._hasEnded(sessionId)) return true;
-      // The list comes back by itself: from there the shopper tries again.
-      this.isCutOff = isPassing(error);
-      this._fail(error, 'خروج دستگاه انجام نشد.');
-      return false;
+      if (!(await this._hasEnded(sessionId))) {
+        // The list comes back by itself: from there the shopper tries again.
+        this.isCutOff = isPassing(error);
+        this.fail(messageOf(error, 'خروج دستگاه انجام نشد.'));
+        return false;
+      }
     } finally {
       this._revoking = undefined;
       this.notifyListeners();
     }
+    this.startOver(); // what was asked before still lists it
+    this._sessions = this._sessions?.filter(({ id }) => textForm(id) !== sessionId);
+    this.notifyListeners();
+    return true;
+  }
+
+  protected get isWanted(): boolean {
+    return this._auth.privateContextAllowed;
+  }
+
+  protected async ask(): Promise<readonly JsonObject[]> {
+    const sessions = await this._auth.sessions();
+    // The shopper is signed in on this very device.
+    if (sessions.length === 0) throw new FormatError('Expected this device among the sessions');
+    return sessions;
+  }
+
+  protected take(sessions: readonly JsonObject[]): void {
+    this._sessions = sessions;
+  }
+
+  protected explain(error: unknown): string {
+    return messageOf(error, 'دریافت نشست‌ها انجام نشد.');
   }
 
   private async _hasEnded(sessionId: string): Promise<boolean> {
     const sessions = await this._auth.sessions().catch(() => []);
     return sessions.length > 0 && !sessions.some(({ id }) => textForm(id) === sessionId);
   }
+}
 
-  private _fail(error: unknown, message: string): void {
-    this._error = error instanceof AuthFailure ? error.message : message;
-  }
+function messageOf(error: unknown, otherwise: string): string {
+  return error instanceof AuthFailure ? error.message : otherwise;
 }

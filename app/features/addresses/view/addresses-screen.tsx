@@ -76,6 +76,7 @@ function Addresses({ addressMap, section, locations }: AddressesScreenProps) {
         },
       }),
     (state) => void state.load(),
+    [],
   );
   useExit(state);
   const { loading, saving, hasSchema, message } = useListenable(

@@ -57,6 +57,7 @@ function Editor({ repository, list, address, addressMap, onClose }: SavedAddress
   const state = usePageData(
     () => new SavedAddressEditorState(repository, list, address, settled),
     (state) => void state.open(),
+    [],
   );
   const { busy, error, ready, notice } = useListenable(state, ({ busy, error, ready, notice }) => ({
     busy,

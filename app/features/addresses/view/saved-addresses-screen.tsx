@@ -53,6 +53,7 @@ function AddressBook(props: SavedAddressesScreenProps) {
         if (selecting) route?.close(address);
       }),
     (state) => void state.run(),
+    [],
   );
   const { list, busy, pending, error } = useListenable(state, ({ list, busy, pending, error }) => ({
     list,

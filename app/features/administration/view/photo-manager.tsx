@@ -27,6 +27,7 @@ export function PhotoManager({ inputs, onClose }: { inputs: PhotoManagerInputs; 
       void manager.run();
       return manager.follow();
     },
+    [],
   );
   useListenable(inputs.controller);
   const { busy, onPriority, isOpen, awaitsRight, confirming } = useListenable(state);

@@ -59,6 +59,7 @@ function StoreValueEditor({
         stopGuarding();
       };
     },
+    [],
   );
   useListenable(auth);
   useListenable(state);

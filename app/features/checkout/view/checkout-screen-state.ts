@@ -452,6 +452,11 @@ export class CheckoutScreenState extends ChangeNotifier {
     return this.disposed || !this._page.context.mounted;
   }
 
+  /** Something has happened to the account's orders. */
+  async renew(): Promise<void> {
+    await this.checkout.follow();
+  }
+
   private async _lookAtPayment(): Promise<void> {
     if (await this.checkout.follow()) this._paidReceipt = undefined;
     this.notifyListeners();

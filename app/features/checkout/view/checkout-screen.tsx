@@ -78,6 +78,7 @@ function Checkout({ followsOrder }: CheckoutScreenProps) {
         close: () => void route?.close(),
       }),
     (state) => void state.initialize(),
+    ['orders'],
   );
   useBackGuard(() => state.refusesBack());
   const { checkout } = useListenable(state);
@@ -90,7 +91,7 @@ function Checkout({ followsOrder }: CheckoutScreenProps) {
   useEffect(() => hub.claimLine(), [hub]);
   const place = useRef<HTMLElement>(null);
   useNextStep(place, ...presentStep(state));
-  useOrderPage(state.order, () => void checkout.follow());
+  useOrderPage(state.order);
   return (
     <div className={styles.page}>
       <AppBar title={checkout.isPlaced ? 'پیگیری سفارش' : 'تکمیل خرید'} />

@@ -22,8 +22,9 @@ export function PaymentScreen({ order }: { readonly order: Order }) {
   const state = usePageData(
     () => new PaymentScreenState({ order, auth, webViews: platform.webViews, close }),
     (state) => state.start(),
+    [],
   );
-  useOrderPage(order, () => undefined);
+  useOrderPage(order);
   const { errorText, progress, view } = useListenable(state);
   const isCovered = usePlace(({ offstage }) => offstage);
   const isLeftBehind = errorText !== undefined && isCovered;

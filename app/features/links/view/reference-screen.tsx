@@ -35,6 +35,7 @@ export function ReferenceScreen({ uri, title }: { uri: Uri; title: string }) {
           }),
       }),
     (state) => void state.open(),
+    [],
   );
   useBackGuard(() => {
     if (state.canGoBack) void state.back();

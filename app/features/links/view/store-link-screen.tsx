@@ -31,6 +31,7 @@ export function StoreLinkScreen(props: StoreLinkScreenProps) {
   const opening = usePageData(
     () => new StoreLinkOpening(hub, props.link, linkPage(route, pages, props)),
     (opening) => afterFrame(() => void opening.open()),
+    [],
   );
   useEffect(() => {
     if (isCurrent) opening.uncovered();

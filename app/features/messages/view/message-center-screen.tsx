@@ -49,6 +49,7 @@ function MessageCenter() {
   const center = usePageData(
     () => new MessageCenterController(new AuthMessageGateway(auth), new MessageStore(platform.secureStore)),
     (center) => void center.initialize(),
+    [],
   );
   useSupportNews(() => void center.refresh());
 

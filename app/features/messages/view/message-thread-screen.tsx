@@ -63,6 +63,7 @@ function MessageThread({ threadId }: { threadId: number | undefined }) {
         save();
       };
     },
+    [],
   );
   useSupportNews(() => void thread.refresh());
   const actions = useThreadActions(thread);

@@ -41,6 +41,7 @@ function AccountNotifications({ eventId }: { eventId: string | undefined }) {
         (orderId, linkedSession) => pages.open({ kind: 'linkedOrder', orderId, linkedSession }).result,
       ),
     (state) => state.start(eventId),
+    ['notices'],
   );
   return (
     <div className={styles.page}>

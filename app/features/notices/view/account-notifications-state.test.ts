@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { ChangeNotifier } from '../../../base/change-notifier.ts';
+import { Recovery } from '../../../app-state/events/recovery.ts';
+import { ValueNotifier } from '../../../base/change-notifier.ts';
 import { ConnectionError } from '../../../base/errors.ts';
 import { FakeClock, settle } from '../../../base/fake-clock.testing.ts';
 import type { JsonObject } from '../../../base/json.ts';
@@ -16,7 +17,7 @@ const item = (number: number | string, changes: JsonObject = {}): JsonObject => 
 });
 
 /** The hub as far as the page needs it; its inbox answers when the test says so. */
-class Inbox extends ChangeNotifier {
+class Inbox {
   session: string | undefined = 'sara';
   accountEventRevision = 0;
   inboxRevision = 0;
@@ -25,10 +26,14 @@ class Inbox extends ChangeNotifier {
   readonly opened: unknown[] = [];
   page: () => Promise<JsonObject> = async () => ({ items: [item(2), item(1)], unread_count: 2 });
   readonly clock = new FakeClock();
+  readonly reconnects = new ValueNotifier(0);
+  readonly recovery = new Recovery(
+    { clock: this.clock, foreground: true },
+    { reconnects: this.reconnects, reached: new ValueNotifier(true) },
+  );
   readonly state: AccountNotificationsState;
 
   constructor() {
-    super();
     const inbox = this;
     const auth = {
       hasAccount: true,
@@ -84,19 +89,6 @@ test('pages follow each other; a notice that comes again keeps its place', async
   expect([inbox.state.error, inbox.titles.length]).toEqual(['دریافت اعلان‌ها انجام نشد.', 4]);
 });
 
-test('news during a reading have it done once more, other changes of the hub do not', async () => {
-  const inbox = new Inbox();
-  inbox.state.start();
-  inbox.inboxRevision++;
-  inbox.notifyListeners();
-  inbox.accountEventRevision++;
-  inbox.notifyListeners();
-  await settle();
-  inbox.notifyListeners();
-  await settle();
-  expect(inbox.asked).toEqual(['?limit=30', '?limit=30']);
-});
-
 test('whoever reads older notices stays with them when there is news', async () => {
   const inbox = new Inbox();
   inbox.page = async () => ({ items: [item(4), item(3)], unread_count: 4, next_before: 3 });
@@ -104,12 +96,13 @@ test('whoever reads older notices stays with them when there is news', async () 
   inbox.page = async () => ({ items: [item(2), item(1)], unread_count: 4, next_before: null });
   await inbox.state.load({ more: true });
   inbox.page = async () => ({ items: [item(5), item(4)], unread_count: 5, next_before: 4 });
-  await inbox.state.load();
+  await inbox.state.renew();
   expect(inbox.titles).toEqual(['order 5', 'order 4', 'order 3', 'order 2', 'order 1']);
   expect(inbox.state.hasMore).toBe(false);
+  await inbox.clock.advance(5000);
   // More than fits on a page: others may be missing in between.
   inbox.page = async () => ({ items: [item(9), item(8)], unread_count: 9, next_before: 8 });
-  await inbox.state.load();
+  await inbox.state.renew();
   expect([inbox.titles, inbox.state.hasMore]).toEqual([['order 9', 'order 8'], true]);
 });
 
@@ -127,16 +120,15 @@ test('two quick taps mark a notice once, at once, and have the page read once, w
   late.resolve({ items: [item(2), item(1)], unread_count: 2 });
   await settle();
   expect(state.items.map(({ read }) => read)).toEqual([false, true]);
-  await clock.advance(1000);
+  await clock.advance(2000);
   await Promise.all(taps);
   expect(inbox.asked).toEqual(['POST wp-panel:1', '?limit=30']);
 
   inbox.asked.length = 0;
   const reading = state.read(item(2));
-  await settle();
   inbox.inboxRevision++;
   state.changed();
-  await clock.advance(1000);
+  await clock.advance(2000);
   await reading;
   expect([inbox.asked, inbox.badges]).toEqual([['POST wp-panel:2', '?limit=30'], 0]);
 });
@@ -164,22 +156,22 @@ test('an event opens its order for the session that was told, and nothing for an
 
 test('the order of a notification that was tapped without a network opens once the shop is back, unless another was', async () => {
   const inbox = new Inbox();
-  const { state, page } = inbox;
+  const { state, page, clock, reconnects } = inbox;
   const tapOffline = async () => {
     inbox.page = () => Promise.reject(new ConnectionError('offline'));
-    await Promise.all([state.load(), state.openEvent('wp-panel:1')]);
-    await state.heal();
-    expect([state.isCutOff, inbox.opened]).toEqual([true, []]);
+    void state.openEvent('wp-panel:1');
+    await clock.advance(10);
+    expect([state.error, inbox.opened]).toEqual(['باز کردن اعلان انجام نشد.', []]);
     inbox.page = page;
   };
   await tapOffline();
-  await state.heal();
+  reconnects.value++;
   await settle();
-  expect([state.isCutOff, state.error, inbox.opened]).toEqual([false, undefined, [['7', 'sara']]]);
+  expect([state.error, inbox.opened]).toEqual([undefined, [['7', 'sara']]]);
   inbox.opened.length = 0;
   await tapOffline();
   await state.openOrder(item(2, { order_id: 8 }));
-  await state.heal();
+  reconnects.value++;
   await settle();
   expect(inbox.opened).toEqual([['8', 'sara']]);
 });

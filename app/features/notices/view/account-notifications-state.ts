@@ -1,11 +1,9 @@
 import type { AppState } from '../../../app-state/app-state.ts';
-import { ChangeNotifier } from '../../../base/change-notifier.ts';
-import { type Clock, delay, systemClock } from '../../../base/clock.ts';
+import { delay, systemClock } from '../../../base/clock.ts';
 import { FormatError } from '../../../base/errors.ts';
 import { intValue, isInteger, type JsonObject, objectList, textForm } from '../../../base/json.ts';
-import { olderThan } from '../../../base/older-than.ts';
 import { orderKind } from '../../../data/live/event-kinds.ts';
-import { isPassing } from '../../../data/passing-failure.ts';
+import { type ListedPage, ShopList } from '../../../data/shop-list.ts';
 import { recoverOrderNotices } from '../recover-order-notices.ts';
 
 /** Opens the page of an order; ends when the shopper has left it. */
@@ -13,63 +11,41 @@ export type OrderOpener = (orderId: string, session: string) => Promise<unknown>
 
 type Hub = Pick<
   AppState,
-  | 'auth'
-  | 'capability'
-  | 'readInbox'
-  | 'push'
-  | 'accountEventRevision'
-  | 'inboxRevision'
-  | 'addListener'
-  | 'removeListener'
+  'auth' | 'capability' | 'readInbox' | 'push' | 'accountEventRevision' | 'inboxRevision' | 'recovery'
 >;
+
+interface InboxPage extends ListedPage<JsonObject> {
+  readonly unread: number;
+}
 
 /** After so long without news of what was marked as read, none will come. */
 const newsMs = 1000;
 const inboxPath = '/account/notifications?limit=30';
 
 /** The notifications of whoever opened the page. For anybody else it neither loads nor shows anything. */
-export class AccountNotificationsState extends ChangeNotifier {
+export class AccountNotificationsState extends ShopList<JsonObject, InboxPage> {
   private readonly _hub: Hub;
   private readonly _openPage: OrderOpener;
-  private readonly _clock: Clock;
   private readonly _owner: string | undefined;
-  private _seen: string;
-  private _items: readonly JsonObject[] = [];
   /** What was marked as read here. */
-  private readonly _read = new Set<string>();
-  private _nextBefore: number | undefined;
+  private readonly _readHere = new Set<string>();
   private _unreadCount = 0;
-  private _loading = false;
-  private _isAsking = false;
-  private _isOld = false;
-  private _lacksMore = false;
-  /** The shopper has come for its order, and the shop could not be asked for that. */
-  private _missedEvent: string | undefined;
-  private _lastLoad: Promise<void> = Promise.resolve();
-  private _reloadPending = false;
-  private _error: string | undefined;
+  /** The shopper has come for its order. */
+  private _wantedEvent: string | undefined;
   private readonly _marking = new Set<string>();
   private readonly _opening = new Set<number>();
 
   constructor(hub: Hub, openPage: OrderOpener, clock = systemClock) {
-    super();
+    super(clock);
     this._hub = hub;
     this._openPage = openPage;
-    this._clock = clock;
     this._owner = hub.auth.hasAccount ? hub.auth.sessionIdentity : undefined;
-    this._seen = this.currentRevision;
   }
 
-  /** Begins to listen and to load; with an event, its order opens at once. */
+  /** With an event, its order opens at once. */
   start(eventId?: string): void {
-    this._hub.addListener(this.changed);
     void this.load();
     if (eventId !== undefined) void this.openEvent(eventId);
-  }
-
-  override dispose(): void {
-    this._hub.removeListener(this.changed);
-    super.dispose();
   }
 
   get allowed(): boolean {
@@ -81,24 +57,8 @@ export class AccountNotificationsState extends ChangeNotifier {
     return this._owner !== undefined && this._hub.auth.sessionIdentity === this._owner;
   }
 
-  get items(): readonly JsonObject[] {
-    return this._items;
-  }
-
-  get hasMore(): boolean {
-    return this._nextBefore !== undefined;
-  }
-
   get unreadCount(): number {
     return this._unreadCount;
-  }
-
-  get loading(): boolean {
-    return this._loading;
-  }
-
-  get error(): string | undefined {
-    return this._error;
   }
 
   isMarking(item: JsonObject): boolean {
@@ -113,41 +73,8 @@ export class AccountNotificationsState extends ChangeNotifier {
     return `${this._hub.accountEventRevision} ${this._hub.inboxRevision}`;
   }
 
-  readonly changed = (): void => {
-    if (this.disposed) return;
-    const revision = this.currentRevision;
-    const isNew = revision !== this._seen;
-    this._seen = revision;
-    this.notifyListeners();
-    if (isNew) void this.load();
-  };
-
-  get isCutOff(): boolean {
-    return this._isOld || this._missedEvent !== undefined;
-  }
-
-  async heal(): Promise<void> {
-    await this.load({ more: this._lacksMore, quietly: true });
-    // That ends only when the shopper comes back from the order.
-    if (!this._isOld && this._missedEvent !== undefined) void this.openEvent(this._missedEvent);
-  }
-
-  /**
-   * Reads the first page, or the one after the last that is there. Ends when the page has come. `quietly` shows nothing
-   * of it until it has worked.
-   */
-  async load({ more = false, quietly = false } = {}): Promise<void> {
-    if (!this.allowed || (more && this._nextBefore === undefined)) return;
-    if (!quietly) {
-      this._loading = true;
-      this._error = undefined;
-      this.notifyListeners();
-    }
-    if (!this._isAsking) this._lastLoad = this._load(more);
-    else if (more) return;
-    else this._reloadPending = true;
-    await this._lastLoad;
-  }
+  /** Something has happened to the notifications. */
+  readonly changed = (): void => void this.renew();
 
   /** Marks a notification as read. */
   async read(item: JsonObject): Promise<void> {
@@ -155,13 +82,15 @@ export class AccountNotificationsState extends ChangeNotifier {
     if (!this.allowed || item.read === true || this._marking.has(eventId)) return;
     this._marking.add(eventId);
     this.notifyListeners();
-    const { _seen: seen } = this;
+    const { currentRevision } = this;
     try {
       await this._hub.auth.request('POST', '/account/notifications', { body: { event_id: eventId } });
-      if (this.allowed) await this._wasRead(item, seen);
-      if (!this.allowed && this.isOwner) this._hub.push?.refreshBadge();
+      if (this.allowed) {
+        this._wasRead(eventId);
+        void this._hearOfIt(currentRevision);
+      } else if (this.isOwner) this._hub.push?.refreshBadge();
     } catch {
-      if (this.allowed) this._error = 'ثبت وضعیت خوانده‌شده انجام نشد.';
+      if (this.allowed) this.fail('ثبت وضعیت خوانده‌شده انجام نشد.');
     }
     this._marking.delete(eventId);
     this.notifyListeners();
@@ -170,7 +99,7 @@ export class AccountNotificationsState extends ChangeNotifier {
   async openOrder(item: JsonObject): Promise<void> {
     const orderId = intValue(item.order_id);
     if (!this.allowed || this._owner === undefined || orderId <= 0 || this._opening.has(orderId)) return;
-    this._missedEvent = undefined;
+    this._wantedEvent = undefined;
     this._opening.add(orderId);
     this.notifyListeners();
     void this.read(item);
@@ -179,85 +108,78 @@ export class AccountNotificationsState extends ChangeNotifier {
     this.notifyListeners();
   }
 
-  /** Opens the order that an event tells of. */
+  /** Opens the order that an event tells of, however late the shop is back, unless the shopper goes on by herself. */
   async openEvent(eventId: string): Promise<void> {
-    let isFound = false;
-    this._missedEvent = undefined;
-    try {
-      await recoverOrderNotices({
-        clock: this._clock,
-        isCurrent: () => this.allowed,
-        eventIds: new Set([eventId]),
-        readInbox: (path) => this._hub.readInbox(path),
-        onItems: async ([item]) => {
-          if (!this.allowed || !item) return;
-          isFound = true;
-          await this.openOrder(item);
-        },
-      });
-      if (!isFound && this.allowed) this._fail('این اعلان در صندوق حساب شما پیدا نشد.');
-    } catch (error) {
-      if (isPassing(error)) this._missedEvent = eventId;
-      if (this.allowed) this._fail('باز کردن اعلان انجام نشد.');
-    }
+    this._wantedEvent = eventId;
+    const isWanted = () => this.allowed && this._wantedEvent === eventId;
+    const find = async () => {
+      try {
+        return await this._find(eventId, isWanted);
+      } catch (error) {
+        if (isWanted()) this.fail('باز کردن اعلان انجام نشد.');
+        throw error;
+      }
+    };
+    const item = await this._hub.recovery.insist(find, isWanted).catch(() => undefined);
+    if (item) await this.openOrder(item);
   }
 
-  /** Shows it at once. The page is read again, too, though only once: the shop tells of it as it does of other news. */
-  private async _wasRead(item: JsonObject, seen: string): Promise<void> {
-    this._read.add(textForm(item.event_id));
-    this._items = this._items.map((known) => this._asRead(known));
-    this._unreadCount = Math.max(0, this._unreadCount - 1);
-    this.notifyListeners();
-    if (this._seen === seen) await delay(this._clock, newsMs);
-    await (this._seen === seen ? this.load({ quietly: true }) : this._lastLoad);
+  protected get isWanted(): boolean {
+    return this.allowed;
   }
 
-  /** An answer that was under way may not know it yet. */
-  private _asRead(item: JsonObject): JsonObject {
-    return item.read !== true && this._read.has(textForm(item.event_id)) ? { ...item, read: true } : item;
-  }
-
-  private _fail(message: string): void {
-    this._error = message;
-    this.notifyListeners();
-  }
-
-  private async _load(more: boolean): Promise<void> {
-    const { _error: shown } = this;
-    this._isAsking = true;
-    this._isOld = false;
-    try {
-      const page = await this._hub.readInbox(more ? `${inboxPath}&before=${this._nextBefore}` : inboxPath);
-      if (this.allowed) this._take(page, more);
-      if (this._error === shown) this._error = undefined; // what went wrong meanwhile is news
-      this._lacksMore = false;
-    } catch (error) {
-      if (this.allowed) this._error = 'دریافت اعلان‌ها انجام نشد.';
-      this._isOld = isPassing(error);
-      this._lacksMore = more;
-    }
-    this._isAsking = false;
-    this._loading = false;
-    this.notifyListeners();
-    if (!this._reloadPending || this.disposed) return;
-    this._reloadPending = false;
-    await this.load();
-  }
-
-  private _take({ items, unread_count: unread, next_before: next }: JsonObject, more: boolean): void {
+  protected async readPage(before?: number): Promise<InboxPage> {
+    const path = before === undefined ? inboxPath : `${inboxPath}&before=${before}`;
+    const { items, unread_count: unread, next_before: next } = await this._hub.readInbox(path);
     if (!Array.isArray(items) || !isInteger(unread)) throw new FormatError('Invalid notification page');
-    const page = objectList(items)
-      .filter(isListable)
-      .map((item) => this._asRead(item));
-    const older = more ? [] : olderThan(page, this._items, idOf);
-    const listed = more ? [...this._items, ...page] : [...page, ...older];
-    this._items = [...new Map(listed.map((item) => [idOf(item), item])).values()];
-    if (older.length === 0) this._nextBefore = isInteger(next) ? next : undefined;
-    this._unreadCount = unread;
+    return { items: objectList(items).filter(isListable), unread, next: isInteger(next) ? next : undefined };
+  }
+
+  protected keyOf({ event_id: id }: JsonObject): string {
+    return textForm(id);
+  }
+
+  protected explain(): string {
+    return 'دریافت اعلان‌ها انجام نشد.';
+  }
+
+  protected override accept(page: InboxPage): void {
+    super.accept(page);
+    this._unreadCount = page.unread;
+  }
+
+  /** An answer that was under way may not know yet what was read. */
+  protected override show(items: readonly JsonObject[]): void {
+    super.show(items.map((item) => (this._readHere.has(this.keyOf(item)) ? { ...item, read: true } : item)));
+  }
+
+  private async _find(eventId: string, isCurrent: () => boolean): Promise<JsonObject | undefined> {
+    let found: JsonObject | undefined;
+    await recoverOrderNotices({
+      clock: this.clock,
+      isCurrent,
+      eventIds: new Set([eventId]),
+      readInbox: (path) => this._hub.readInbox(path),
+      onItems: async ([item]) => {
+        found = item;
+      },
+    });
+    if (isCurrent()) this.fail(found ? undefined : 'این اعلان در صندوق حساب شما پیدا نشد.');
+    return found;
+  }
+
+  private _wasRead(eventId: string): void {
+    this._readHere.add(eventId);
+    this._unreadCount = Math.max(0, this._unreadCount - 1);
+    this.show(this.items);
+  }
+
+  /** The shop tells of what was read as it does of other news. When it does not, the list is read all the same. */
+  private async _hearOfIt(before: string): Promise<void> {
+    if (this.currentRevision === before) await delay(this.clock, newsMs);
+    if (this.currentRevision === before) this.changed();
   }
 }
-
-const idOf = ({ event_id: id }: JsonObject) => textForm(id);
 
 function isListable({ kind, title, body, event_id: id }: JsonObject): boolean {
   const isNamed = typeof id === 'string' && /^wp-panel:[1-9][0-9]*$/.test(id);

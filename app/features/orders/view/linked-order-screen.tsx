@@ -6,7 +6,7 @@ import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
-import { LinkedOrderState } from '../linked-order-state.ts';
+import { OrderReading } from '../order-reading.ts';
 import styles from './linked-order-screen.module.css';
 import { OrderDetailsScreen } from './order-details-screen.tsx';
 
@@ -30,24 +30,23 @@ function LinkedOrder({ orderId, linkedSession }: LinkedOrderScreenProps) {
   const { auth } = useAppState();
   const stack = usePageStack();
   const linked = usePageData(
-    () => new LinkedOrderState(auth, orderId, linkedSession),
+    () => new OrderReading(auth, orderId, linkedSession),
     (linked) => void linked.load(),
+    [],
   );
-  const state = useListenable(linked, ({ state }) => state);
+  const { order, session, loading, error, isRefused } = useListenable(linked);
   const isCurrent = useListenable(auth, () => linked.isCurrent);
-  if (state.phase === 'found' && isCurrent) {
-    return <OrderDetailsScreen order={state.order} sessionId={linked.session} />;
-  }
+  if (order && isCurrent) return <OrderDetailsScreen order={order} sessionId={session} />;
   return (
     <div className={styles.page}>
       <AppBar title="جزئیات سفارش" />
       <div className={styles.centre} aria-live="polite">
-        {state.phase === 'failed' ? (
+        {error !== undefined && !loading ? (
           <ZvEmpty
             icon="receipt_long"
-            title={state.message}
-            actionLabel={state.retry ? 'تلاش دوباره' : 'بازگشت'}
-            onAction={() => void (state.retry ? linked.load() : stack.maybePop())}
+            title={error}
+            actionLabel={isRefused ? 'بازگشت' : 'تلاش دوباره'}
+            onAction={() => void (isRefused ? stack.maybePop() : linked.load())}
           />
         ) : (
           <ZvSpinner size={40} label="در حال دریافت سفارش" />

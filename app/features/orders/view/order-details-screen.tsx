@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
-import { Generation } from '../../../base/generation.ts';
+import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { ZvReadableColumn, ZvSectionTitle } from '../../../design/layout.tsx';
 import { zvSentence } from '../../../design/text/sentence.tsx';
 import { ZvToast } from '../../../design/toasts/toast.ts';
@@ -17,8 +17,9 @@ import { BankTransferDetails } from '../../checkout/view/bank-transfer-details.t
 import { payOrder } from '../../checkout/view/pay-order.ts';
 import { sendOrderLineExchange } from '../../line-exchange/view/product-line-exchange.tsx';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
-import { Order } from '../order.ts';
+import type { Order } from '../order.ts';
 import type { OrderItem } from '../order-item.ts';
+import { OrderReading } from '../order-reading.ts';
 import styles from './order-details-screen.module.css';
 import { OrderAmount, OrderInvoiceNumber, OrderStatusChip } from './order-facts.tsx';
 import { useOrderPage } from './use-order-page.tsx';
@@ -41,21 +42,21 @@ export function OrderDetailsScreen(props: OrderDetailsScreenProps) {
 }
 
 function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
-  const { auth, recovery } = useAppState();
-  const [order, setOrder] = useState(known);
+  const { auth } = useAppState();
+  const reading = usePageData(
+    () => new OrderReading(auth, known.id),
+    () => undefined,
+    ['orders'],
+  );
+  const { order = known, error, isCutOff } = useListenable(reading);
   /** As it was when the shopper came back from paying: until the shop tells, nobody asks her for the money again. */
   const [paid, setPaid] = useState<Order>();
-  const [reads] = useState(() => new Generation());
-  useEffect(() => () => reads.end(), [reads]);
-  useOrderPage(order, async () => {
-    const read = reads.next();
-    // Until there is an answer the order stays as it was known.
-    const ask = () => auth.orderById(order.id);
-    const now = await recovery.insist(ask, () => !read.stale).catch(() => undefined);
-    if (read.stale) return;
-    if (now) setOrder(new Order(now));
-    setPaid(undefined);
-  });
+  const isTold = error !== undefined && !isCutOff;
+  const followPayment = () => {
+    setPaid(order);
+    void reading.load();
+  };
+  useOrderPage(order);
   const { items, paymentMethod } = order;
   return (
     <div className={styles.page}>
@@ -70,7 +71,7 @@ function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
               {paymentMethod !== '' && <span className={styles.method}>{zvSentence(paymentMethod)}</span>}
             </Card>
             <BankTransferDetails transfer={order.bankTransfer} />
-            <Payment order={order} isOpen={paid === order} onPaid={() => setPaid(order)} />
+            <Payment order={order} isOpen={paid === order && !isTold} onPaid={followPayment} />
             <ZvSectionTitle title="کالاهای سفارش" />
             <ItemsExchange items={items} sessionId={sessionId} />
             <LazyList
@@ -97,8 +98,8 @@ function Payment({ order, isOpen, onPaid }: { order: Order; isOpen: boolean; onP
   const context = useProductContext();
   const pay = async () => {
     if (!(await payOrder(context, order))) return;
-    onPaid();
     auth.accountInvalidated('order.updated');
+    onPaid();
   };
   if (!order.payment.supported) return null;
   return (

@@ -32,7 +32,8 @@ function Orders() {
   const [position] = useState(() => new ListPosition());
   const state = usePageData(
     () => new OrdersState(auth),
-    (state) => void state.start(),
+    (state) => void state.load(),
+    ['orders'],
   );
   return (
     <div className={styles.page}>
@@ -114,7 +115,7 @@ function ListEnd({ state }: { state: OrdersState }) {
       {cached && <p>اطلاعات ذخیره‌شده نمایش داده می‌شود.</p>}
       {error !== undefined && <p role="alert">{error}</p>}
       {hasMore && (
-        <Button variant="outlined" busy={loadingMore} onClick={() => void state.load({ next: true })}>
+        <Button variant="outlined" busy={loadingMore} onClick={() => void state.load({ more: true })}>
           {loadingMore ? 'در حال دریافت…' : 'سفارش‌های بیشتر'}
         </Button>
       )}

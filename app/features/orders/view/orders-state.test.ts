@@ -30,32 +30,38 @@ function bodyOf(page: number) {
 const shown = () => state.orders.map(({ id }) => Number(id));
 
 test('pages follow each other without a gap, and what moved on to the next one stands once', async () => {
-  const started = state.start();
+  const started = state.load();
   expect(state.loading).toBe(true);
   await started;
-  await state.load({ next: true });
+  await state.load({ more: true });
   expect([shown(), state.hasMore]).toEqual([[5, 4, 3], true]);
-  await state.load({ next: true });
+  await state.load({ more: true });
   expect([shown(), state.hasMore]).toEqual([[5, 4, 3, 2], false]);
-  await state.load({ next: true });
+  await state.load({ more: true });
   expect(scene.shop.takePaths().filter((asked) => asked === path)).toHaveLength(3);
 });
 
-test('a page that was asked for before the list began anew is dropped', async () => {
-  await state.start();
-  const late = scene.hold(path);
-  const more = state.load({ next: true });
-  await late.asked;
-  answer();
+test('news leave the next page on its way, which a list that has begun anew drops', async () => {
+  await state.load();
+  const askForMore = async () => {
+    const late = scene.hold(path);
+    const more = state.load({ more: true });
+    await late.asked;
+    answer();
+    return { late, more };
+  };
+  const kept = await askForMore();
   pages = [[6, 5], [4, 3], [2]];
-  scene.auth.accountInvalidated('order.updated');
-  await settle();
-  expect([shown(), state.loading, state.loadingMore]).toEqual([[6, 5, 4], false, false]);
-  late.give(bodyOf(2));
-  await more;
-  expect(shown()).toEqual([6, 5, 4]);
-  await state.load({ next: true });
-  expect(shown()).toEqual([6, 5, 4, 3]);
+  await state.renew();
+  expect([shown(), state.loading, state.loadingMore]).toEqual([[6, 5, 4], false, true]);
+  kept.late.give(bodyOf(2));
+  await kept.more;
+  expect([shown(), state.loadingMore]).toEqual([[6, 5, 4, 3], false]);
+  const dropped = await askForMore();
+  await state.load();
+  dropped.late.give(bodyOf(3));
+  await dropped.more;
+  expect([shown(), state.loadingMore]).toEqual([[6, 5], false]);
 });
 
 test.each([
@@ -64,10 +70,10 @@ test.each([
   ['one is gone, so that another may be missing further down', [5, 3], [5, 3]],
   ['more have come than fit on a page', [9, 8], [9, 8]],
 ])('whoever reads older orders stays with them while there is no gap: %s', async (_, first, orders) => {
-  await state.start();
-  await state.load({ next: true });
+  await state.load();
+  await state.load({ more: true });
   const later = scene.hold(path);
-  scene.auth.accountInvalidated('order.updated');
+  void state.renew();
   await later.asked;
   expect([shown(), state.loading]).toEqual([[5, 4, 3], false]);
   pages = [first, [3], [2]];
@@ -81,9 +87,9 @@ test.each([
 });
 
 test('without the shop the last answer is shown as such; success takes an old failure away', async () => {
-  await state.start();
+  await state.load();
   scene.shop.on(path, { status: 500, body: { message: 'فروشگاه پاسخ نمی‌دهد' } });
-  await state.load({ next: true });
+  await state.load({ more: true });
   expect([shown(), state.error]).toEqual([[5, 4], 'فروشگاه پاسخ نمی‌دهد']);
   await state.load();
   expect([shown(), state.cached, state.error]).toEqual([[5, 4], true, undefined]);
@@ -97,7 +103,7 @@ test('without the shop the last answer is shown as such; success takes an old fa
 
 test('the answer for a shopper who has left is not shown to anybody', async () => {
   const late = scene.hold(path);
-  const started = state.start();
+  const started = state.load();
   await late.asked;
   await scene.auth.logout();
   late.give(bodyOf(1));

@@ -62,6 +62,7 @@ function RequestForm({ formType }: { formType: 'pcb' | 'foreign' }) {
         leave();
       };
     },
+    [],
   );
   const context = useViewContext();
   useListenable(form);

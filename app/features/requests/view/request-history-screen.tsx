@@ -36,8 +36,9 @@ function RequestHistory() {
   const history = usePageData(
     () => new RequestHistoryState(new AuthRequestGateway(auth), new RequestDraftStore(platform.secureStore)),
     (history) => void history.restore(),
+    [],
   );
-  const loadMore = useCallback(() => void history.load({ next: true }), [history]);
+  const loadMore = useCallback(() => void history.load({ more: true }), [history]);
   return (
     <div className={styles.page}>
       <AppBar title="درخواست‌های من" />
@@ -53,12 +54,13 @@ function RequestHistory() {
 }
 
 function Content({ history }: { history: RequestHistoryState }) {
-  const { items, restored, loading, fromCache, error, hasMore } = useListenable(history);
+  const { items, restored, loading, loadingMore, cached, error, hasMore } = useListenable(history);
+  const busy = loading || loadingMore;
   return (
     <div className={styles.content}>
       <p className={styles.line}>درخواست‌های ساخت برد و تأمین قطعات شما</p>
-      {fromCache && <p className={styles.line}>اطلاعات ذخیره‌شده؛ برای تازه‌سازی به پایین بکشید.</p>}
-      <PageProgress busy={loading} label="در حال دریافت درخواست‌ها" />
+      {cached && <p className={styles.line}>اطلاعات ذخیره‌شده؛ برای تازه‌سازی به پایین بکشید.</p>}
+      <PageProgress busy={busy} label="در حال دریافت درخواست‌ها" />
       {items.length === 0 && restored && !loading && <NoRequests history={history} />}
       <LazyList
         items={items}
@@ -73,14 +75,14 @@ function Content({ history }: { history: RequestHistoryState }) {
           <p className={styles.error} role="alert">
             {error}
           </p>
-          <Button variant="text" busy={loading} onClick={() => void history.retry()}>
+          <Button variant="text" busy={busy} onClick={() => void history.retry()}>
             تلاش دوباره
           </Button>
         </div>
       )}
-      {hasMore && !loading && error === undefined && (
+      {hasMore && !busy && error === undefined && (
         <div className={styles.end}>
-          <Button variant="text" onClick={() => void history.load({ next: true })}>
+          <Button variant="text" onClick={() => void history.load({ more: true })}>
             درخواست‌های بیشتر
           </Button>
         </div>

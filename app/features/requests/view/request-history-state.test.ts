@@ -24,7 +24,7 @@ test('pages follow each other, and what moved on to the next one is shown once',
   const { history, ask } = await openHistory(30);
   expect([history.items.length, history.hasMore]).toEqual([12, true]);
   ask();
-  while (history.hasMore) await history.load({ next: true });
+  while (history.hasMore) await history.load({ more: true });
   expect(history.items).toHaveLength(30);
   expect(new Set(history.items.map(({ id }) => id)).size).toBe(30);
   await history.load();
@@ -36,13 +36,13 @@ test('without the shop the last list stays, and another try begins with the firs
   phone.onRequest = () => Promise.reject(new ConnectionError('offline'));
   const history = open();
   await history.restore();
-  expect(history).toMatchObject({ fromCache: true, error: 'دریافت درخواست‌ها انجام نشد.' });
+  expect(history).toMatchObject({ cached: true, error: 'دریافت درخواست‌ها انجام نشد.' });
   expect(history.items).toHaveLength(12);
   phone.onRequest = (_, ask) => ask();
   phone.takeNames();
   await history.retry();
   expect(phone.takeNames()).toEqual(['GET /account/requests?page=1']);
-  expect(history).toMatchObject({ fromCache: false, error: undefined, hasMore: true });
+  expect(history).toMatchObject({ cached: false, error: undefined, hasMore: true });
 });
 
 test('an answer without a readable list does not say that nothing was asked for', async () => {

@@ -15,6 +15,7 @@ export function BaleOrderPreference({ auth }: { auth: AuthController }) {
   const state = usePageData(
     () => new BaleOrderPreferenceState(auth),
     (state) => void state.read(),
+    [],
   );
   const { record, busy, notice } = useListenable(state);
   const isCurrent = useListenable(auth, () => state.isCurrent);

@@ -7,6 +7,7 @@ import { PageProgress } from '../../../design/page-progress.tsx';
 import { ZvMoneyText } from '../../../design/text/money-text.tsx';
 import { moneyText } from '../../../domain/currency.ts';
 import type { StoreRate } from '../../../domain/store-rates.ts';
+import { onResume } from '../../../platform/follow-state.ts';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
@@ -27,10 +28,12 @@ export function StoreRatesScreen() {
       new StoreRatesState({
         known: hub.bootstrap.currency,
         read: () => hub.repository.storeRates(),
-        changes: hub.catalogChangeCount,
-        device: hub.platform.device,
       }),
-    (state) => state.start(),
+    (state) => {
+      state.signal();
+      return onResume(hub.platform.device, () => void state.renew());
+    },
+    ['catalog'],
   );
   const { loading } = useListenable(state);
   return (
@@ -53,13 +56,13 @@ export function StoreRatesScreen() {
 
 function Rates({ state }: { state: StoreRatesState }) {
   const { auth } = useAppState();
-  const { rates, loading, isLive } = useListenable(state);
+  const { rates, loading, isLive, error } = useListenable(state);
   return (
     <div className={styles.rates}>
       <h2 className={styles.title}>مبنای محاسبهٔ قیمت هر واحد به تومان</h2>
       <div className={styles.notice} role="status">
         {!isLive && rates && <p>آخرین اطلاعات ذخیره‌شده، در انتظار دریافت نرخ جاری</p>}
-        {!loading && !rates && <p>نرخ معتبر دریافت نشد. برای تلاش دوباره صفحه را به پایین بکشید.</p>}
+        {!loading && !rates && <p>{error}</p>}
       </div>
       {rates?.rates.map((rate) => (
         <ManagedStoreValue key={rate.code} auth={auth} code={rate.code} onChanged={state.signal}>

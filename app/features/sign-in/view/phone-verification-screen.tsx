@@ -44,6 +44,7 @@ export function PhoneVerificationScreen(props: Omit<PageOf<'phoneVerification'>,
         },
       }),
     (state) => state.start(),
+    [],
   );
   return (
     <SessionGuard auth={auth}>

@@ -134,7 +134,7 @@ function useUpdateScreenState({
       },
     );
   };
-  const state = usePageData(create, (state) => void state.start());
+  const state = usePageData(create, (state) => void state.start(), []);
   useListenable(state);
   useListenable(state.controller);
   useEffect(() => state.drawn());

@@ -1,0 +1,53 @@
+import type { Listenable } from '../../base/change-notifier.ts';
+import type { Place } from '../../toolkit/pages/view-place.ts';
+import type { AppState } from '../app-state.ts';
+
+type Hub = Pick<
+  AppState,
+  | 'auth'
+  | 'accountEventRevision'
+  | 'inboxRevision'
+  | 'messageRevision'
+  | 'catalogChangeCount'
+  | 'addListener'
+  | 'removeListener'
+>;
+
+/** What happens in the shop and to the account, by what tells that there is more of it. */
+const news = {
+  orders: ({ auth }) => auth.accountRevision,
+  notices: ({ accountEventRevision, inboxRevision }) => `${accountEventRevision} ${inboxRevision}`,
+  messages: ({ messageRevision }) => messageRevision,
+  /** What may concern all products, as the exchange rates do. */
+  catalog: ({ catalogChangeCount }) => catalogChangeCount.value,
+} satisfies Record<string, (hub: Hub) => unknown>;
+
+export type News = keyof typeof news;
+
+/** What shows something of which there can be news. */
+export interface Renewable {
+  /** Reads it again, and shows nothing of that until it is there. */
+  renew(): unknown;
+}
+
+/** Has `data` renewed whenever there is news of these kinds. While nobody sees it, that waits. Gives the way to end that. */
+export function followNews(
+  hub: Hub,
+  place: Place & Listenable,
+  kinds: readonly News[],
+  data: Renewable,
+): () => void {
+  const read = () => kinds.map((kind) => news[kind](hub)).join();
+  let known = read();
+  const look = () => {
+    const isSeen = !place.offstage && ['resumed', 'inactive'].includes(place.applicationState);
+    if (!isSeen || known === read()) return;
+    known = read();
+    void data.renew();
+  };
+  const sources = [hub, place, ...(kinds.includes('catalog') ? [hub.catalogChangeCount] : [])];
+  for (const source of sources) source.addListener(look);
+  return () => {
+    for (const source of sources) source.removeListener(look);
+  };
+}

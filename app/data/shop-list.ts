@@ -1,0 +1,154 @@
+import { Generation } from '../base/generation.ts';
+import { olderThan } from '../base/older-than.ts';
+import { isPassing } from './passing-failure.ts';
+import { ShopReading } from './shop-reading.ts';
+
+/** One page of a list, as the shop tells it. */
+export interface ListedPage<Item> {
+  readonly items: readonly Item[];
+  /** Names the page after it; none after the last. */
+  readonly next: number | undefined;
+  /** The shop could not tell it: this is what it said earlier. */
+  readonly cached?: boolean;
+  /** It may tell it later. */
+  readonly isCutOff?: boolean;
+}
+
+/**
+ * A list that the shop tells page by page. News bring the first page anew and leave the shopper at her place, as long
+ * as that makes no gap; when she asks for it herself, the list begins anew.
+ */
+export abstract class ShopList<
+  Item,
+  Page extends ListedPage<Item> = ListedPage<Item>,
+> extends ShopReading<Page> {
+  private _items: readonly Item[] = [];
+  private _cached = false;
+  /** What is shown was remembered as a whole, not read page by page. */
+  private _isRecalled = false;
+  private _nextPage: number | undefined;
+  private readonly _nextReadings = new Generation();
+  private _isReadingNext = false;
+  private _isNextWanted = false;
+  /** What has failed last was the page after those that are shown. */
+  private _lacksNext = false;
+
+  /** Asks the shop for a page: the first one when none is named. */
+  protected abstract readPage(page: number | undefined): Promise<Page>;
+
+  /** What tells an item from all others; nothing for one that has no name. */
+  protected abstract keyOf(item: Item): string;
+
+  get items(): readonly Item[] {
+    return this._items;
+  }
+
+  /** The list is what the shop said earlier. */
+  get cached(): boolean {
+    return this._cached;
+  }
+
+  get hasMore(): boolean {
+    return this._nextPage !== undefined;
+  }
+
+  /** The shopper waits for the next page. */
+  get loadingMore(): boolean {
+    return this._isReadingNext && this._isNextWanted;
+  }
+
+  /** Reads the list anew, or with `more` the page after the last that is there. */
+  override async load({ more = false } = {}): Promise<void> {
+    if (!more) return super.load();
+    this._isNextWanted = true;
+    this.fail(undefined);
+    if (!this._isReadingNext) await this._readNext();
+  }
+
+  /** After a failure: reads what has failed. */
+  retry(): Promise<void> {
+    return this.load({ more: this._lacksNext });
+  }
+
+  override heal(): Promise<void> {
+    return this._lacksNext ? this._readNext() : super.heal();
+  }
+
+  override dispose(): void {
+    this._dropNext();
+    super.dispose();
+  }
+
+  /** Shows these items from now on. */
+  protected show(items: readonly Item[]): void {
+    // What comes twice has moved on from one page to the next: it keeps its place and shows its news.
+    this._items = [...new Map(items.map((item) => [this.keyOf(item) || item, item])).values()];
+  }
+
+  /** Takes what a page tells besides its items. */
+  protected accept({ cached = false, isCutOff = false }: Page): void {
+    this._cached = cached;
+    this._isRecalled = false;
+    this.isCutOff = isCutOff;
+  }
+
+  /** Shows what the phone remembers until the shop tells more. */
+  protected recall(items: readonly Item[]): void {
+    if (items.length === 0) return;
+    this._cached = true;
+    this._isRecalled = true;
+    this.show(items);
+    this.notifyListeners();
+  }
+
+  protected override ask(): Promise<Page> {
+    this._lacksNext = false;
+    return this.readPage(undefined);
+  }
+
+  protected override take(page: Page): void {
+    const staysAtPlace = !this.isAwaited && !this._isRecalled && page.next !== undefined;
+    const older = staysAtPlace
+      ? olderThan(page.items, this._items, (item) => this.keyOf(item) || item)
+      : undefined;
+    this.accept(page);
+    this.show([...page.items, ...(older ?? [])]);
+    if (!older) this._dropNext();
+    if (!older?.length) this._nextPage = page.next;
+  }
+
+  private async _readNext(): Promise<void> {
+    const { _nextPage: next } = this;
+    if (next === undefined || !this.isWanted || this.disposed) return;
+    const run = this._nextReadings.next();
+    this._isReadingNext = true;
+    this.notifyListeners();
+    try {
+      const page = await this.readPage(next);
+      if (run.stale) return;
+      if (this.isWanted) {
+        this.accept(page);
+        this.show([...this._items, ...page.items]);
+        this._nextPage = page.next;
+      }
+      this._endNext(undefined);
+    } catch (error) {
+      if (run.stale) return;
+      this.isCutOff = isPassing(error);
+      this._lacksNext = true;
+      this._endNext(this.isWanted ? this.explain(error) : undefined);
+    }
+  }
+
+  private _endNext(error: string | undefined): void {
+    this._dropNext();
+    this.fail(error);
+  }
+
+  /** Whoever waited for the next page sees the list begin anew, or has it. */
+  private _dropNext(): void {
+    this._nextReadings.end();
+    this._isReadingNext = false;
+    this._isNextWanted = false;
+  }
+}
