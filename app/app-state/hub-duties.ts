@@ -54,6 +54,7 @@ import { LiveConnections } from './events/live-connections.ts';
 import { OrderHints } from './events/order-hints.ts';
 import { PushServices } from './events/push-services.ts';
 import { Recovery } from './events/recovery.ts';
+import { SentMessages } from './events/sent-messages.ts';
 import { StoryFeed } from './events/story-feed.ts';
 import { PhotoPreparations } from './product-pages/photo-preparations.ts';
 import { ProductLoader } from './product-pages/product-loader.ts';
@@ -131,6 +132,7 @@ export class HubDuties {
   readonly intake: EventIntake;
   readonly live: LiveConnections;
   readonly recovery: Recovery;
+  readonly sentMessages = new SentMessages(this);
   readonly stories = new StoryFeed(this);
   readonly pushes = new PushServices(this);
 
@@ -297,13 +299,14 @@ export class HubDuties {
 
   /** Who hears of another shopper, in this order. One that fails keeps nothing from the rest. */
   private _followShopper(): void {
-    const { auth, identity, favorites, saved, cart, history } = this;
+    const { auth, identity, favorites, saved, cart, history, sentMessages } = this;
     // What belongs to the shopper before is gone when the collections turn to the new one.
     auth.addListener(() => identity.sessionChanged());
     auth.addListener(() => favorites.accountChanged());
     auth.addListener(() => saved.accountChanged()); // asks which favourites there are
     auth.addListener(() => cart.accountChanged());
     auth.addListener(() => history.accountChanged());
+    auth.addListener(() => void sentMessages.look());
   }
 }
 

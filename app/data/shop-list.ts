@@ -79,6 +79,14 @@ export abstract class ShopList<
     super.dispose();
   }
 
+  protected override startOver(): void {
+    super.startOver();
+    this._dropNext();
+    this._nextPage = undefined;
+    this._lacksNext = false;
+    this._items = [];
+  }
+
   /** Shows these items from now on. */
   protected show(items: readonly Item[]): void {
     // What comes twice has moved on from one page to the next: it keeps its place and shows its news.

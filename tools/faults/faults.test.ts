@@ -8,7 +8,7 @@ import {
 } from '../../app/features/account-merge/pending-account-merge.ts';
 import { CheckoutOrder } from '../../app/features/checkout/checkout-order.ts';
 import { SecureCheckoutVault } from '../../app/features/checkout/secure-checkout-vault.ts';
-import { MessageThreadController } from '../../app/features/messages/message-thread-controller.ts';
+import { MessageDelivery } from '../../app/features/messages/message-delivery.ts';
 import { PushController } from '../../app/features/push/push-controller.ts';
 import { RequestController } from '../../app/features/requests/request-controller.ts';
 import type { FoundFault } from './ledger.ts';
@@ -89,13 +89,13 @@ test('every message to the support arrives once, from whoever has written it', a
 }, 180_000);
 
 test('a message that goes out again under a new id is found out', async () => {
-  const { retry } = MessageThreadController.prototype;
-  const again = vi.spyOn(MessageThreadController.prototype, 'retry');
-  again.mockImplementation(function (this: MessageThreadController) {
+  const { restore } = MessageDelivery.prototype;
+  const again = vi.spyOn(MessageDelivery.prototype, 'restore');
+  again.mockImplementation(function (this: MessageDelivery, operation) {
     const id = requestUuid();
-    const payload = { ...objectMap(this.pending.payload), operation_id: id };
-    if (this.locked && !this.busy) this.pending = { ...this.pending, payload, operation_id: id };
-    return retry.call(this);
+    const payload = { ...objectMap(operation.payload), operation_id: id };
+    const isThere = Object.keys(operation).length > 0;
+    restore.call(this, isThere ? { ...operation, payload, operation_id: id } : operation);
   });
   expect(await findMessageFault(200)).toMatchObject({ kind: 'doubled' });
   again.mockRestore();

@@ -11,12 +11,12 @@ test('conversations come page by page; the next start shows the first ones witho
   center.addListener(() => void (center.items.length > 0 && seen.add(center.schema.statusLabel('open'))));
   await center.initialize();
   expect([center.items.length, center.hasMore, center.schema.canCreate]).toEqual([12, true, true]);
-  // They may come before the shop has told what it calls their states.
-  expect([...seen]).toEqual(['', 'در انتظار پاسخ']);
+  // What their states are called comes with them.
+  expect([...seen]).toEqual(['در انتظار پاسخ']);
   // One of the second page comes to the front, so the next page repeats one of the first.
   phone.answer(ids[0] ?? 0, 'پاسخ');
   await center.loadMore();
-  expect([center.items.length, center.page, center.hasMore]).toEqual([14, 2, false]);
+  expect([center.items.length, center.hasMore]).toEqual([14, false]);
   expect(new Set(center.items.map(({ id }) => id)).size).toBe(14);
 
   phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
@@ -55,7 +55,7 @@ test('a search never shows the rows of another one, and is not remembered', asyn
   await center.refresh(' 1..2 ');
   late.resolve();
   await older;
-  expect(center).toMatchObject({ items: [], query: '1..2', offline: true, hasMore: false, page: 0 });
+  expect(center).toMatchObject({ items: [], query: '1..2', offline: true, hasMore: false });
   phone.takeNames();
   await center.loadMore();
   expect(phone.takeNames()).toEqual([]);

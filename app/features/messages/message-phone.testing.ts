@@ -1,12 +1,23 @@
 import type { JsonObject } from '../../base/json.ts';
+import type { Platform } from '../../platform/platform.ts';
 import { AddressPhone } from '../addresses/address-phone.testing.ts';
 import { MessageCenterController } from './message-center-controller.ts';
 import { AuthMessageGateway } from './message-gateway.ts';
+import { MessageOutbox } from './message-outbox.ts';
 import { MessageStore } from './message-store.ts';
 import { MessageThreadController } from './message-thread-controller.ts';
 
+interface Healing {
+  readonly isCutOff: boolean;
+  heal(): Promise<unknown>;
+}
+
 /** A phone whose shopper writes to the support. */
 export class MessagePhone extends AddressPhone {
+  /** Plain settings, which outlive a run as the secure store does. */
+  readonly settings = new Map<string, readonly string[]>();
+  private readonly _healing = new Set<Healing>();
+
   static async open(account?: number): Promise<MessagePhone> {
     const phone = new MessagePhone(account);
     await phone.signIn();
@@ -23,6 +34,32 @@ export class MessagePhone extends AddressPhone {
     const thread = this.thread(id);
     await thread.initialize();
     return thread;
+  }
+
+  /** The next run's outbox; it begins as the hub lets it. */
+  outbox(): MessageOutbox {
+    const { auth, secureStore, settings, _healing: healing } = this;
+    const preferences = {
+      getStringList: (key: string) => settings.get(key),
+      setStringList: async (key: string, value: readonly string[]) => {
+        settings.set(key, value);
+        return !this.storeIsFull;
+      },
+    };
+    const keep = (data: Healing) => {
+      healing.add(data);
+      return () => void healing.delete(data);
+    };
+    const platform = { secureStore, preferences } as Pick<Platform, 'secureStore' | 'preferences'>;
+    return new MessageOutbox({ auth, platform, recovery: { keep } }, { clock: this.clock });
+  }
+
+  /** The shop can be reached again: who was cut off hears of it. */
+  async lineIsBack(): Promise<void> {
+    this.onRequest = (_, ask) => ask();
+    await this.clock.advance(4000);
+    await Promise.all([...this._healing].filter(({ isCutOff }) => isCutOff).map((data) => data.heal()));
+    await this.clock.advance(0);
   }
 
   center(): MessageCenterController {

@@ -2,6 +2,7 @@ import { ArgumentError, FormatError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject, objectMap, parseJson } from '../../base/json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import type { SecureStore } from '../../platform/platform.ts';
+import type { WaitingMessages } from './waiting-messages.ts';
 
 export type MessageVault = Pick<SecureStore, 'read' | 'write'>;
 
@@ -11,10 +12,13 @@ const queues = new WeakMap<MessageVault, SerialChain>();
 /** What the phone remembers of an account's conversations: drafts, last lines, and what waits for an answer. */
 export class MessageStore {
   private readonly _vault: MessageVault;
+  private readonly _waiting: WaitingMessages | undefined;
   private readonly _queue: SerialChain;
 
-  constructor(vault: MessageVault) {
+  /** `waiting` learns which records hold something on its way. */
+  constructor(vault: MessageVault, waiting?: WaitingMessages) {
     this._vault = vault;
+    this._waiting = waiting;
     this._queue = queues.get(vault) ?? new SerialChain();
     queues.set(vault, this._queue);
   }
@@ -35,7 +39,13 @@ export class MessageStore {
   async write(owner: number, scope: string, record: JsonObject): Promise<void> {
     const key = keyOf(owner, scope);
     const text = JSON.stringify({ owner, value: record });
-    await this._queue.run(() => this._vault.write(key, text));
+    const isWaiting = Object.keys(objectMap(record.pending)).length > 0 || record.refusal !== undefined;
+    await this._queue.run(async () => {
+      // Whatever the phone dies of, no record that holds something is unknown.
+      if (isWaiting) await this._waiting?.add(owner, scope);
+      await this._vault.write(key, text);
+      if (!isWaiting) await this._waiting?.remove(owner, scope);
+    });
   }
 }
 

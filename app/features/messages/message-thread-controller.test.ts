@@ -8,7 +8,10 @@ import { MessagePhone } from './message-phone.testing.ts';
 import { MessageStore } from './message-store.ts';
 import { MessageThreadController } from './message-thread-controller.ts';
 
+const neverArrived = ({ standing }: MessageThreadController) =>
+  standing.phase === 'unanswered' && standing.neverArrived;
 const offline = 'اتصال کامل نشد. دوباره تلاش کنید.';
+const notStored = 'ذخیره روی دستگاه انجام نشد. فضای خالی را بررسی کنید.';
 
 describe('at the sample shop', () => {
   let phone: MessagePhone;
@@ -29,7 +32,7 @@ describe('at the sample shop', () => {
     phone.requests.length = 0;
     let isAskedAbout = false;
     thread.addListener(() => {
-      isAskedAbout ||= thread.isUnsettled;
+      isAskedAbout ||= thread.standing.phase === 'unanswered';
     });
     expect(await thread.send()).toBe(true);
     expect(isAskedAbout).toBe(false);
@@ -96,13 +99,13 @@ describe('at the sample shop', () => {
     expect(next).toMatchObject({ locked: true, body: 'کجاست؟' });
     const isKnown = await next.recover();
     expect(isKnown).toBe(arrives);
-    expect(next.neverArrived).toBe(!arrives);
+    expect(neverArrived(next)).toBe(!arrives);
     if (!isKnown) {
       expect(next.error).toBeUndefined();
       phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
       // Whatever was sent since may have arrived.
-      expect([await next.recover(), next.neverArrived]).toEqual([false, true]);
-      expect([await next.retry(), next.neverArrived]).toEqual([false, false]);
+      expect([await next.recover(), neverArrived(next)]).toEqual([false, true]);
+      expect([await next.retry(), neverArrived(next)]).toEqual([false, false]);
       phone.onRequest = (__, ask) => ask();
       expect(await next.retry()).toBe(true);
     }
@@ -113,16 +116,21 @@ describe('at the sample shop', () => {
     const id = phone.converse(2);
     phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
     const thread = await phone.openThread(id);
+    /** Some time passes before it is tried again. */
+    const heal = async () => {
+      await phone.clock.advance(3001);
+      await thread.heal();
+    };
     const { error } = thread;
     expect(thread).toMatchObject({ isCutOff: true, messages: [], error: expect.anything() });
     let isSilent = true;
     thread.addListener(() => {
       isSilent &&= thread.error === error && !thread.refreshing;
     });
-    await thread.heal();
+    await heal();
     expect([thread.isCutOff, isSilent]).toEqual([true, true]);
     phone.onRequest = (_, ask) => ask();
-    await thread.heal();
+    await heal();
     expect(thread).toMatchObject({ isCutOff: false, error: undefined });
     expect(thread.messages).toHaveLength(2);
 
@@ -130,10 +138,10 @@ describe('at the sample shop', () => {
     phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
     thread.edit('body', 'و شارژر؟');
     expect(await thread.send()).toBe(false);
-    await thread.heal();
+    await heal();
     expect([thread.isCutOff, thread.locked]).toEqual([true, true]);
     phone.onRequest = (_, ask) => ask();
-    await thread.heal();
+    await heal();
     expect(thread).toMatchObject({ isCutOff: false, locked: false, error: undefined });
     expect(phone.said(id).filter((body) => body === 'و شارژر؟')).toHaveLength(1);
   });
@@ -243,7 +251,7 @@ describe('when the phone could not read what it remembers', () => {
 
   test('an unanswered message is found before another one is sent', async () => {
     const thread = await open(calm);
-    expect(thread).toMatchObject({ locked: false, ticket: { id: 5 }, offline: true });
+    expect(thread).toMatchObject({ locked: false, ticket: { id: 5 }, offline: false, error: notStored });
     thread.edit('body', 'تازه');
     isBroken = false;
     asked = [];
@@ -289,9 +297,9 @@ describe('when the phone could not read what it remembers', () => {
       throw new AuthFailure(404, 'Unknown');
     };
     const thread = await open((path) => (path.includes('operations') ? outcome() : calm(path)));
-    expect([await thread.recover(), thread.neverArrived]).toEqual([false, true]);
+    expect([await thread.recover(), neverArrived(thread)]).toEqual([false, true]);
     outcome = () => ({ operation_id: 'a', operation_status: 'processing' });
-    expect([await thread.recover(), thread.neverArrived]).toEqual([false, false]);
+    expect([await thread.recover(), neverArrived(thread)]).toEqual([false, false]);
   });
 
   test('a refusal that comes with a failure frees the form and names the fields', async () => {

@@ -1,24 +1,17 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { plainText } from '../../base/plain-text.ts';
-import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { MessageGateway } from './message-gateway.ts';
 import { MessageSchema } from './message-schema.ts';
 import type { MessageStore } from './message-store.ts';
 
 /** What belongs to one sign-in, and falls silent for good when that ends. */
-export class ScopedMessages extends ChangeNotifier {
+export abstract class ScopedMessages extends ChangeNotifier {
   readonly gateway: MessageGateway;
   readonly store: MessageStore;
   /** The number of the account that was signed in at the beginning. */
   readonly owner: number;
   readonly session: string | undefined;
-  /** What went wrong, or how things stand, for the shopper. */
-  error: string | undefined;
-  /** The shop could not be asked last time. */
-  offline = false;
-  /** Something is missing, or waits, because the shop was out of reach or busy. */
-  isCutOff = false;
   schema = new MessageSchema();
 
   constructor(gateway: MessageGateway, store: MessageStore) {
@@ -28,6 +21,12 @@ export class ScopedMessages extends ChangeNotifier {
     this.owner = gateway.accountId;
     this.session = gateway.sessionIdentity;
   }
+
+  /** What went wrong, or how things stand, for the shopper. */
+  abstract get error(): string | undefined;
+
+  /** The shop could not be asked last time. */
+  abstract get offline(): boolean;
 
   get active(): boolean {
     const { gateway, owner, session } = this;
@@ -43,16 +42,6 @@ export class ScopedMessages extends ChangeNotifier {
 
   changed(): void {
     if (this.active) this.notifyListeners();
-  }
-
-  succeeded(): void {
-    this.error = undefined;
-    this.isCutOff = false;
-  }
-
-  failed(failure: unknown): void {
-    this.error = this.message(failure);
-    this.isCutOff = isPassing(failure);
   }
 
   /** A failure in the shopper's words. */

@@ -33,10 +33,14 @@ const nearOldest = 240;
 
 /** What was said, the newest at the bottom, and the field for the next message. */
 export function Conversation({ thread, actions }: ConversationProps) {
-  const { refreshing, busy, ticket, error, isUnsettled, closed, isCutOff } = useListenable(thread);
+  const { refreshing, busy, ticket, complaint, standing, closed, isCutOff } = useListenable(thread);
   const [position] = useState(() => new ListPosition({ fromEnd: true }));
   const isLoaded = Object.keys(ticket).length > 0;
-  const isMissing = !isLoaded && isCutOff && !isUnsettled;
+  const isUnanswered = standing.phase === 'unanswered';
+  const isOpen = isLoaded && !closed && !isUnanswered;
+  // Whoever is just writing keeps the field, also when the support closes the conversation.
+  const [isWriting, setWriting] = useState(false);
+  const isMissing = !isLoaded && isCutOff && !isUnanswered && !isWriting;
   const send = async () => {
     if (!(await actions.send())) return;
     // The shopper wants to see the new message, whatever was being read.
@@ -47,12 +51,12 @@ export function Conversation({ thread, actions }: ConversationProps) {
       if (message) readFrom(message, message.textContent);
     });
   };
-  if (isMissing && error !== undefined) {
+  if (isMissing && complaint !== undefined) {
     return (
       <div className={styles.missing}>
         <ZvEmpty
           icon="cloud_off"
-          title={error}
+          title={complaint}
           actionLabel="تلاش دوباره"
           onAction={() => void thread.refresh()}
         />
@@ -70,8 +74,16 @@ export function Conversation({ thread, actions }: ConversationProps) {
           </ZvReadableColumn>
         </LazyScroller>
       </PullToRefresh>
-      {(error !== undefined || isUnsettled || closed) && <Notices thread={thread} actions={actions} />}
-      {isLoaded && !closed && !isUnsettled && <Composer thread={thread} onSend={() => void send()} />}
+      <Answers thread={thread} />
+      {(complaint !== undefined || isUnanswered || closed) && <Notices thread={thread} actions={actions} />}
+      {(isOpen || isWriting) && (
+        <Composer
+          thread={thread}
+          isOpen={isOpen}
+          onSend={() => void send()}
+          onWriting={(isNow) => (isNow || isOpen) && setWriting(isNow)}
+        />
+      )}
     </>
   );
 }
@@ -91,6 +103,16 @@ function Head({ thread: { ticket, schema, threadId } }: { thread: Readonly<Messa
   );
 }
 
+/** Says what the support has just answered to whoever does not see it. */
+function Answers({ thread: { answers } }: { thread: Readonly<MessageThreadController> }) {
+  const words = answers.map(({ body }) => textForm(body)).join('\n');
+  return (
+    <p role="status" className={styles.unseen}>
+      {words !== '' && <span key={intValue(answers.at(-1)?.id)}>پشتیبانی زلورا: {words}</span>}
+    </p>
+  );
+}
+
 interface Row {
   readonly message: JsonObject;
   /** The day, above the first message of each. */
@@ -105,9 +127,7 @@ function Messages({
   position: ListPosition;
 }) {
   const { ticket, connectedMessages: messages, hasOlder, loadingOlder, refreshing } = useListenable(thread);
-  const isOpened = textForm(ticket.body).trim() !== '';
-  const openingDay = isOpened ? messageDate(ticket.created_at) : '';
-  const rows = useMemo(() => rowsOf(messages, openingDay), [messages, openingDay]);
+  const rows = useMemo(() => rowsOf(ticket, messages), [ticket, messages]);
 
   useEffect(() => {
     let before = position.offset;
@@ -138,23 +158,18 @@ function Messages({
           {loadingOlder ? 'در حال دریافت…' : 'پیام‌های قبل'}
         </Button>
       )}
-      {!isOpened && rows.length === 0 && !refreshing && (
-        <ZvEmpty icon="forum" title="پیام‌ها اینجا نمایش داده می‌شوند" />
-      )}
-      {isOpened && <MessageRow row={{ message: openingOf(ticket), day: openingDay }} />}
+      {rows.length === 0 && !refreshing && <ZvEmpty icon="forum" title="پیام‌ها اینجا نمایش داده می‌شوند" />}
       <LazyList items={rows} keyOf={keyOf} tile={drawRow} estimate={96} label="پیام‌ها" />
     </div>
   );
 }
 
-/** The question with which the conversation began, as a message of the shopper. */
-function openingOf(ticket: JsonObject): JsonObject {
-  return { ...ticket, sender_role: 'customer', initial: true };
-}
-
-function rowsOf(messages: readonly JsonObject[], openingDay: string): Row[] {
-  let before = openingDay;
-  return messages.map((message) => {
+/** The question with which the conversation began comes first, as a message of the shopper. */
+function rowsOf(ticket: JsonObject, messages: readonly JsonObject[]): Row[] {
+  const isAsked = textForm(ticket.body).trim() !== '';
+  const opening: JsonObject = { ...ticket, sender_role: 'customer', initial: true };
+  let before = '';
+  return [...(isAsked ? [opening] : []), ...messages].map((message) => {
     const day = messageDate(message.created_at);
     const isNew = day !== before;
     before = day;
@@ -162,7 +177,7 @@ function rowsOf(messages: readonly JsonObject[], openingDay: string): Row[] {
   });
 }
 
-const keyOf = ({ message }: Row) => intValue(message.id);
+const keyOf = ({ message }: Row) => (message.initial === true ? 'opening' : intValue(message.id));
 const drawRow = (row: Row) => <MessageRow row={row} />;
 
 function MessageRow({ row: { message, day } }: { row: Row }) {
@@ -179,20 +194,21 @@ function MessageRow({ row: { message, day } }: { row: Row }) {
 }
 
 function Notices({ thread, actions }: ConversationProps) {
-  const { error, offline, locked, isUnsettled, closed, editable, refreshing } = thread;
+  const { complaint, offline, locked, standing, closed, editable, refreshing } = thread;
+  const isUnanswered = standing.phase === 'unanswered';
   return (
     <div className={styles.notices}>
       <ZvReadableColumn>
         <div className={styles.stack}>
-          {error !== undefined && (
+          {complaint !== undefined && (
             <MessageNotice
-              text={error}
+              text={complaint}
               offline={offline}
               onRetry={locked || refreshing ? undefined : () => void thread.refresh()}
             />
           )}
-          {isUnsettled && <PendingMessage thread={thread} onRecover={actions.recover} />}
-          {closed && !isUnsettled && (
+          {isUnanswered && <PendingMessage thread={thread} onRecover={actions.recover} />}
+          {closed && !isUnanswered && (
             <Button
               variant="text"
               icon="forum"
@@ -209,7 +225,15 @@ function Notices({ thread, actions }: ConversationProps) {
   );
 }
 
-function Composer({ thread, onSend }: { thread: Readonly<MessageThreadController>; onSend: () => void }) {
+interface ComposerProps {
+  readonly thread: Readonly<MessageThreadController>;
+  /** A message can be sent now. */
+  readonly isOpen: boolean;
+  readonly onSend: () => void;
+  readonly onWriting: (isNow: boolean) => void;
+}
+
+function Composer({ thread, isOpen, onSend, onWriting }: ComposerProps) {
   const { body, busy, editable, fieldErrors } = thread;
   const edit = useCallback((text: string) => thread.edit('body', text), [thread]);
   return (
@@ -223,7 +247,9 @@ function Composer({ thread, onSend }: { thread: Readonly<MessageThreadController
             placeholder="پیامتان را بنویسید…"
             value={body}
             onChange={edit}
-            error={fieldErrors.body}
+            onFocus={() => onWriting(true)}
+            onBlur={() => onWriting(false)}
+            error={isOpen ? fieldErrors.body : whyNot(thread)}
             disabled={!editable}
           />
           <IconButton
@@ -231,11 +257,17 @@ function Composer({ thread, onSend }: { thread: Readonly<MessageThreadController
             variant="filled"
             label="ارسال پیام"
             busy={busy}
-            disabled={!editable || body.trim() === ''}
+            disabled={!isOpen || !editable || body.trim() === ''}
             onClick={onSend}
           />
         </div>
       </ZvReadableColumn>
     </div>
   );
+}
+
+function whyNot({ closed }: Readonly<MessageThreadController>): string {
+  return closed
+    ? 'این گفت‌وگو بسته شده است. برای فرستادن پیام، آن را ادامه دهید.'
+    : 'اکنون نمی‌توانید در این گفت‌وگو پیام بفرستید.';
 }

@@ -20,13 +20,11 @@ import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import { MessageCenterController } from '../message-center-controller.ts';
-import { AuthMessageGateway } from '../message-gateway.ts';
-import { MessageStore } from '../message-store.ts';
+import { MessageOutbox, type WaitingMessage } from '../message-outbox.ts';
 import styles from './message-center-screen.module.css';
 import { MessageNotice } from './message-notice.tsx';
 import { MessageThreadScreen } from './message-thread-screen.tsx';
 import { TicketCard } from './ticket-card.tsx';
-import { useSupportNews } from './use-support-news.tsx';
 
 const searchDelayMs = 350;
 const nearEnd = 420;
@@ -42,16 +40,15 @@ export function MessageCenterScreen() {
 }
 
 function MessageCenter() {
-  const { auth, platform } = useAppState();
+  const outbox = MessageOutbox.of(useAppState());
   const context = useViewContext();
   const stack = usePageStack();
   const [position] = useState(() => new ListPosition());
   const center = usePageData(
-    () => new MessageCenterController(new AuthMessageGateway(auth), new MessageStore(platform.secureStore)),
+    () => new MessageCenterController(outbox.gateway, outbox.store),
     (center) => void center.initialize(),
-    [],
+    ['messages'],
   );
-  useSupportNews(() => void center.refresh());
 
   const open = useCallback(
     async (threadId?: number) => {
@@ -60,6 +57,7 @@ function MessageCenter() {
     },
     [stack, context, center],
   );
+  const waiting = useWaiting(outbox, center);
   const loadMore = useCallback(() => void center.loadMore(), [center]);
   const { loading, items, schema } = useListenable(center);
   return (
@@ -79,7 +77,7 @@ function MessageCenter() {
       <PullToRefresh position={position} onRefresh={() => center.refresh()} className={styles.list ?? ''}>
         <LazyScroller position={position} onNearEnd={loadMore} nearEnd={nearEnd}>
           <ZvReadableColumn>
-            <Content center={center} onOpen={open} />
+            <Content center={center} waiting={waiting} onOpen={open} />
           </ZvReadableColumn>
         </LazyScroller>
       </PullToRefresh>
@@ -98,9 +96,37 @@ function MessageCenter() {
 
 type Open = (threadId?: number) => Promise<void>;
 
-function Content({ center, onOpen }: { center: Readonly<MessageCenterController>; onOpen: Open }) {
+/** What has arrived stays until the shop's own list tells of it, so that nothing moves in between. */
+function useWaiting(outbox: MessageOutbox, center: MessageCenterController): readonly WaitingMessage[] {
+  const [waiting, setWaiting] = useState(outbox.messages);
+  useEffect(() => {
+    let count = outbox.messages.length;
+    const follow = async () => {
+      const { length } = outbox.messages;
+      const isLess = length < count;
+      count = length;
+      if (isLess) await center.renew();
+      setWaiting(outbox.messages);
+    };
+    const listen = () => void follow();
+    outbox.addListener(listen);
+    listen();
+    return () => outbox.removeListener(listen);
+  }, [outbox, center]);
+  return waiting;
+}
+
+interface ContentProps {
+  readonly center: Readonly<MessageCenterController>;
+  readonly waiting: readonly WaitingMessage[];
+  readonly onOpen: Open;
+}
+
+function Content({ center, waiting, onOpen }: ContentProps) {
   const { error, offline, restored, loading, loadingMore, items, schema } = useListenable(center);
   const { blocker, canCreate } = schema;
+  const begun = waiting.find(({ threadId }) => threadId === undefined);
+  const rows = begun ? [{ subject: begun.subject }, ...items] : items;
   return (
     <div className={styles.content}>
       <ZvRaisedSurface className={styles.head}>
@@ -118,13 +144,21 @@ function Content({ center, onOpen }: { center: Readonly<MessageCenterController>
           onRetry={loading ? undefined : () => void center.refresh()}
         />
       )}
-      {items.length === 0 && restored && !loading && <NoConversations center={center} onOpen={onOpen} />}
+      {rows.length === 0 && restored && !loading && <NoConversations center={center} onOpen={onOpen} />}
       <LazyList
-        items={items}
+        items={rows}
         keyOf={keyOf}
-        tile={(ticket) => (
-          <TicketCard ticket={ticket} schema={schema} onOpen={() => void onOpen(intValue(ticket.id))} />
-        )}
+        tile={(ticket) => {
+          const id = intValue(ticket.id) || undefined;
+          return (
+            <TicketCard
+              ticket={ticket}
+              waiting={waiting.find(({ threadId }) => threadId === id)}
+              schema={schema}
+              onOpen={() => void onOpen(id)}
+            />
+          );
+        }}
         gap={12}
         estimate={140}
         label="گفت‌وگوها"

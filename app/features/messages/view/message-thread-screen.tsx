@@ -16,13 +16,11 @@ import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useNextStep } from '../../../toolkit/pages/use-next-step.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
-import { AuthMessageGateway } from '../message-gateway.ts';
-import { MessageStore } from '../message-store.ts';
-import { MessageThreadController } from '../message-thread-controller.ts';
+import { MessageOutbox } from '../message-outbox.ts';
+import type { MessageThreadController } from '../message-thread-controller.ts';
 import { Conversation } from './conversation.tsx';
 import styles from './message-thread-screen.module.css';
 import { NewTicket } from './new-ticket.tsx';
-import { useSupportNews } from './use-support-news.tsx';
 
 /** One conversation with the support; without a number, the form that begins one. */
 export function MessageThreadScreen({ threadId }: { threadId?: number | undefined }) {
@@ -44,28 +42,24 @@ export interface ThreadActions {
 }
 
 function MessageThread({ threadId }: { threadId: number | undefined }) {
-  const { auth, platform } = useAppState();
+  const outbox = MessageOutbox.of(useAppState());
   const device = useDevice();
   const thread = usePageData(
-    () =>
-      new MessageThreadController(
-        new AuthMessageGateway(auth),
-        new MessageStore(platform.secureStore),
-        threadId,
-      ),
+    () => outbox.thread(threadId),
     (thread) => {
       // The phone may refuse; then the draft of a moment ago is what stays.
       const save = () => void thread.flush().catch(() => undefined);
       const stopFollowing = onLeave(device, save);
+      outbox.enter(thread);
       void thread.initialize();
       return () => {
         stopFollowing();
         save();
+        outbox.leave(thread);
       };
     },
-    [],
+    ['messages'],
   );
-  useSupportNews(() => void thread.refresh());
   const actions = useThreadActions(thread);
   const { ready, threadId: id, ticket, refreshing } = useListenable(thread);
   const isConversation = id !== undefined;

@@ -24,7 +24,7 @@ export function NewTicket({
   thread: Readonly<MessageThreadController>;
   actions: ThreadActions;
 }) {
-  const { refreshing, busy, error, offline, schema, locked, isUnsettled, editable } = useListenable(thread);
+  const { refreshing, busy, complaint, offline, schema, locked, standing, editable } = useListenable(thread);
   const scroller = useRef<HTMLDivElement>(null);
   const [checks] = useState(() => new FormChecks());
   const send = async () => {
@@ -46,15 +46,15 @@ export function NewTicket({
             </div>
           </ZvRaisedSurface>
           {refreshing && <LinearProgress height={2} label="در حال دریافت فرم" />}
-          {error !== undefined && (
+          {complaint !== undefined && (
             <MessageNotice
-              text={error}
+              text={complaint}
               offline={offline}
               onRetry={locked || refreshing ? undefined : () => void thread.refresh()}
             />
           )}
           {schema.blocker !== undefined && !schema.canCreate && <MessageNotice text={schema.blocker} />}
-          {isUnsettled && <PendingMessage thread={thread} onRecover={actions.recover} />}
+          {standing.phase === 'unanswered' && <PendingMessage thread={thread} onRecover={actions.recover} />}
           {(schema.canCreate || locked) && (
             <Form checks={checks} className={styles.fields}>
               {creationFields(schema.fields).map((field) => (

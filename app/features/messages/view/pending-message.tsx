@@ -1,19 +1,21 @@
-import { objectMap, textForm } from '../../../base/json.ts';
 import { zvMixedTextSpan } from '../../../design/text/mixed-text.tsx';
 import { ZvUnansweredWays } from '../../../design/unanswered-ways.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { wordsOf } from '../message-operation.ts';
 import type { MessageThreadController } from '../message-thread-controller.ts';
 import styles from './pending-message.module.css';
 
 /** A message of which nobody knows yet whether it has arrived, with the two ways to find out. */
 export function PendingMessage({
-  thread: { busy, pending, neverArrived },
+  thread: { busy, pending, standing },
   onRecover,
 }: {
   thread: Readonly<MessageThreadController>;
   onRecover: (retry: boolean) => Promise<void>;
 }) {
-  const body = textForm(objectMap(pending.payload).body);
+  const body = wordsOf(pending);
+  const { goesOn, neverArrived } =
+    standing.phase === 'unanswered' ? standing : { goesOn: false, neverArrived: false };
   return (
     <section className={styles.panel}>
       <h2 className={styles.title}>
@@ -22,8 +24,8 @@ export function PendingMessage({
       </h2>
       {body !== '' && <p className={styles.body}>{zvMixedTextSpan(body)}</p>}
       <p className={styles.line} role="status">
-        {neverArrived
-          ? 'این پیام هنوز به فروشگاه نرسیده است. همین پیام را دوباره بفرستید؛ یک بار ثبت می‌شود.'
+        {goesOn
+          ? 'این پیام محفوظ است و با برگشتن ارتباط خودبه‌خود فرستاده می‌شود؛ فقط یک بار ثبت می‌شود.'
           : 'این پیام محفوظ است. نتیجه را بررسی کنید تا پیام تکراری ساخته نشود.'}
       </p>
       <div className={styles.ways}>

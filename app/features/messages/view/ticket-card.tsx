@@ -6,6 +6,7 @@ import { zvMixedTextSpan } from '../../../design/text/mixed-text.tsx';
 import { Badge } from '../../../toolkit/controls/badge.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { messageDate } from '../message-date.ts';
+import type { WaitingMessage } from '../message-outbox.ts';
 import type { MessageSchema } from '../message-schema.ts';
 import { MessageStatus } from './message-status.tsx';
 import styles from './ticket-card.module.css';
@@ -13,10 +14,13 @@ import styles from './ticket-card.module.css';
 /** One conversation in the list: what it is about, what was said last, and how many answers are new. */
 export function TicketCard({
   ticket,
+  waiting,
   schema,
   onOpen,
 }: {
   ticket: JsonObject;
+  /** What the shopper has sent there, and the shop may not have yet. */
+  waiting: WaitingMessage | undefined;
   schema: MessageSchema;
   onOpen: () => void;
 }) {
@@ -33,7 +37,15 @@ export function TicketCard({
       {count !== undefined && <span className={styles.unseen}>پاسخ تازه؛ </span>}
       <span className={styles.texts}>
         <ZvProductName text={plainText(ticket.subject)} maxLines={2} className={styles.subject} />
-        {lastWords !== '' && <span className={styles.last}>{zvMixedTextSpan(lastWords)}</span>}
+        {waiting ? (
+          <span className={styles.last}>
+            <Icon name={waiting.goesOn ? 'schedule' : 'info'} size={18} className={styles.way} />
+            {waiting.goesOn ? 'در انتظار ارسال' : 'ارسال کامل نشد'}
+            {waiting.words !== '' && <>: {zvMixedTextSpan(waiting.words)}</>}
+          </span>
+        ) : (
+          lastWords !== '' && <span className={styles.last}>{zvMixedTextSpan(lastWords)}</span>
+        )}
         <span className={styles.foot}>
           {label !== '' && <MessageStatus text={label} />}
           <span className={styles.date}>{messageDate(ticket.updated_at)}</span>
