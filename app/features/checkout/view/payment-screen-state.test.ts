@@ -132,10 +132,20 @@ test('a bank that was never seen gets another chance as soon as the shop answers
   auth.orderById = answer;
   await state.heal();
   expect([state.isCutOff, bank.loaded.length, state.errorText]).toEqual([false, 3, undefined]);
-  // On a page that was there something may have been paid.
+});
+
+test('a bank that is lost after it was there is never asked again: the page ends as soon as the order can tell', async () => {
+  const page = await open();
+  const { auth, bank, state } = page;
+  const answer = auth.orderById;
   page.tell({ kind: 'finished', url: 'https://pay.example/start' });
+  auth.orderById = () => Promise.reject(new ConnectionError('Offline'));
   page.tell({ kind: 'failed' });
-  expect([state.isCutOff, state.errorText]).toEqual([false, expect.anything()]);
+  await state.heal();
+  expect([state.isCutOff, page.left, state.errorText]).toEqual([true, 0, expect.anything()]);
+  auth.orderById = answer;
+  await state.heal();
+  expect([state.isCutOff, page.left, bank.loaded.length]).toEqual([false, 1, 1]);
 });
 
 test.each<[string, Parameters<typeof open>, string]>([

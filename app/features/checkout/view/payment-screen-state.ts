@@ -33,7 +33,7 @@ const lost = 'ارتباط با درگاه قطع شد. وضعیت سفارش ر
  * asked for the money here.
  */
 export class PaymentScreenState extends ChangeNotifier {
-  /** The bank's first page could not be read: nothing was paid. */
+  /** The line to the bank is lost. */
   isCutOff = false;
   private readonly _parts: PaymentScreenParts;
   private readonly _policy: PaymentNavigation;
@@ -81,7 +81,10 @@ export class PaymentScreenState extends ChangeNotifier {
     void this.open();
   }
 
-  /** Once the shop answers, the bank has another chance. */
+  /**
+   * Once the shop answers, a bank that was never seen has another chance. What was asked of a bank that was there is
+   * not asked again, since it may have been done: the way leads back to the order, which knows.
+   */
   async heal(): Promise<void> {
     const { auth, order } = this._parts;
     const isAnswered = await auth.orderById(order.id).then(
@@ -90,6 +93,10 @@ export class PaymentScreenState extends ChangeNotifier {
     );
     if (!isAnswered || this.disposed) return;
     this.isCutOff = false;
+    if (this._hasBegun) {
+      this._finish();
+      return;
+    }
     this._closed = false;
     this._isAskedAgain = false;
     this._errorText = undefined;
@@ -176,7 +183,7 @@ export class PaymentScreenState extends ChangeNotifier {
   }
 
   private _lose(): void {
-    this.isCutOff = !this._hasBegun && this._chances-- > 0;
+    this.isCutOff = this._hasBegun || this._chances-- > 0;
     this._fail(lost);
   }
 
