@@ -127,7 +127,7 @@ export class HubDuties {
   readonly comparison: Comparison;
 
   // `events/`: what happens in the shop and to the account
-  readonly news = new AccountNews(this);
+  readonly news: AccountNews;
   readonly orderHints: OrderHints;
   readonly intake: EventIntake;
   readonly live: LiveConnections;
@@ -187,6 +187,7 @@ export class HubDuties {
       clock,
     );
 
+    this.news = new AccountNews(this, clock);
     this.orderHints = new OrderHints(this, this.auth.shopClock);
     this.intake = new EventIntake(this, clock);
     this.live = new LiveConnections(this, {

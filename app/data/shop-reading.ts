@@ -1,16 +1,9 @@
-import { BackOff } from '../base/back-off.ts';
 import { ChangeNotifier } from '../base/change-notifier.ts';
-import { type Clock, delay, systemClock } from '../base/clock.ts';
+import { type Clock, systemClock } from '../base/clock.ts';
 import { type Deferred, deferred } from '../base/deferred.ts';
 import { Generation, type Run } from '../base/generation.ts';
 import { isPassing } from './passing-failure.ts';
-
-/** So many readings follow each other at once. In a storm of news a breath comes before each further one. */
-const quickOnes = 2;
-const shortestBreathMs = 500;
-const longestBreathMs = 2000;
-/** After so long without a reading the next ones are quick again. */
-const peaceMs = 3000;
+import { ReadingPace } from './reading-pace.ts';
 
 /**
  * What is shown of the shop. One reading runs at a time and its answer is shown; however much happens meanwhile asks
@@ -20,6 +13,7 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
   /** Something is missing or old because the shop was out of reach or busy. What it has refused is neither. */
   isCutOff = false;
   protected readonly clock: Clock;
+  private readonly _pace: ReadingPace;
   private readonly _runs = new Generation();
   private _error: string | undefined;
   /** Ends with the reading that has yet to begin. None when none is wanted. */
@@ -27,14 +21,12 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
   private _isReading = false;
   private _isAwaited = false;
   private _isNextAwaited = false;
-  private _inARow = 0;
-  private _lastEnd = Number.NEGATIVE_INFINITY;
-  private readonly _breaths = new BackOff(shortestBreathMs, longestBreathMs);
-  private _breath = new AbortController();
+  private _hasAnswer = false;
 
   constructor(clock: Clock = systemClock) {
     super();
     this.clock = clock;
+    this._pace = new ReadingPace(clock);
   }
 
   /** Whoever reads this is still there: otherwise the shop is not asked, and what it has answered is not shown. */
@@ -55,8 +47,7 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
 
   /** The shopper waits for it, as she does for the first answer of all. */
   get loading(): boolean {
-    const isFirst = this._lastEnd === Number.NEGATIVE_INFINITY && this._mayRead;
-    return isFirst || this._isAwaited || this._isNextAwaited;
+    return (!this._hasAnswer && this._mayRead) || this._isAwaited || this._isNextAwaited;
   }
 
   /** Reads it because the shopper has asked for it. Ends with the answer to that. */
@@ -64,7 +55,7 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
     if (!this._mayRead) return Promise.resolve();
     this._isNextAwaited = true;
     this._error = undefined;
-    this._breath.abort();
+    this._pace.hurry();
     this.notifyListeners();
     return this._read();
   }
@@ -81,7 +72,7 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
 
   override dispose(): void {
     this._runs.end();
-    this._breath.abort();
+    this._pace.hurry();
     this._next?.resolve();
     super.dispose();
   }
@@ -125,8 +116,8 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
     this._isReading = true;
     if (!this._isNextAwaited) await Promise.resolve(); // all news of one moment are one
     while (this._next && !run.stale) {
-      const breath = this._breathBefore();
-      if (breath > 0) await delay(this.clock, breath, this._breath.signal);
+      const breath = this._isNextAwaited ? undefined : this._pace.breathe();
+      if (breath) await breath;
       if (run.stale) return; // who began anew has taken over the next reading
       const reading = this._next;
       this._next = undefined;
@@ -152,17 +143,8 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
       if (this._mayRead) this._error = this.explain(error);
     }
     this._isAwaited = false;
-    this._lastEnd = this.clock.monotonic();
+    this._hasAnswer = true;
+    this._pace.rest();
     this.notifyListeners();
-  }
-
-  private _breathBefore(): number {
-    if (this.clock.monotonic() - this._lastEnd > peaceMs) {
-      this._inARow = 0;
-      this._breaths.reset();
-    }
-    if (++this._inARow <= quickOnes || this._isNextAwaited) return 0;
-    this._breath = new AbortController();
-    return this._breaths.next();
   }
 }

@@ -220,7 +220,7 @@ const interruptions: readonly Interruption[] = [
       await clock.advance(20_000);
       line.isBusy = false;
     },
-    heals: 36_000,
+    heals: 10_000,
   },
   {
     name: 'an hour in the pocket, and a network that comes late',

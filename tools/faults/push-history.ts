@@ -123,12 +123,8 @@ export class PushHistory {
     });
     const pushes = { controller: this._push };
     const bootstrap = { capability: () => true };
-    const news = new AccountNews({
-      auth,
-      bootstrap,
-      pushes,
-      notify: () => undefined,
-    } as unknown as ConstructorParameters<typeof AccountNews>[0]);
+    const hub = { auth, bootstrap, pushes, notify: () => undefined };
+    const news = new AccountNews(hub as unknown as ConstructorParameters<typeof AccountNews>[0], clock);
     this._hints = new OrderHints({ auth, foreground: true, bootstrap, news, pushes }, clock);
     this._hints.notices.listen(({ eventId }) => {
       if (!life.isOver) this._show(eventId, auth.accountId);

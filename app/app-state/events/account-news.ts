@@ -1,4 +1,6 @@
+import type { Clock } from '../../base/clock.ts';
 import type { JsonObject } from '../../base/json.ts';
+import { PacedAction } from '../../base/paced-action.ts';
 import { unreachable } from '../../base/unreachable.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { FavoritesSync } from '../../data/collections/favorites-sync.ts';
@@ -20,15 +22,22 @@ interface Surroundings {
   readonly notify: () => void;
 }
 
+/** Whoever reads a hundred notices on another phone has them read here a few times. */
+const inboxPauseMs = 2000;
+
 /** What has happened to the signed-in account, as counters by which screens know when to read again. */
 export class AccountNews {
   private readonly _hub: Surroundings;
   private _accountEvents = 0;
   private _messages = 0;
   private _inbox = 0;
+  private readonly _inboxNews: PacedAction;
+  private readonly _badgeNews: PacedAction;
 
-  constructor(hub: Surroundings) {
+  constructor(hub: Surroundings, clock: Clock) {
     this._hub = hub;
+    this._inboxNews = new PacedAction(clock, inboxPauseMs, () => this._tellOfInbox());
+    this._badgeNews = new PacedAction(clock, inboxPauseMs, () => hub.pushes.controller?.refreshBadge());
   }
 
   /** Rises with everything that an account page shows; 0 again for another account. */
@@ -47,7 +56,7 @@ export class AccountNews {
   }
 
   apply(kind: AccountEventKind): void {
-    const { auth, cart, favorites, history, pushes, collections, notify } = this._hub;
+    const { auth, cart, favorites, history, collections, notify } = this._hub;
     if (isShownInAccount(kind)) {
       this._accountEvents++;
       notify();
@@ -63,7 +72,7 @@ export class AccountNews {
         void history.sync();
         return;
       case 'notification.read':
-        pushes.controller?.refreshBadge();
+        this._badgeNews.request();
         this.refreshInbox();
         return;
       case 'ticket.updated':
@@ -87,10 +96,7 @@ export class AccountNews {
 
   /** Has the notifications read again, where the account has some. */
   refreshInbox(): void {
-    const { auth, bootstrap, notify } = this._hub;
-    if (!auth.hasAccount || !bootstrap.capability('account_notifications')) return;
-    this._inbox++;
-    notify();
+    this._inboxNews.request();
   }
 
   /** Reads a page of the notifications, such as "/account/notifications?limit=30". */
@@ -103,5 +109,12 @@ export class AccountNews {
   /** Another account begins. */
   reset(): void {
     this._accountEvents = 0;
+  }
+
+  private _tellOfInbox(): void {
+    const { auth, bootstrap, notify } = this._hub;
+    if (!auth.hasAccount || !bootstrap.capability('account_notifications')) return;
+    this._inbox++;
+    notify();
   }
 }

@@ -260,6 +260,25 @@ test.each<[AccountEventKind, [account: number, messages: number, inbox: number],
   expect(scene.takeAsked().sort()).toEqual([...asked].sort());
 });
 
+test('a thousand notices after an outage have the inbox read a few times', async () => {
+  Object.assign(scene.capabilities, { account_notifications: true });
+  await scene.signIn();
+  await scene.start();
+  const path = '/app-api/account/notifications';
+  scene.shop.on(path, { body: { items: [], unread_count: 0 } });
+  const { state, hub } = scene;
+  const before = state.inboxRevision;
+  for (let id = 1; id <= 1000; id++) {
+    hub.intake.applyOnce('notification.read', `wp-panel:${id}`);
+    hub.intake.applyOnce('notification.created', `wp-panel:${id}`);
+    hub.orderHints.announce('notification.created', `wp-panel:${id}`);
+    if (id % 50 === 0) await scene.clock.advance(500);
+  }
+  await scene.settle(5000);
+  expect(state.inboxRevision - before).toBeLessThan(8);
+  expect(scene.shop.takePaths().filter((asked) => asked === path).length).toBeLessThan(25);
+});
+
 describe('orders', () => {
   const eventId = 'wp-panel:41';
   const item = (more: JsonObject = {}): JsonObject => ({

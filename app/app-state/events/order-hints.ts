@@ -5,6 +5,7 @@ import { parseInstant } from '../../base/instant.ts';
 import { intValue, type JsonObject, textForm } from '../../base/json.ts';
 import { EventDeliveryGate } from '../../data/live/event-delivery-gate.ts';
 import { type AccountEventKind, orderKind } from '../../data/live/event-kinds.ts';
+import { ReadingPace } from '../../data/reading-pace.ts';
 import { OrderNotice } from '../../features/notices/order-notice.ts';
 import { recoverOrderNotices } from '../../features/notices/recover-order-notices.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
@@ -43,6 +44,7 @@ export class OrderHints {
   private readonly _recover: typeof recoverOrderNotices;
   private readonly _resolve: typeof OrderNotice.resolve;
   private readonly _gate: EventDeliveryGate;
+  private readonly _pace: ReadingPace;
   private readonly _pending = new Set<string>();
   private _isChecking = false;
 
@@ -57,6 +59,7 @@ export class OrderHints {
     this._recover = recover;
     this._resolve = resolve;
     this._gate = new EventDeliveryGate({ clock });
+    this._pace = new ReadingPace(clock);
   }
 
   /** Takes note of an event; only those about orders matter here, and each one once. */
@@ -82,8 +85,11 @@ export class OrderHints {
   private async _check(): Promise<void> {
     const { auth } = this._hub;
     let goesOn = true;
-    while (goesOn && this._pending.size > 0 && this._hub.foreground && auth.sessionIdentity !== undefined) {
+    while (goesOn && this._pending.size > 0) {
+      await this._pace.breathe();
+      if (!this._hub.foreground || auth.sessionIdentity === undefined) break;
       goesOn = await this._checkBatch(new Set(this._pending), auth.sessionIdentity);
+      this._pace.rest();
     }
     this._isChecking = false;
   }

@@ -50,13 +50,13 @@ test('a busy shop is asked at longer and longer intervals, and by nobody who is 
   };
   recovery.whenBack(read);
   await clock.advance(60_000);
-  expect(asked).toEqual([3, 9, 21, 45]);
+  expect(asked).toEqual([3, 9, 17, 25, 33, 41, 49, 57]);
   hub.foreground = false;
   await clock.advance(600_000);
-  expect(asked).toHaveLength(4);
+  expect(asked).toHaveLength(8);
   hub.foreground = true;
   recovery.tryNow();
-  expect(asked).toHaveLength(5);
+  expect(asked).toHaveLength(9);
 });
 
 /** Can be read as soon as `shop.isOpen`. */
@@ -92,6 +92,23 @@ test('a page that is cut off reads again until it has everything, and not after 
   shop.isOpen = true;
   await clock.advance(600_000);
   expect([page.readings, page.isCutOff]).toEqual([4, false]);
+});
+
+test('of ten pages one asks the busy shop for all, and all are there within 10 s after that has time', async () => {
+  const { clock, recovery } = scene();
+  const shop = { isOpen: false };
+  const pages = Array.from({ length: 10 }, () => new Page(shop));
+  for (const page of pages) {
+    recovery.keep(page);
+    await page.heal();
+    page.readings = 0;
+  }
+  const readings = () => pages.reduce((sum, page) => sum + page.readings, 0);
+  await clock.advance(60_000);
+  expect(readings()).toBe(8);
+  shop.isOpen = true;
+  await clock.advance(10_000);
+  expect([readings(), pages.filter(({ isCutOff }) => isCutOff).length]).toEqual([18, 0]);
 });
 
 test.each([

@@ -26,24 +26,29 @@ interface Signs {
 
 /** A shop that has answered for so long is asked again as soon as at first. */
 const longPeace = 60_000;
-/** A phone that is cut off asks nobody, and has to find out by itself when the line is back. */
-const longestUnreached = 8000;
+const firstPause = 3000;
+/** Whoever looks at an empty page waits no longer than this for a shop that is back. */
+const longestPause = 8000;
+
+/** Reads something again; true when the shop had time for it. */
+type Reading = () => Promise<boolean>;
 
 /**
  * Has read again what could not be read for want of the shop, so that nobody presses "again": as soon as the line is
- * back or the shopper returns, and now and then in between, since a shop that was busy tells nobody that it no longer is.
+ * back or the shopper returns, and now and then in between, since a shop that was busy tells nobody that it no longer
+ * is. Then one reading asks for all, and the others follow when it has an answer: that a busy shop can bear.
  */
 export class Recovery {
   private readonly _hub: Surroundings;
-  private readonly _reached: ValueNotifier<boolean>;
-  private readonly _pauses = new BackOff(3000, 30_000);
+  private readonly _pauses = new BackOff(firstPause, longestPause);
   private readonly _waiting = new Set<() => void>();
+  /** The one that has waited longest comes first. */
+  private readonly _readings = new Set<Reading>();
   private _timer: Timer | undefined;
   private _lastTry = Number.NEGATIVE_INFINITY;
 
   constructor(hub: Surroundings, { reconnects, reached }: Signs) {
     this._hub = hub;
-    this._reached = reached;
     reconnects.addListener(() => this.tryNow());
     reached.addListener(() => reached.value && this._try());
   }
@@ -51,9 +56,7 @@ export class Recovery {
   /** Calls `again` once, when it is worth trying; what fails then asks anew. Gives the way to give up. */
   whenBack(again: () => void): () => void {
     const turn = () => again(); // the same reading may wait for two views
-    this._waiting.add(turn);
-    this._arm();
-    return () => void this._waiting.delete(turn);
+    return this._await(this._waiting, turn);
   }
 
   /** Has `data` heal whenever it is cut off, until that succeeds. Gives the way to end that. */
@@ -63,7 +66,7 @@ export class Recovery {
     const look = () => {
       if (isTrying || data.isCutOff === (giveUp !== undefined)) return;
       giveUp?.();
-      giveUp = data.isCutOff ? this.whenBack(() => void heal()) : undefined;
+      giveUp = data.isCutOff ? this._await(this._readings, heal) : undefined;
     };
     const heal = async () => {
       giveUp = undefined;
@@ -71,6 +74,7 @@ export class Recovery {
       await data.heal().catch(reportError);
       isTrying = false;
       if (!isOver) look();
+      return !data.isCutOff;
     };
     let isOver = false;
     data.addListener(look);
@@ -84,13 +88,21 @@ export class Recovery {
 
   /** What `read` gives at last: it is tried again as long as it fails in passing and `isWanted`. */
   async insist<T>(read: () => Promise<T>, isWanted: () => boolean): Promise<T> {
+    let tell: (isServed: boolean) => void = () => undefined;
     for (;;) {
       try {
-        return await read();
+        const answer = await read();
+        tell(true);
+        return answer;
       } catch (error) {
+        tell(!isPassing(error));
         if (!isPassing(error) || !isWanted()) throw error;
-        await new Promise<void>((again) => this.whenBack(again));
-        if (!isWanted()) throw error;
+        tell = await new Promise((begin) => {
+          this._await(this._readings, () => new Promise<boolean>(begin));
+        });
+        if (isWanted()) continue;
+        tell(true); // nobody needs it: the next one asks
+        throw error;
       }
     }
   }
@@ -101,22 +113,25 @@ export class Recovery {
     this._try();
   }
 
+  private _await<T>(waiting: Set<T>, turn: T): () => void {
+    waiting.add(turn);
+    this._arm();
+    return () => void waiting.delete(turn);
+  }
+
   private _arm(): void {
     const { clock } = this._hub;
     if (this._timer?.active) return;
     if (clock.monotonic() - this._lastTry > longPeace) this._pauses.reset();
-    const pause = Math.min(
-      this._pauses.next(),
-      this._reached.value ? Number.POSITIVE_INFINITY : longestUnreached,
-    );
     // Phones that lost the shop at the same moment do not come back at the same moment.
-    this._timer = clock.after(pause * (1 + Math.random() / 5), () => this._try());
+    const pause = this._pauses.next() * (1 - Math.random() / 3);
+    this._timer = clock.after(pause, () => this._try({ readings: 1 }));
   }
 
-  private _try(): void {
+  private _try({ readings = this._readings.size } = {}): void {
     this._timer?.cancel();
     // Who comes back is a reason to try by itself.
-    if (this._waiting.size === 0 || !this._hub.foreground) return;
+    if (this._waiting.size + this._readings.size === 0 || !this._hub.foreground) return;
     this._lastTry = this._hub.clock.monotonic();
     for (const again of [...this._waiting]) {
       if (!this._waiting.delete(again)) continue; // one before it had it give up
@@ -126,5 +141,12 @@ export class Recovery {
         reportError(error);
       }
     }
+    for (const read of [...this._readings].slice(0, readings))
+      if (this._readings.delete(read)) void this._read(read);
+    if (this._readings.size > 0) this._arm();
+  }
+
+  private async _read(read: Reading): Promise<void> {
+    if ((await read()) && this._readings.size > 0) this._try();
   }
 }

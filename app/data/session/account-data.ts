@@ -1,4 +1,5 @@
 import { intValue, type JsonObject, objectList, objectMap, textForm } from '../../base/json.ts';
+import { sameJson } from '../../base/same-json.ts';
 import { isPassing } from '../passing-failure.ts';
 import type { AccountRequests } from './account-requests.ts';
 import { AuthFailure } from './auth-failure.ts';
@@ -61,8 +62,9 @@ export class AccountData {
     try {
       const answer = await this._requests.request('GET', `/account/orders?page=${key}`);
       if (isCurrent()) {
+        const isNews = !sameJson(answer, this._session.orderPages.get(key));
         this._session.orderPages.set(key, answer);
-        await this._session.save();
+        if (isNews) await this._session.save();
       }
       return answer;
     } catch (error) {

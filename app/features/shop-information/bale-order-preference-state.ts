@@ -1,6 +1,6 @@
-import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
+import { ShopReading } from '../../data/shop-reading.ts';
 import type { AuthController } from '../sign-in/auth-controller.ts';
 import { type OrderPreferenceRecord, readOrderPreference } from './order-preference-record.ts';
 
@@ -8,12 +8,11 @@ const path = '/account/order-notifications';
 const changedElsewhere = 'این تنظیم تغییر کرده است. وضعیت تازه را ببینید و دوباره انتخاب کنید.';
 
 /** The shopper's wish for order notices in Bale. It shows the shop's word only, and serves one sign-in. */
-export class BaleOrderPreferenceState extends ChangeNotifier {
-  isCutOff = false;
+export class BaleOrderPreferenceState extends ShopReading<OrderPreferenceRecord> {
   private readonly _auth: AuthController;
   private readonly _session: string | undefined;
   private _record: OrderPreferenceRecord | undefined;
-  private _busy = true;
+  private _isChanging = false;
   private _notice: string | undefined;
   /** What the shopper has chosen while the shop could not take it, and the state on which that stands. */
   private _choice: OrderPreferenceRecord | undefined;
@@ -36,62 +35,43 @@ export class BaleOrderPreferenceState extends ChangeNotifier {
   }
 
   get busy(): boolean {
-    return this._busy;
+    return this._isChanging || this.loading;
   }
 
   get notice(): string | undefined {
-    return this._notice;
+    return this.error ?? this._notice;
   }
 
   /** Asks the shop again, and tells it what the shopper has chosen meanwhile. */
-  async heal(): Promise<void> {
-    if (this._busy) return;
-    await this._read();
+  override async heal(): Promise<void> {
+    if (this._isChanging) return;
+    await super.heal();
     const { _record: record, _choice: choice } = this;
-    if (!record) return;
+    if (!record || !choice || this.busy) return;
     this._choice = undefined;
     this.isCutOff = false;
-    this._notice = undefined;
-    if (choice && record.enabled !== choice.enabled) {
-      // Whoever has changed it elsewhere is not overruled unseen.
-      if (record.draftId === choice.draftId) await this.change(choice.enabled);
-      else this._notice = changedElsewhere;
-    }
+    // Whoever has changed it elsewhere is not overruled unseen.
+    const isOverruled = record.enabled !== choice.enabled && record.draftId !== choice.draftId;
+    this._notice = isOverruled ? changedElsewhere : undefined;
     this.notifyListeners();
+    if (!isOverruled) await this.change(choice.enabled);
   }
 
   /** Asks the shop; `notice` tells meanwhile, and afterwards, why. */
-  async read(notice?: string): Promise<void> {
-    if (!this.isCurrent) return;
-    this._busy = true;
+  read(notice?: string): Promise<void> {
     this._notice = notice;
-    this.notifyListeners();
-    await this._read();
-  }
-
-  private async _read(): Promise<void> {
-    let record: OrderPreferenceRecord | undefined;
-    try {
-      record = readOrderPreference(await this._auth.request('GET', path));
-      this.isCutOff = this._choice !== undefined;
-    } catch (error) {
-      this.isCutOff = isPassing(error);
-    }
-    if (!this.isCurrent) return;
-    this._record = record;
-    if (!record) this._notice = 'وضعیت دریافت پیام مشخص نشد. دوباره بررسی کنید.';
-    this._busy = false;
-    this.notifyListeners();
+    return this.load();
   }
 
   async change(enabled: boolean): Promise<void> {
     const { _record: record } = this;
-    if (!this.isCurrent || this._busy || !record || record.enabled === enabled) return;
-    this._busy = true;
+    if (!this.isCurrent || this.busy || !record || record.enabled === enabled) return;
+    this.startOver(); // what was asked before does not know of it
+    this._isChanging = true;
     this._notice = undefined;
+    this._choice = undefined;
     this.notifyListeners();
     let notice: string | undefined;
-    this._choice = undefined;
     try {
       const body = { enabled, draft_id: record.draftId };
       readOrderPreference(await this._auth.request('PUT', path, { body }));
@@ -99,7 +79,27 @@ export class BaleOrderPreferenceState extends ChangeNotifier {
       notice = noticeOf(error);
       if (isPassing(error)) this._choice = { ...record, enabled };
     }
-    await this.read(notice);
+    const reading = this.read(notice);
+    this._isChanging = false;
+    await reading;
+  }
+
+  protected get isWanted(): boolean {
+    return this.isCurrent;
+  }
+
+  protected async ask(): Promise<OrderPreferenceRecord> {
+    return readOrderPreference(await this._auth.request('GET', path));
+  }
+
+  protected take(record: OrderPreferenceRecord): void {
+    this._record = record;
+    this.isCutOff = this._choice !== undefined;
+  }
+
+  protected explain(): string {
+    this._record = undefined;
+    return 'وضعیت دریافت پیام مشخص نشد. دوباره بررسی کنید.';
   }
 }
 
