@@ -186,6 +186,8 @@ test('the cookie with the key belongs to a name that no other page of this machi
   expect(hostname).toMatch(/^[0-9a-f]{32}\.localhost$/);
   const common = await fetch(`http://127.0.0.1:${port}/${search}`);
   expect([common.status, common.headers.getSetCookie()]).toEqual([403, []]);
+  // One notice for each connection.
+  expect(common.headers.get('connection')).toBe('close');
   expect(await common.text()).toContain('.localhost');
   const other = new HostServer(
     new Host({ folder: join(host.folder.path, 'other') }),

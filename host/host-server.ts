@@ -1,4 +1,4 @@
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { json, text } from 'node:stream/consumers';
@@ -11,6 +11,7 @@ import { readKey } from './key-file.ts';
 import { listenOnLoopback } from './listen-on-loopback.ts';
 import { LongBodies } from './long-bodies.ts';
 import { keyNotice, movedNotice, phoneNotice, widgetsNotice } from './notices.ts';
+import { orderlyServer } from './orderly-server.ts';
 import { answerUpdate, updateSwitches } from './update-commands.ts';
 import { WebFrames } from './web-frames.ts';
 
@@ -31,6 +32,9 @@ const tapPage = 'tap.html';
 
 /** Browsers read long scripts slowly, data included: what is longer than this does not stand in the page. */
 const longestText = 4096;
+
+/** So long somebody without a key may take to read why. */
+const unreadMs = 10_000;
 
 /** Answers whatever is no business of the host: the page and its files. */
 export type PageHandler = (request: IncomingMessage, response: ServerResponse) => void;
@@ -56,7 +60,7 @@ export class HostServer {
   constructor(host: Host, page: PageHandler, command: CommandHandler) {
     this._host = host;
     this.door = new Door(readKey(host.folder, 'door.key'));
-    this.server = createServer((request, response) => {
+    this.server = orderlyServer((request, response) => {
       // No other page may show this one inside itself and borrow the shopper's taps. What it shows itself comes
       // through the host, and from nowhere else: who holds another port of this machine may be anybody.
       const rules = `frame-ancestors 'self'; frame-src ${this._frames.origins}`;
@@ -66,7 +70,7 @@ export class HostServer {
       if (request.url === commandPath && this.door.admitsCommand(request))
         void run(command, request, response);
       else if (request.url?.startsWith(`${returnPath}?`)) this._answerReturning(request, response);
-      else if (this.door.isMissedBy(request)) sendNotice(response, 403, keyNotice());
+      else if (this.door.isMissedBy(request)) turnAway(response);
       else if (!this.door.knows(request) || request.url === commandPath) refuse(response);
       else if (this._longBodies.answer(request, response)) return;
       else if (request.url?.startsWith(textPath)) this._sendText(request.url, request, response);
@@ -122,8 +126,7 @@ export class HostServer {
     const isOpened = this.door.isOpenedBy(request);
     if (isOpened) response.setHeader('Set-Cookie', this.door.cookie);
     else if (!this.door.admitsBrowser(request)) {
-      const isLedHere = request.headers['sec-fetch-site'] === 'cross-site';
-      sendNotice(response, 403, keyNotice(isLedHere));
+      turnAway(response, request.headers['sec-fetch-site'] === 'cross-site');
       return;
     }
     // The pages know nothing of their place.
@@ -227,6 +230,15 @@ async function run(
 function sendNotice(response: ServerResponse, status: number, html: string): void {
   response.writeHead(status, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' });
   response.end(html);
+}
+
+/** One notice for each connection: whoever has no key may want to fill the host's memory with them. */
+function turnAway(response: ServerResponse, isLedHere = false): void {
+  response.setHeader('Connection', 'close');
+  const { socket } = response;
+  socket?.setTimeout(unreadMs);
+  sendNotice(response, 403, keyNotice(isLedHere));
+  socket?.destroySoon();
 }
 
 function refuse(response: ServerResponse): void {

@@ -1,8 +1,9 @@
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { readFrameAddress } from './frame-address.ts';
 import { FramedPage, type FramedPageParts } from './framed-page.ts';
 import { listenOnLoopback } from './listen-on-loopback.ts';
+import { orderlyServer } from './orderly-server.ts';
 
 /** The place where browser windows find the pages of others, each by its key. */
 export class WebFrames {
@@ -11,7 +12,7 @@ export class WebFrames {
   private _listening: Promise<void> | undefined;
 
   constructor() {
-    this._server = createServer((request, response) => this._answer(request, response));
+    this._server = orderlyServer((request, response) => this._answer(request, response));
   }
 
   /** From where a window may show something in a frame; nothing before `listen` has ended. */

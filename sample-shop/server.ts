@@ -1,8 +1,9 @@
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { parseArgs } from 'node:util';
 import { buildSettings } from '../app/base/build-settings.ts';
 import { type Clock, delay, systemClock } from '../app/base/clock.ts';
+import { orderlyServer } from '../host/orderly-server.ts';
 import type { SpecialCaseName } from './catalog/special-cases.ts';
 import { type Answer, emptyAnswer, refusal } from './http/answer.ts';
 import { compressed } from './http/compressed.ts';
@@ -149,7 +150,7 @@ export function openShop(options: Omit<SampleShopOptions, 'port'> = {}): Shop {
 /** Opens the shop on one loopback port, for HTTP and websockets alike. */
 export async function startSampleShop(options: SampleShopOptions = {}): Promise<SampleShop> {
   const shop = openShop(options);
-  const server = createServer((message, response) => {
+  const server = orderlyServer((message, response) => {
     serve(shop, message, response).catch((error: unknown) => {
       console.error('sample shop:', error);
       response.destroy();

@@ -98,6 +98,7 @@ for (const meeting of ['pass-cart', 'pass-product', 'pass-catalog', 'pair-applic
   checks.push(await run(`between phones: ${meeting}`, 'node', [`tools/phones/${meeting}.ts`]));
 checks.push(await run('start', 'node', ['tools/check-start.ts']));
 checks.push(await run('a busy shop', 'node', ['tools/check-traffic.ts']));
+checks.push(await run('a crowd at the door', 'node', ['tools/check-crowd.ts']));
 rmSync(scratch, { recursive: true, force: true });
 
 const passed = tests.reduce((sum, run) => sum + run.passed, checks.filter(Boolean).length);
