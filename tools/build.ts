@@ -23,16 +23,23 @@ const apart = /\.test\.|\.testing\.|^tools\/.+\//;
 const stamp = join(root, 'dist', 'made-from.txt');
 const longestWaitMs = 600_000;
 
-const lock = join(root, 'node_modules', '.building');
-let letGo = takeLock(lock);
-if (!letGo) {
-  console.log('Another command builds the application: waiting for it…');
-  letGo = takeLock(lock, longestWaitMs);
+const lock = join(root, 'node_modules', '.build-lock');
+let letGo: ReturnType<typeof takeLock>;
+let obstacle: unknown;
+try {
+  letGo = takeLock(lock);
+  if (!letGo) {
+    console.log('Another command builds the application: waiting for it…');
+    letGo = takeLock(lock, longestWaitMs);
+  }
+} catch (error) {
+  obstacle = error; // who may only read these files takes the build that is there
 }
 try {
   // Taken before the build: what changes meanwhile is for the next one.
   const sources = digestOfSources();
   if (readStamp() !== sources) {
+    if (obstacle) throw new Error('Only the owner of these files can build them', { cause: obstacle });
     console.log('Building the application…');
     const { build } = await import('vite');
     await build({ root, logLevel: 'warn' });
