@@ -34,6 +34,7 @@ import type { NavigationMode, PreferenceKey } from './application/shopper-prefer
 import type { ConnectionRetryOutcome } from './catalog/connection-retry.ts';
 import type { ListingState } from './catalog/listing-state.ts';
 import type { ProductsInSight } from './catalog/products-in-sight.ts';
+import type { RefusedWish } from './collections/refused-wish.ts';
 import { Derived } from './derived.ts';
 import type { ForegroundOrderNotice } from './events/order-hints.ts';
 import type { OrdersInSight } from './events/orders-in-sight.ts';
@@ -455,6 +456,11 @@ export class AppState extends ChangeNotifier {
   /** Notices of orders to show while the application is in front. */
   get orderNotices(): Broadcast<ForegroundOrderNotice> {
     return this._hub.orderHints.notices;
+  }
+
+  /** What the shop has not taken into the cart or the favourites, for good. */
+  get refusedWishes(): Broadcast<RefusedWish> {
+    return this._hub.refusedWishes;
   }
 
   get ordersInSight(): OrdersInSight {

@@ -1,3 +1,4 @@
+import { Broadcast } from '../base/broadcast.ts';
 import { type Clock, systemClock } from '../base/clock.ts';
 import { hasMisread } from '../base/html-text.ts';
 import type { SerialChain } from '../base/serial-chain.ts';
@@ -45,6 +46,7 @@ import { StaleCatalog } from './catalog/stale-catalog.ts';
 import { Collections } from './collections/collections.ts';
 import type { Comparison } from './collections/comparison.ts';
 import { readFormerCart, readFormerFavorites } from './collections/former-collections.ts';
+import type { RefusedWish } from './collections/refused-wish.ts';
 import { SavedProducts } from './collections/saved-products.ts';
 import { ShopperCart } from './collections/shopper-cart.ts';
 import { ShopperFavorites } from './collections/shopper-favorites.ts';
@@ -125,6 +127,7 @@ export class HubDuties {
   readonly shopperCart = new ShopperCart(this);
   readonly shopperFavorites = new ShopperFavorites(this);
   readonly comparison: Comparison;
+  readonly refusedWishes = new Broadcast<RefusedWish>();
 
   // `events/`: what happens in the shop and to the account
   readonly news: AccountNews;
@@ -215,6 +218,12 @@ export class HubDuties {
       enabled: () => this.bootstrap.capability('cloud_favorites'),
       formerFavorites: readFormerFavorites(preferences),
       confirmed: (ids) => this.saved.keepOnly(ids),
+      refused: (changes, reason) => {
+        for (const [id, isOn] of changes) {
+          const wish = isOn ? 'favorite' : 'no favorite';
+          this.refusedWishes.add({ wish, product: this.memory.get(id), reason });
+        }
+      },
     });
     const formerLines = readFormerCart(preferences);
     this.memory.recall(formerLines.map(({ product }) => product));
@@ -226,6 +235,7 @@ export class HubDuties {
       syncAllowed: () => this.bootstrap.capability('cloud_cart'),
       productIndex: this.memory,
       formerLines,
+      refused: (product, reason) => this.refusedWishes.add({ wish: 'cart', product, reason }),
     });
     this.history = new RecentlyViewedSync({
       auth: this.auth,

@@ -96,6 +96,19 @@ describe('when something breaks', () => {
     expect([phone.quantities, phone.atShop]).toEqual([{}, {}]);
   });
 
+  test('an edit that the shop will never take is taken back and told, and the others go out', async () => {
+    await phone.open();
+    const [strange = 0, again = 0, ...others] = phone.onSale.slice(0, 8);
+    phone.set(strange, 1000);
+    for (const id of [again, ...others]) phone.set(id, 1);
+    await phone.clock.advance(450);
+    phone.set(again, 3);
+    await phone.clock.advance(3000);
+    const wanted = { ...Object.fromEntries(others.map((id) => [id, 1])), [again]: 3 };
+    expect([phone.atShop, phone.quantities, phone.refused]).toEqual([wanted, wanted, [strange]]);
+    expect([phone.cart.pending, phone.cart.message]).toEqual([false, undefined]);
+  });
+
   test('failures in a row are waited for longer and longer, and a success begins anew', async () => {
     await phone.open();
     phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));

@@ -4,7 +4,7 @@ import { nextTask } from '../base/next-task.ts';
 import { SingleFlight } from '../base/single-flight.ts';
 import type { Product } from '../domain/product.ts';
 import type { SecureStore } from '../platform/platform.ts';
-import { CartExchange } from './cart/cart-exchange.ts';
+import { CartExchange, type HearRefusal } from './cart/cart-exchange.ts';
 import type { CartEdit } from './cart/cart-record.ts';
 import { CartRecords, guest, notStoredMessage } from './cart/cart-records.ts';
 import { CartRemovals, type Restoration } from './cart/cart-removals.ts';
@@ -25,6 +25,8 @@ export interface CloudCartOptions {
   readonly syncAllowed: () => boolean;
   readonly notify: () => void;
   readonly productIndex: ProductIndex;
+  /** Hears of each edit that has been taken back because the shop will never have it. */
+  readonly refused?: HearRefusal;
   /** What was in the cart before it belonged to accounts. */
   readonly formerLines?: readonly CartLine[];
   readonly clock?: Clock;
@@ -56,13 +58,13 @@ export class CloudCart {
 
   constructor(options: CloudCartOptions) {
     const { auth, secureStore, productIndex, notify, formerLines = [] } = options;
-    const { clock = systemClock, pause = nextTask } = options;
+    const { clock = systemClock, pause = nextTask, refused = () => undefined } = options;
     this._auth = auth;
     this._syncAllowed = options.syncAllowed;
     const copies = new ProductCopies(secureStore, 'zelvora.cart-products');
     this._records = new CartRecords(new StoredCarts(secureStore), copies, pause);
     this._cart = new CurrentCart(this._records, { formerLines, productIndex, notify });
-    this._exchange = new CartExchange(auth, this._records, this._snapshots, productIndex);
+    this._exchange = new CartExchange(auth, this._records, this._snapshots, productIndex, refused);
     this._sync = new CartSync({
       cart: this._cart,
       records: this._records,

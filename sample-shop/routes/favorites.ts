@@ -21,8 +21,12 @@ export function favoriteRoutes(shop: Shop): void {
   router.api('PUT', '/account/favorites', async (request) => {
     const { accountId: account } = accounts.require(request);
     const { items, base_revision: base } = await request.json();
-    const isList = Array.isArray(items) && items.length <= most;
-    if (!isList || !items.every((id) => isInteger(id) && id > 0)) return refusal(400, 'invalid_favorites');
+    if (!Array.isArray(items) || !items.every((id) => isInteger(id) && id > 0)) {
+      return refusal(400, 'invalid_favorites');
+    }
+    if (items.length > most) {
+      return refusal(400, 'too_many_favorites', 'بیش از ۱٬۰۰۰ کالا در علاقه‌ها جا نمی‌شود.');
+    }
     const { revision } = read(account);
     if (base !== revision) return refusal(409, 'favorites_changed');
     database.run(

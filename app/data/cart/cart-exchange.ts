@@ -2,6 +2,7 @@ import { isJsonObject, type JsonObject, type JsonValue, objectList } from '../..
 import { requestUuid } from '../../base/uuid.ts';
 import { mergeProductPresentationSnapshot } from '../../domain/merge-product-presentation-snapshot.ts';
 import { Product } from '../../domain/product.ts';
+import { RefusedChange } from '../refused-change.ts';
 import type { Account } from '../session/account.ts';
 import { AuthFailure, publicBrowsingMessage } from '../session/auth-failure.ts';
 import { type CartFlight, type CartRecord, rowId } from './cart-record.ts';
@@ -18,6 +19,9 @@ interface CartReply {
   readonly catalogGeneration: number;
 }
 
+/** The shop will never take the shopper's edit of a line, and says why, if it has words for that. */
+export type HearRefusal = (product: Product, reason: string) => void;
+
 /**
  * Brings the cart of one owner and the shop into agreement. A batch is stored with its id before it is
  * sent and repeated under that id until it is answered, so that it counts exactly once.
@@ -27,13 +31,21 @@ export class CartExchange {
   private readonly _records: CartRecords;
   private readonly _snapshots: CartSnapshots;
   private readonly _productIndex: ProductIndex;
+  private readonly _refused: HearRefusal;
   private _isOvertaken = false;
 
-  constructor(auth: CartAccount, records: CartRecords, snapshots: CartSnapshots, productIndex: ProductIndex) {
+  constructor(
+    auth: CartAccount,
+    records: CartRecords,
+    snapshots: CartSnapshots,
+    productIndex: ProductIndex,
+    refused: HearRefusal,
+  ) {
     this._auth = auth;
     this._records = records;
     this._snapshots = snapshots;
     this._productIndex = productIndex;
+    this._refused = refused;
   }
 
   /** Products have changed while the last answer was on its way, so that it may say what they were before. */
@@ -119,8 +131,14 @@ export class CartExchange {
         throw new AuthFailure(502, 'تغییر سبد هنوز تأیید نشده است.');
       }
       this._accept(record, reply);
-      record.flight = undefined;
+      record.arrived();
     } catch (error) {
+      const refusal = RefusedChange.of(error);
+      if (refusal) {
+        const edit = record.refused(flight);
+        if (edit) this._refused(new Product(edit.product), refusal.reason);
+        return;
+      }
       if (!(error instanceof AuthFailure) || error.status !== 409) throw error;
       const { cart, conflicts } = error.body;
       const hasCart = isJsonObject(cart) && Object.keys(cart).length > 0;

@@ -11,6 +11,7 @@ import {
 import { type OrderedJson, plainJson } from '../../base/ordered-json.ts';
 import type { Product } from '../../domain/product.ts';
 import { tileJson } from '../../domain/tile-json.ts';
+import { BatchSize } from '../batch-size.ts';
 import { mostPieces } from '../cart-line.ts';
 
 /** One edit of a line: from which quantity to which; 0 removes the line. */
@@ -64,6 +65,7 @@ export class CartRecord {
   /** The account that a guest's cart is being moved to. */
   claimOwner: string | undefined;
   claimId: string | undefined;
+  private readonly _batch = new BatchSize(mostItems);
   private _token: string | undefined;
   private _version: string | undefined;
   /** The very rows of that version, also where a newer copy of a product is known. */
@@ -171,14 +173,32 @@ export class CartRecord {
   /** Puts the oldest edits into a batch, which must be stored before it is sent. */
   depart(operationId: string): void {
     const entries = [...this.pending];
-    const local = new Map(entries.slice(0, mostItems));
-    this.pending = new Map(entries.slice(mostItems));
+    const local = new Map(entries.slice(0, this._batch.size));
+    this.pending = new Map(entries.slice(local.size));
     this.flight = {
       operationId,
       baseRevision: this.revision,
       items: [...local.values()].map(({ id, quantity, base_quantity }) => ({ id, quantity, base_quantity })),
       local,
     };
+  }
+
+  /** The shop has taken the batch. */
+  arrived(): void {
+    this.flight = undefined;
+    this._batch.taken();
+  }
+
+  /** The shop will never take the batch. Gives the edit that it does not want once that is clear; all others stay. */
+  refused({ local }: CartFlight): PendingEdit | undefined {
+    const isClear = this._batch.refused(local.size);
+    const younger = [...this.pending].map(([id, edit]): [number, PendingEdit] => [
+      id,
+      { ...edit, base_quantity: local.get(id)?.base_quantity ?? edit.base_quantity },
+    ]);
+    this.pending = new Map([...(isClear ? [] : local), ...younger]);
+    this.flight = undefined;
+    return isClear ? [...local.values()][0] : undefined;
   }
 
   /**

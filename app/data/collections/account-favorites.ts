@@ -1,4 +1,5 @@
 import type { JsonObject } from '../../base/json.ts';
+import { RefusedChange } from '../refused-change.ts';
 import type { Account } from '../session/account.ts';
 import { AuthFailure } from '../session/auth-failure.ts';
 import { readProductIds } from './favorites-record.ts';
@@ -22,7 +23,10 @@ export class AccountFavorites {
     this._answer = undefined;
   }
 
-  /** Changes them, and gives them as they are then; nothing when `isCurrent` no longer holds. */
+  /**
+   * Changes them, and gives them as they are then; nothing when `isCurrent` no longer holds. Fails with a `RefusedChange`
+   * when the shop will never have it.
+   */
   async change(change: Change, isCurrent: () => boolean): Promise<ReadonlySet<number> | undefined> {
     if (!isCurrent()) return undefined;
     let answer = this._takeAnswer(change) ?? (await this._auth.request('GET', path));
@@ -41,6 +45,11 @@ export class AccountFavorites {
         if (isCurrent()) this._answer = answer;
         return confirmed;
       } catch (error) {
+        const refusal = RefusedChange.of(error);
+        if (refusal) {
+          if (isCurrent()) this._answer = answer; // the account still has what it had
+          throw refusal;
+        }
         const isOvertaken = error instanceof AuthFailure && error.status === 409;
         if (!isOvertaken || attempt > 0 || !isCurrent()) throw error;
         answer = await this._auth.request('GET', path);

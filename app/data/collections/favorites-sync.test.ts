@@ -19,6 +19,7 @@ class FavoritesScene extends AuthScene {
   items = [1, 2];
   revision = 0;
   readonly confirmed: number[][] = [];
+  readonly refused: (readonly [ids: readonly number[], reason: string])[] = [];
   /** How long the products of the favourites take to load. */
   loading = Promise.resolve();
   readonly preferences = new PortPreferences(
@@ -44,6 +45,7 @@ class FavoritesScene extends AuthScene {
       formerFavorites: new Set([30, 40, -1]),
       enabled: () => this.cloud,
       notify: () => undefined,
+      refused: (changes, reason) => this.refused.push([[...changes.keys()], reason]),
       confirmed: (ids) => {
         this.confirmed.push([...ids]);
         return this.loading;
@@ -175,6 +177,32 @@ test.each([null, '', undefined])(
     expect(scene.items).toEqual([1, 2, 9, 5]);
   },
 );
+
+test('what the shop will never take is taken back and told, and keeps nothing from the others', async () => {
+  const { answer } = scene;
+  const full = { status: 400, body: { message: 'بیش از این جا نمی‌شود.' } };
+  const isTooMuch = (items: readonly number[]) => items.length > 4 || items.includes(66);
+  scene.answer = (request) =>
+    request.method === 'PUT' && isTooMuch(JSON.parse(request.body).items) ? full : answer(request);
+  for (const id of [5, 66, 6, 7]) scene.set(id, true);
+  scene.set(2, false);
+  await scene.clock.advance(700);
+  expect([scene.items, scene.shown]).toEqual([
+    [1, 5, 6, 7],
+    [1, 5, 6, 7],
+  ]);
+  expect(scene.refused).toEqual([[[66], 'بیش از این جا نمی‌شود.']]);
+  scene.set(8, true);
+  await scene.clock.advance(700);
+  expect([scene.shown, scene.favorites.saveState(8), scene.refused.length]).toEqual([
+    [1, 5, 6, 7],
+    'idle',
+    2,
+  ]);
+  scene.takeWrites();
+  await scene.clock.advance(100_000);
+  expect(scene.takeWrites()).toEqual([]);
+});
 
 test('what another device changed stays when this one writes', async () => {
   const { answer } = scene;

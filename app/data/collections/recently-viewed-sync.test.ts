@@ -192,6 +192,21 @@ test('unsent views wait for the shop, the foreground and the next run', async ()
   expect(scene.takeSent()).toEqual([[2]]);
 });
 
+test('a view that the shop will never take keeps nothing from the others', async () => {
+  await scene.signIn();
+  await settle();
+  const { answer } = scene;
+  const isStrange = ({ method, body }: ScriptedRequest) =>
+    method === 'POST' && body.includes('"product_id":2,');
+  scene.answer = (request) => (isStrange(request) ? { status: 400 } : answer(request));
+  for (const id of [1, 2, 3]) scene.view(id);
+  await scene.clock.advance(450);
+  expect([...scene.account.keys()].sort()).toEqual([1, 3]);
+  scene.takeSent();
+  await scene.clock.advance(100_000);
+  expect(scene.takeSent()).toEqual([]);
+});
+
 test('unsent views of one account never reach the next, not even before its sign-in is told', async () => {
   await scene.signIn();
   await settle();

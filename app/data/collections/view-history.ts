@@ -37,6 +37,11 @@ export class ViewHistory {
     for (const id of this.summaries.keys()) if (!visible.has(id)) this.summaries.delete(id);
   }
 
+  /** The account has heard of these views. A product that was viewed again since then still waits. */
+  forgetPending(views: Views): void {
+    this.pendingViews = new Map([...this.pendingViews].filter(([id, at]) => views.get(id) !== at));
+  }
+
   summarize(product: Product): void {
     this.summaries.set(product.id, summaryOf(product));
   }

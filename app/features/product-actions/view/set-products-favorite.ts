@@ -52,7 +52,7 @@ export async function setProductsFavorite(
     if (!isOurs()) toast?.dismiss();
     else if (isConfirmed()) {
       toast?.update(favorite ? 'به علاقه‌ها اضافه شد.' : 'از علاقه‌ها حذف شد.', 'success', options);
-    } else if (isApplied) {
+    } else if (isApplied && isWaiting()) {
       toast?.update('تغییر علاقه‌ها در انتظار همگام‌سازی است.', 'info', options);
     } else {
       const message = 'همه تغییرهای علاقه‌ها تأیید نشد. وضعیت حساب و کالاها را بررسی کنید.';

@@ -20,7 +20,10 @@ export class LegacyFavoritesImport {
     const isWanted = () => context.mounted && auth.sessionIdentity === owner;
     if ((await ask()) !== true || !isWanted() || this.isRunning.value) return;
     this.isRunning.value = true;
-    const toast = ZvToast.show(context, 'در حال ذخیره علاقه‌های قبلی…', { kind: 'loading' });
+    const toast = ZvToast.show(context, 'در حال ذخیره علاقه‌های قبلی…', {
+      kind: 'loading',
+      key: 'favorite-save',
+    });
     const isSaved = await this._hub.importLegacyFavorites().catch(() => undefined);
     this.isRunning.value = false;
     if (!isWanted()) toast?.dismiss();
