@@ -450,6 +450,32 @@ describe('when two devices disagree', () => {
     expect([phone.atShop, phone.quantities, phone.cart.checkoutReady]).toEqual([taken, taken, true]);
   });
 
+  test('of a great many sold out while the phone was away the shopper is asked once, also after an outage in between', async () => {
+    await phone.open();
+    const ids = phone.onSale.slice(0, 90);
+    const sold = ids.filter((_, place) => place % 3 === 0);
+    phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
+    for (const id of ids) phone.set(id, 2);
+    await phone.clock.advance(450);
+    for (const id of sold) phone.shop.catalog.change(id, { stock: 0 });
+    let batches = 0;
+    phone.onRequest = (name, ask) =>
+      name === 'PATCH /cart' && ++batches > 1 ? Promise.reject(new ConnectionError('Lost')) : ask();
+    await phone.clock.advance(3000);
+    expect(phone.cart.conflicts).toEqual([]);
+    phone.onRequest = (_, ask) => ask();
+    phone.restart();
+    await phone.cart.initialize();
+    await phone.signIn();
+    await phone.clock.advance(10_000);
+    expect(phone.cart.conflicts.map(({ id }) => id)).toEqual(sold);
+    expect(phone.quantities).toEqual(Object.fromEntries(ids.map((id) => [id, 2])));
+    const left = Object.fromEntries(ids.filter((id) => !sold.includes(id)).map((id) => [id, 2]));
+    await phone.cart.resolveConflict(true);
+    await phone.clock.advance(1000);
+    expect([phone.atShop, phone.quantities, phone.cart.checkoutReady]).toEqual([left, left, true]);
+  });
+
   test("a guest's refused lines are settled while they move into the account", async () => {
     await phone.cart.initialize();
     phone.set(first, 999);

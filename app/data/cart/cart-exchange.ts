@@ -112,13 +112,15 @@ export class CartExchange {
     }
     if (!record.flight) {
       if (!isNew) this._accept(record, await this.call(owner, 'GET', '/cart'));
-      if (record.pending.size > 0) {
-        record.depart(requestUuid());
-        await this._records.save();
-      }
+      record.depart(requestUuid());
+      await this._records.save();
     }
-    if (record.flight) await this._deliver(owner, record, record.flight);
-    await this._records.save();
+    while (record.flight) {
+      await this._deliver(owner, record, record.flight);
+      // Who has to decide does so once, for everything.
+      if (record.conflicts.length > 0) record.depart(requestUuid());
+      await this._records.save();
+    }
   }
 
   private async _deliver(owner: string, record: CartRecord, flight: CartFlight): Promise<void> {
@@ -143,19 +145,21 @@ export class CartExchange {
       const { cart, conflicts } = error.body;
       const hasCart = isJsonObject(cart) && Object.keys(cart).length > 0;
       this._accept(record, { body: hasCart ? cart : error.body, catalogGeneration: 0 });
-      record.conflicts = objectList(conflicts);
-      if (record.conflicts.length === 0) throw error;
+      const lines = objectList(conflicts);
+      if (lines.length === 0) throw error;
+      record.dispute(flight, lines);
     }
   }
 
   /** A hosted mini-app may not finish what an ordinary session has begun. */
   private async _refuseFlight(record: CartRecord, flight: CartFlight): Promise<never> {
-    record.conflicts = flight.items.map(({ id = null, quantity = null, base_quantity = null }) => ({
+    const lines = flight.items.map(({ id = null, quantity = null, base_quantity = null }) => ({
       id,
       base_quantity,
       requested_quantity: quantity,
       current_quantity: 'نیاز به بررسی',
     }));
+    record.dispute(flight, lines);
     await this._records.save();
     throw new AuthFailure(409, 'تغییرات سبد به نشست قبلی تعلق دارند.');
   }

@@ -40,6 +40,14 @@ export interface CartFlight {
   readonly local: PendingEdits;
 }
 
+/** What the shop has refused, and the shopper has to decide. */
+interface CartDispute {
+  /** The lines on which both disagree, as the shop sent them. */
+  readonly conflicts: readonly JsonObject[];
+  /** All refused batches together. */
+  readonly refused: CartFlight;
+}
+
 const mostItems = 40;
 
 /** A cart in its stored form; maps keep the order of their members. */
@@ -58,14 +66,13 @@ export class CartRecord {
   pending: PendingEdits = new Map();
   flight: CartFlight | undefined;
   revision: JsonValue = null;
-  /** What the shop said when it refused the flight; nothing is sent until the shopper has decided. */
-  conflicts: readonly JsonObject[] = [];
   /** Product ids in the order in which their lines are shown. */
   displayOrder: readonly number[] | undefined;
   /** The account that a guest's cart is being moved to. */
   claimOwner: string | undefined;
   claimId: string | undefined;
   private readonly _batch = new BatchSize(mostItems);
+  private _dispute: CartDispute | undefined;
   private _token: string | undefined;
   private _version: string | undefined;
   /** The very rows of that version, also where a newer copy of a product is known. */
@@ -82,7 +89,12 @@ export class CartRecord {
     record.pending = readEdits(members.get('pending'), before?.pending);
     record.flight = readFlight(members.get('flight'));
     record.revision = plain('revision');
-    record.conflicts = objectList(plain('conflicts'));
+    const conflicts = objectList(plain('conflicts'));
+    const refused = readFlight(members.get('refused_flight'));
+    if (conflicts.length > 0) {
+      record._dispute = { conflicts, refused: refused ?? record.flight ?? noFlight };
+      if (!refused) record.flight = undefined;
+    }
     const order = plain('display_order');
     record.displayOrder = Array.isArray(order) ? order.filter(isInteger) : before?.displayOrder;
     record._token = text('token');
@@ -93,19 +105,15 @@ export class CartRecord {
 
   /** The stored form. `shorten` leaves out of a row what is kept elsewhere. */
   toJson(shorten: (row: JsonObject) => JsonObject): StoredCart {
-    const { flight } = this;
+    const { flight, _dispute: dispute } = this;
     return {
       items: this.items.map(shorten),
       pending: asTiles(this.pending),
-      flight: flight && {
-        operation_id: flight.operationId,
-        base_revision: flight.baseRevision,
-        items: flight.items,
-        local: asTiles(flight.local),
-      },
+      flight: flightJson(flight ?? dispute?.refused),
+      refused_flight: flightJson(flight && dispute?.refused),
       token: this._token,
       revision: this.revision ?? undefined,
-      conflicts: this.conflicts.length > 0 ? this.conflicts : undefined,
+      conflicts: dispute?.conflicts,
       display_order: this.displayOrder,
       claim_owner: this.claimOwner,
       claim_id: this.claimId,
@@ -122,18 +130,23 @@ export class CartRecord {
     return this._version;
   }
 
+  /** What the shopper has to decide before anything more is sent: only once all that she has changed is at the shop. */
+  get conflicts(): readonly JsonObject[] {
+    return (this.flight ? undefined : this._dispute?.conflicts) ?? [];
+  }
+
   /** Something has yet to reach the shop. */
   get isWaiting(): boolean {
-    return this.pending.size > 0 || this.flight !== undefined;
+    return this.pending.size > 0 || this.flight !== undefined || this._dispute !== undefined;
   }
 
   isWaitingFor(productId: number): boolean {
-    return this.pending.has(productId) || this.flight?.local.has(productId) === true;
+    return this.edits.has(productId);
   }
 
   /** What this device will make of the shop's rows. */
   get edits(): PendingEdits {
-    return new Map([...(this.flight?.local ?? []), ...this.pending]);
+    return new Map([...(this._dispute?.refused.local ?? []), ...(this.flight?.local ?? []), ...this.pending]);
   }
 
   change({ product, quantity, baseQuantity }: CartEdit): void {
@@ -170,23 +183,42 @@ export class CartRecord {
     return this.items;
   }
 
-  /** Puts the oldest edits into a batch, which must be stored before it is sent. */
-  depart(operationId: string): void {
-    const entries = [...this.pending];
-    const local = new Map(entries.slice(0, this._batch.size));
-    this.pending = new Map(entries.slice(local.size));
+  /**
+   * Puts the oldest edits into a batch, which must be stored before it is sent; false when there are none. Those of lines
+   * in dispute wait for the shopper's decision.
+   */
+  depart(operationId: string): boolean {
+    const free = [...this.pending].filter(([id]) => !this._dispute?.refused.local.has(id));
+    const local = new Map(free.slice(0, this._batch.size));
+    if (local.size === 0) return false;
+    this.pending = new Map([...this.pending].filter(([id]) => !local.has(id)));
     this.flight = {
       operationId,
       baseRevision: this.revision,
       items: [...local.values()].map(({ id, quantity, base_quantity }) => ({ id, quantity, base_quantity })),
       local,
     };
+    return true;
   }
 
   /** The shop has taken the batch. */
   arrived(): void {
     this.flight = undefined;
     this._batch.taken();
+  }
+
+  /** The shop refuses the batch because of some lines, about which the shopper is asked. */
+  dispute({ items, local, ...flight }: CartFlight, conflicts: readonly JsonObject[]): void {
+    const { conflicts: others, refused } = this._dispute ?? { conflicts: [], refused: noFlight };
+    this._dispute = {
+      conflicts: [...others, ...conflicts],
+      refused: {
+        ...flight,
+        items: [...refused.items, ...items],
+        local: new Map([...refused.local, ...local]),
+      },
+    };
+    this.flight = undefined;
   }
 
   /** The shop will never take the batch. Gives the edit that it does not want once that is clear; all others stay. */
@@ -202,14 +234,14 @@ export class CartRecord {
   }
 
   /**
-   * Ends a conflict. Edits that are younger than the refused batch stay, whoever wins. This device gets no more of a
+   * Ends the dispute. Edits that are younger than the refused batches stay, whoever wins. This device gets no more of a
    * product than there are `left`.
    */
   settle(keepLocal: boolean, left: ReadonlyMap<number, number>): void {
     const known = new Map(this.items.map((row) => [rowId(row), intValue(row.quantity)]));
     const kept = new Map(this.pending);
     if (keepLocal) {
-      for (const [id, edit] of this.flight?.local ?? []) if (!kept.has(id)) kept.set(id, edit);
+      for (const [id, edit] of this._dispute?.refused.local ?? []) if (!kept.has(id)) kept.set(id, edit);
     }
     this.pending = new Map(
       [...kept].map(([id, edit]) => {
@@ -217,10 +249,11 @@ export class CartRecord {
         return [id, { ...edit, quantity, base_quantity: known.get(id) ?? 0 }];
       }),
     );
-    this.flight = undefined;
-    this.conflicts = [];
+    this._dispute = undefined;
   }
 }
+
+const noFlight: CartFlight = { operationId: '', baseRevision: null, items: [], local: new Map() };
 
 /** The product of a row of the shop. */
 export function rowId(row: JsonObject): number {
@@ -234,6 +267,17 @@ export function withChanges(
 ): readonly JsonObject[] {
   const changed = new Map([...rows, ...changes].map((row) => [rowId(row), row]));
   return [...changed.values()].filter(({ quantity }) => intValue(quantity) > 0);
+}
+
+function flightJson(flight: CartFlight | undefined) {
+  return (
+    flight && {
+      operation_id: flight.operationId,
+      base_revision: flight.baseRevision,
+      items: flight.items,
+      local: asTiles(flight.local),
+    }
+  );
 }
 
 /** An edit is whole by itself: it must survive whatever else is lost. */

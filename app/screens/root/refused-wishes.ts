@@ -35,7 +35,7 @@ export class RefusedWishes {
 }
 
 function textOf({ wish, product, reason }: RefusedWish, count: number): string {
-  const name = product?.name ? `«${product.name}»` : 'کالا';
+  const name = product?.name ? `«${firstWords(product.name)}»` : 'کالا';
   const what = count === 1 ? name : `${persianDecimal(count)} کالا`;
   const outcomes = {
     cart: `تغییر ${what} در سبد خرید پذیرفته نشد.`,
@@ -43,4 +43,10 @@ function textOf({ wish, product, reason }: RefusedWish, count: number): string {
     'no favorite': `${what} از علاقه‌ها حذف نشد.`,
   };
   return [outcomes[wish], reason].join(' ').trim();
+}
+
+/** Names of products are long, and the reason matters more. */
+function firstWords(name: string): string {
+  const [words = name] = /^.{1,28}(?=\s|$)/.exec(name) ?? [];
+  return words === name ? name : `${words}…`;
 }
