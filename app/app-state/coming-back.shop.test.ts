@@ -9,6 +9,7 @@ import { StoreRepository } from '../data/store-repository.ts';
 import type { HttpRequest, HttpResponse } from '../platform/platform.ts';
 import { ViewPlace } from '../toolkit/pages/view-place.ts';
 import type { AppState } from './app-state.ts';
+import { StoreTab } from './store-tab.ts';
 import { WholeAppState } from './whole-app-state.testing.ts';
 
 const shopper = '+989120000001';
@@ -107,7 +108,13 @@ async function signIn(): Promise<void> {
   await rest();
   asked = [];
   expect(await state.auth.verifyOtp(sample.shop.textMessages.last.get(shopper)?.code ?? '')).toBe(true);
-  await until(() => state.savedProducts.length > 0 && state.cartLines.size === lines.length);
+  await until(() => state.favoriteIds.size > 0 && state.cartLines.size === lines.length);
+  await rest();
+}
+
+async function openFavorites(): Promise<void> {
+  state.selectTab(StoreTab.favorites);
+  await until(() => state.savedProducts.length > 0);
   await rest();
 }
 
@@ -134,6 +141,7 @@ test('whoever signs in has what belongs to her read once, whoever comes back ask
     '/cart',
     '/cart/claim',
   ]);
+  expect(asked.filter((path) => /^\/products\//.test(path))).toEqual([]);
   await comeBack();
   expect(asked.length).toBeLessThanOrEqual(8);
   expect(asked.filter((path) => /^\/products\//.test(path))).toEqual([]);
@@ -141,6 +149,7 @@ test('whoever signs in has what belongs to her read once, whoever comes back ask
 
 test('a price that changed while nobody listened is soon right wherever it is seen', async () => {
   await signIn();
+  await openFavorites();
   const [line = 0] = lines;
   const [seen = 0, hidden = 0, opened = 0] = favorites;
   const tab = new ViewPlace({ offstage: true });
@@ -166,6 +175,7 @@ test('a price that changed while nobody listened is soon right wherever it is se
 
 test('of a list in sight only what the shop has sold meanwhile is read, and soon also what it did not tell', async () => {
   await signIn();
+  await openFavorites();
   const [sold = 0, untold = 0] = favorites;
   for (const id of favorites.slice(0, 10)) state.inSight.show(id, new ViewPlace());
   await rest();
@@ -188,6 +198,7 @@ test('of a list in sight only what the shop has sold meanwhile is read, and soon
 
 test('of a great many favourites the first are there at once, the others as the list nears its end', async () => {
   await signIn();
+  await openFavorites();
   const first = state.savedProducts.length;
   expect(first).toBeLessThan(20);
   await state.loadMoreFavorites();

@@ -217,7 +217,7 @@ export class HubDuties {
       clock,
       enabled: () => this.bootstrap.capability('cloud_favorites'),
       formerFavorites: readFormerFavorites(preferences),
-      confirmed: (ids) => this.saved.keepOnly(ids),
+      confirmed: () => this.saved.confirmed(),
       refused: (changes, reason) => {
         for (const [id, isOn] of changes) {
           const wish = isOn ? 'favorite' : 'no favorite';
@@ -284,6 +284,10 @@ export class HubDuties {
 
   get isCartInSight(): boolean {
     return this.tabs.current === StoreTab.cart;
+  }
+
+  get areFavoritesInSight(): boolean {
+    return this.tabs.current === StoreTab.favorites;
   }
 
   get isCartKeptByShop(): boolean {

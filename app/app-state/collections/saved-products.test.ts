@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { objectList, parseJson } from '../../base/json.ts';
 import { Product } from '../../domain/product.ts';
 import { HubScene } from '../hub-scene.testing.ts';
+import { StoreTab } from '../store-tab.ts';
 
 const ids = [9, 10, 11, 12, 13];
 
@@ -17,6 +18,14 @@ afterEach(() => scene.dispose());
 /** What the account has. */
 function answer(items: readonly number[]): void {
   scene.shop.on('/app-api/account/favorites', { body: { items: [...items], revision: items.length } });
+}
+
+/** The shopper signs in and looks at her favourites. */
+async function open(): Promise<void> {
+  await scene.start();
+  await scene.signIn();
+  scene.state.selectTab(StoreTab.favorites);
+  await scene.settle();
 }
 
 /** The favourites of a run without a network. */
@@ -43,8 +52,7 @@ async function kept(): Promise<Record<string, number[]>> {
 const names = ids.map((id) => `Board ${id}`);
 
 test('what the account has is kept for a time without the network, and nothing else', async () => {
-  await scene.start();
-  await scene.signIn();
+  await open();
   expect(await kept()).toEqual({ 7: ids });
   expect(await shownOffline()).toEqual(names);
   scene.shop.online = true;
@@ -58,8 +66,7 @@ test.each([0, 1, 3, 100])(
   'one long text of former times is given up when all of it has moved, not after %i writes',
   async (writes) => {
     const { preferences, secureStore } = scene.phone.platform;
-    await scene.start();
-    await scene.signIn();
+    await open();
     for (const key of (await secureStore.readAll()).keys())
       if (key.startsWith('zelvora.favorite-products')) await secureStore.delete(key);
     const former = ids.map((id) => ({ ...scene.products.get(id), description: 'As a page has read it' }));
@@ -80,8 +87,7 @@ test.each([0, 1, 3, 100])(
 
 test('copies that wait for the phone while another account signs in stay with their owner', async () => {
   const { secureStore } = scene.phone.platform;
-  await scene.start();
-  await scene.signIn();
+  await open();
   const held = Promise.withResolvers<void>();
   const write = secureStore.write.bind(secureStore);
   secureStore.write = async (key, text) => {

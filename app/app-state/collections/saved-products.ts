@@ -22,6 +22,7 @@ interface Surroundings {
   readonly favorites: Pick<FavoritesSync, 'awaited' | 'favoriteIds'>;
   readonly cart: Pick<CloudCart, 'initialized' | 'stored'>;
   readonly loader: Pick<ProductLoader, 'load'>;
+  readonly areFavoritesInSight: boolean;
   readonly notify: () => void;
 }
 
@@ -73,13 +74,19 @@ export class SavedProducts {
     this._copies = owner === undefined ? Promise.resolve(undefined) : this._during(this._recall(owner));
   }
 
-  /** The account has confirmed its favourites: these are kept, and nothing else. */
-  async keepOnly(favoriteIds: ReadonlySet<number>): Promise<void> {
-    await this._copies;
+  /** The account has confirmed its favourites: those that are known are kept, and nothing else. */
+  async confirmed(): Promise<void> {
     this._isExhausted = false;
-    const missing = this._missing([...favoriteIds].slice(0, firstOnes));
-    if (missing.length > 0) await this._during(this._load(missing));
+    await this.look();
     await this.persist();
+  }
+
+  /** Has the first ones read if the shopper is looking at her favourites, and they are not known. */
+  async look(): Promise<void> {
+    const { areFavoritesInSight, favorites } = this._hub;
+    const areMissing = () => this._missing([...favorites.favoriteIds].slice(0, firstOnes)).length > 0;
+    if (!areFavoritesInSight || !areMissing()) return;
+    await this._during(this._copies.then(() => (areMissing() ? this.loadMore() : undefined)));
   }
 
   /** The shopper nears the end of those that are known: what the offline catalog has of the others, or a few more. */

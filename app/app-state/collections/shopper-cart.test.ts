@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { JsonValue } from '../../base/json.ts';
 import { Product } from '../../domain/product.ts';
 import { HubScene } from '../hub-scene.testing.ts';
+import { StoreTab } from '../store-tab.ts';
 
 let scene: HubScene;
 let cues: string[];
@@ -104,12 +105,17 @@ describe('favourites', () => {
     expect(scene.state.savedProducts.map(({ name }) => name)).toEqual(['Rare board']);
   });
 
-  test('of another device are loaded, but for those that fail', async () => {
+  test('of another device are loaded once somebody looks at them, but for those that fail', async () => {
     for (const id of [9, 10, 11, 12, 13]) scene.put(id);
     scene.products.delete(11);
     scene.shop.on('/app-api/account/favorites', { body: { items: [9, 10, 11, 12, 13], revision: 1 } });
     await scene.signIn();
+    expect(scene.shop.takePaths().filter((path) => /products\/\d+$/.test(path))).toEqual([]);
+    scene.state.selectTab(StoreTab.favorites);
+    expect(scene.state.favoritesArriving).toBe(true);
+    await scene.settle();
     expect(scene.state.savedProducts.map(({ id }) => id)).toEqual([9, 10, 12, 13]);
+    expect(scene.state.favoritesArriving).toBe(false);
   });
 });
 

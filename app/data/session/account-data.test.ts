@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { settle } from '../../base/fake-clock.testing.ts';
 import { AuthController } from '../../features/sign-in/auth-controller.ts';
 import { AuthScene } from '../../features/sign-in/auth-scene.testing.ts';
 import type { AccountEventKind } from '../live/event-kinds.ts';
@@ -87,6 +88,20 @@ test.each<[AccountEventKind, number, string[]]>([
   expect(scene.auth.accountRevision).toBe(revision);
   expect(heard).toHaveBeenCalled();
   expect(scene.shop.takePaths()).toEqual(asked);
+});
+
+test('however much happens to the account, its profile is read once, and once more after that', async () => {
+  const profile = '/app-api/account/profile';
+  const held = scene.hold(profile);
+  for (let event = 0; event < 1000; event++) scene.auth.accountInvalidated('notification.created');
+  await held.asked;
+  held.give({ profile: { ...scene.profile(7), name: 'پیش از آن' } });
+  scene.shop.on(profile, { body: { profile: { ...scene.profile(7), name: 'اکنون' } } });
+  await settle();
+  expect(scene.auth.profile.name).toBe('پیش از آن');
+  await scene.clock.advance(100_000);
+  expect(scene.auth.profile.name).toBe('اکنون');
+  expect(scene.shop.takePaths().filter((path) => path === profile)).toHaveLength(2);
 });
 
 describe('orders', () => {

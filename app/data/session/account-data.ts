@@ -1,3 +1,4 @@
+import { delay } from '../../base/clock.ts';
 import { intValue, type JsonObject, objectList, objectMap, textForm } from '../../base/json.ts';
 import { sameJson } from '../../base/same-json.ts';
 import { isPassing } from '../passing-failure.ts';
@@ -7,11 +8,15 @@ import type { AuthSession } from './auth-session.ts';
 
 const largestChunk = 1_048_576;
 const largestUpload = 20_971_520;
+/** News seldom come alone. */
+const breathMs = 1000;
 
 /** Reads and writes what the shop keeps about the signed-in account. */
 export class AccountData {
   private readonly _session: AuthSession;
   private readonly _requests: AccountRequests;
+  private _isFollowing = false;
+  private _hasNews = false;
 
   constructor(session: AuthSession, requests: AccountRequests) {
     this._session = session;
@@ -28,6 +33,22 @@ export class AccountData {
     const profile = objectMap(answer.profile);
     if (intValue(profile.id) !== accountId) throw new AuthFailure(502, 'پاسخ پروفایل معتبر نیست.');
     await this._take(profile);
+  }
+
+  /**
+   * Something may have changed in the account: its profile is read again. However much happens meanwhile asks for one
+   * more reading after it. When one fails, the last known profile stays.
+   */
+  async followProfile(): Promise<void> {
+    this._hasNews = true;
+    if (this._isFollowing) return;
+    this._isFollowing = true;
+    while (this._hasNews) {
+      this._hasNews = false;
+      await this.refreshProfile().catch(() => undefined);
+      if (this._hasNews) await delay(this._session.clock, breathMs);
+    }
+    this._isFollowing = false;
   }
 
   async saveProfile(fields: JsonObject): Promise<void> {

@@ -23,12 +23,14 @@ interface Surroundings extends Listenable {
   readonly bootstrap: JsonObject;
   readonly featuredProducts: readonly Product[];
   readonly savedProducts: readonly Product[];
+  readonly favoriteIds: ReadonlySet<number>;
   readonly cartLines: ReadonlyMap<number, CartLine>;
   readonly hasPersonalCart: boolean;
   /** Gives notice of changes that concern the whole catalog. */
   readonly catalogChangeCount: Listenable;
   readonly inboxRevision: number;
   capability(name: Capability): boolean;
+  loadMoreFavorites(): Promise<void>;
   productRemoved(id: number): boolean;
   readInbox(path: string): Promise<JsonObject>;
 }
@@ -256,6 +258,10 @@ export class HomeWidgetController extends ChangeNotifier {
     if (!isShown || expiresAt === undefined) return {};
     const { savedProducts, cartLines, hasPersonalCart } = appState;
     const isThere = ({ id }: Product) => !appState.productRemoved(id);
+    // Nobody may have looked at them in the application yet.
+    if (this.enabled('favorites') && savedProducts.length === 0 && appState.favoriteIds.size > 0) {
+      void appState.loadMoreFavorites();
+    }
     return {
       expiresAt,
       ...(this.enabled('orders') && orders && { orders }),

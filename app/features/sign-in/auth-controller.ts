@@ -262,8 +262,7 @@ export class AuthController extends ChangeNotifier implements Account {
       this.accountRevision++;
       this._duties.access.renewGrant();
     }
-    // The profile is read again on the next occasion when this reading fails.
-    if (kind !== 'order.updated') this.refreshProfile().catch(() => undefined);
+    if (kind !== 'order.updated') void this._duties.data.followProfile();
     this._notify();
   }
 
