@@ -18,6 +18,7 @@ const down = (place: Place, id = 1, pointer: Pointer = 'touch', more: object = {
   pointer,
   isPrimary: true,
   control: false,
+  isBlind: false,
   ...more,
 });
 const move = (place: Place, id = 1): PhotoEvent => ({ type: 'move', ...spot(place, id) });

@@ -20,6 +20,8 @@ export type PhotoEvent =
       /** Its first button is pressed and no other one. */
       readonly isPrimary: boolean;
       readonly control: boolean;
+      /** It was meant for what lay over the photo before: it may move it, but taps on nothing. */
+      readonly isBlind: boolean;
     })
   | (PhotoPointer & { readonly type: 'move' | 'up' })
   | { readonly type: 'cancel'; readonly id: number }
@@ -65,6 +67,7 @@ export interface PhotoGesture {
   readonly scenePoint: Point;
   readonly secondTap: boolean;
   readonly modifier: boolean;
+  readonly isBlind: boolean;
   readonly axis: PhotoAxis;
   readonly lastDelta: Point;
 }
@@ -123,7 +126,7 @@ export function isUnderWay({ pointers, gesture }: GestureState): boolean {
 }
 
 function comeDown(state: GestureState, event: PhotoEvent & { type: 'down' }, scene: PhotoScene): Step {
-  const { id, at, position, local, pointer, isPrimary, control } = event;
+  const { id, at, position, local, pointer, isPrimary, control, isBlind } = event;
   const { lastTap } = state;
   const pointers = [...state.pointers.filter((other) => other !== id), id];
   const next: GestureState = { pointers, gesture: undefined, lastTap: undefined, pageDragStart: undefined };
@@ -138,6 +141,7 @@ function comeDown(state: GestureState, event: PhotoEvent & { type: 'down' }, sce
     scenePoint: sceneAt(scene.transform, local),
     secondTap,
     modifier: pointer === 'mouse' && control,
+    isBlind,
     axis: 'pending',
     lastDelta: { x: 0, y: 0 },
   };
@@ -212,7 +216,7 @@ function tap(
   { transform }: PhotoScene,
 ): Step {
   const { x, y } = distanceOf(gesture, event);
-  if (gesture.modifier || elapsed >= tapMs || Math.hypot(x, y) >= slop) return [state];
+  if (gesture.modifier || gesture.isBlind || elapsed >= tapMs || Math.hypot(x, y) >= slop) return [state];
   if (gesture.secondTap)
     return [state, { act: 'zoom', to: transform.scale > 1.65 ? 1 : 2.5, anchor: event.local }];
   return [{ ...state, lastTap: { ...event.position, at: event.at } }, { act: 'toggle controls' }];

@@ -4,7 +4,7 @@ import { userEvent } from 'vitest/browser';
 import { ValueNotifier } from '../../base/change-notifier.ts';
 import { ZvQuantity } from '../../design/product/quantity.tsx';
 import { Button } from '../../toolkit/controls/button.tsx';
-import { HastyFinger } from '../../toolkit/gestures/test-finger.testing.ts';
+import { HastyFinger, TestFinger } from '../../toolkit/gestures/test-finger.testing.ts';
 import { showDialog } from '../../toolkit/overlays/dialog.tsx';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
@@ -18,9 +18,27 @@ const place = {
   blockSize: 48,
 } as const;
 
+const topPlace = { position: 'fixed', insetInline: 0, insetBlockStart: 0, blockSize: 100 } as const;
+
 async function open(view: ReactNode) {
   onTestFinished(dropHastyTaps());
   return { finger: new HastyFinger(), ...(await renderPage(view)) };
+}
+
+const pressedPlaces: string[] = [];
+
+/** A button that tells when it is pressed. */
+function Place({ name, product }: { name: string; product?: number }) {
+  return (
+    <button type="button" style={topPlace} data-product={product} onClick={() => pressedPlaces.push(name)}>
+      {name}
+    </button>
+  );
+}
+
+/** A page that shows what it is given. */
+function Shown({ content }: { content: ValueNotifier<ReactNode> }) {
+  return <div style={{ minBlockSize: 700 }}>{useListenable(content, ({ value }) => value)}</div>;
 }
 
 /** One button after the other in the same place. */
@@ -259,10 +277,69 @@ test('what decides something is not pressed by a finger that taps on evenly, but
   await finger.tap(button.element());
   answer.value = { name: 'ثبت تغییر', decisive: true };
   await expect.element(button).toHaveTextContent('ثبت تغییر');
-  for (let tap = 0; tap < 3; tap++) await finger.again(350);
+  for (let tap = 0; tap < 3; tap++) await finger.again(450);
   expect(pressed).toEqual(['بازبینی']);
   await finger.again(900);
   expect(pressed).toEqual(['بازبینی', 'ثبت تغییر']);
+});
+
+test.each<[string, { from: ReactNode; to: ReactNode }, readonly string[]]>([
+  ['a control that comes where nothing was', { from: 'در راه', to: <Place name="افزودن" /> }, []],
+  [
+    'a control that comes in the place of another',
+    { from: <Place key="1" name="بعدی" />, to: <Place key="2" name="خرید" /> },
+    [],
+  ],
+  [
+    'a tile that is given another product',
+    { from: <Place name="رله" product={1} />, to: <Place name="خازن" product={2} /> },
+    [],
+  ],
+  ['a control that is only drawn anew', { from: <Place name="۱" />, to: <Place name="۲" /> }, ['۲']],
+])('a finger that is still down does not press %s', async (_, { from, to }, expected) => {
+  pressedPlaces.length = 0;
+  const shown = new ValueNotifier(from);
+  const { screen } = await open(<Shown content={shown} />);
+  const finger = new TestFinger();
+  await finger.down(50, 50);
+  await finger.rest(20);
+  shown.value = to;
+  await expect.element(screen.getByRole('button')).toBeVisible();
+  await finger.up();
+  expect(pressedPlaces).toEqual(expected);
+  await finger.rest(700);
+  await finger.down(50, 50);
+  await finger.up();
+  expect(pressedPlaces).toHaveLength(expected.length + 1);
+});
+
+test('no line of the cart takes a tap as long as it moves up to where another one was', async () => {
+  const pressed: string[] = [];
+  const line = (name: string) => (
+    <div data-product={name}>
+      <button type="button" style={{ blockSize: 48 }} onClick={() => pressed.push(name)}>
+        {name}
+      </button>
+    </div>
+  );
+  const lines = (isLeaving: boolean) => (
+    <>
+      {line('۱')}
+      <div data-leaving={isLeaving || undefined}>۲</div>
+      {line('۳')}
+    </>
+  );
+  const shown = new ValueNotifier<ReactNode>(lines(true));
+  const { finger, screen } = await open(<Shown content={shown} />);
+  const tapBoth = async () => {
+    for (const name of ['۱', '۳']) await finger.tap(screen.getByRole('button', { name }).element());
+  };
+  await tapBoth();
+  expect(pressed).toEqual(['۱']);
+  shown.value = lines(false);
+  await expect.poll(() => document.querySelector('[data-leaving]')).toBeNull();
+  await tapBoth();
+  expect(pressed).toEqual(['۱', '۱', '۳']);
 });
 
 test('what decides something is not pressed before it can be read, but by keys at once', async () => {

@@ -1,7 +1,9 @@
+import { noteBlindPress } from '../../toolkit/gestures/blind-press.ts';
 import { decisiveControl } from '../../toolkit/gestures/decisive.ts';
 import { isSameSpot } from '../../toolkit/gestures/same-spot.ts';
-import { DecisiveControls, unreadMs } from './decisive-controls.ts';
+import { DecisiveControls } from './decisive-controls.ts';
 import { control } from './held-taps.ts';
+import { TouchedThing } from './touched-thing.ts';
 
 /** A finger that comes back so soon after it was lifted has not seen what it has done. */
 const blindMs = 300;
@@ -12,6 +14,9 @@ const twiceMs = 600;
 interface SeenTap extends Pick<MouseEvent, 'clientX' | 'clientY'> {
   readonly lifted: number;
   readonly aim: Element;
+  /** All that it was on. */
+  readonly path: readonly EventTarget[];
+  readonly isDecisive: boolean;
   readonly name: string;
   readonly place: DOMRect | undefined;
 }
@@ -22,8 +27,9 @@ interface SeenTap extends Pick<MouseEvent, 'clientX' | 'clientY'> {
  * its quick taps all count as long as it does the same. Gives the way to stop.
  */
 export function dropHastyTaps(): () => void {
-  /** The press whose tap is still to come. */
+  /** The press whose tap is still to come, and what it began on. */
   let press: PointerEvent | undefined;
+  let touched: TouchedThing | undefined;
   let seen: SeenTap | undefined;
   let lifted = Number.NEGATIVE_INFINITY;
   const decisive = new DecisiveControls();
@@ -38,11 +44,11 @@ export function dropHastyTaps(): () => void {
     if (isField(aim) ? aim === seen.aim : repeats && nameOf(pressed) === seen.name) return false;
     const isOnlyComing = target.closest('[data-switch=in]') !== null;
     if (isOnlyComing) return true;
-    // Two clicks of a mouse belong together when the system says so.
-    if (pointerType === 'mouse' && tap.detail <= 1) return false;
+    // Two clicks of a mouse belong together when the system says so, which it does only once they are clicks.
+    if (pointerType === 'mouse' && tap.type !== 'pointerdown' && tap.detail <= 1) return false;
     if (!repeats && timeStamp - seen.lifted < twiceMs) return true;
     // Who goes on tapping, however evenly, does not read what has come in between.
-    return timeStamp - lifted < (decisive.has(pressed) ? unreadMs : blindMs);
+    return timeStamp - lifted < (seen.isDecisive || decisive.has(pressed) ? twiceMs : blindMs);
   };
   /** What the finger sees stays that of its first tap as long as more come too soon. */
   const note = (tap: MouseEvent, target: Element, isHasty: boolean): void => {
@@ -51,13 +57,28 @@ export function dropHastyTaps(): () => void {
     const { clientX, clientY } = tap;
     const pressed = pressedBy(target);
     const place = pressed?.getBoundingClientRect();
-    seen = { clientX, clientY, lifted, aim: pressed ?? target, name: nameOf(pressed), place };
+    const path = tap.composedPath();
+    const isDecisive = decisive.has(pressed);
+    seen = {
+      clientX,
+      clientY,
+      lifted,
+      aim: pressed ?? target,
+      path,
+      isDecisive,
+      name: nameOf(pressed),
+      place,
+    };
   };
 
   const stop = new AbortController();
   const options = { capture: true, signal: stop.signal };
   const begin = (event: PointerEvent) => {
+    const { target } = event;
     press = event;
+    touched = new TouchedThing(event);
+    if (seen && target instanceof Element && isOneMore(event, event, target))
+      noteBlindPress(event, seen.path);
   };
   const lift = (event: PointerEvent) => {
     const { target } = event;
@@ -68,8 +89,9 @@ export function dropHastyTaps(): () => void {
   /** Of a finger it comes with the click: one more tap takes neither the focus nor the keyboard from what has come. */
   const touch = (event: MouseEvent) => {
     const { target } = event;
-    if (press?.pointerType !== 'touch' || !seen?.place || !(target instanceof Element)) return;
-    if (isOneMore(event, press, target)) event.preventDefault();
+    if (press?.pointerType !== 'touch' || !(target instanceof Element)) return;
+    if (touched?.under(target) !== target || (seen?.place && isOneMore(event, press, target)))
+      event.preventDefault();
   };
   const click = (event: MouseEvent) => {
     const { target, detail } = event;
@@ -77,11 +99,14 @@ export function dropHastyTaps(): () => void {
     if (detail === 0 || !press || !(target instanceof Element)) return;
     const begun = press;
     press = undefined;
-    const isHasty = isOneMore(event, begun, target);
-    note(event, target, isHasty);
-    if (!isHasty && !decisive.isUnread(pressedBy(target), begun.timeStamp)) return;
+    const meant = touched?.under(target);
+    const isHasty = touched?.wasMoving === true || isOneMore(event, begun, target);
+    note(event, target, isHasty || meant !== target);
+    const counts = !isHasty && !decisive.isUnread(pressedBy(target), begun.timeStamp);
+    if (counts && meant === target) return;
     event.preventDefault();
     event.stopImmediatePropagation();
+    if (counts) meant?.dispatchEvent(new PointerEvent('click', event));
   };
   window.addEventListener('pointerdown', begin, options);
   window.addEventListener('pointerup', lift, options);

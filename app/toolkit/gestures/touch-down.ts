@@ -1,3 +1,4 @@
+import { isBlindPress } from './blind-press.ts';
 import { swallowClick } from './swallow-click.ts';
 
 interface PointerPress {
@@ -5,6 +6,7 @@ interface PointerPress {
   readonly pointerType: string;
   readonly button: number;
   readonly currentTarget: EventTarget;
+  readonly nativeEvent: Event;
 }
 
 /** Controls with a finger on them. */
@@ -22,8 +24,9 @@ export function onTouchDown(action: () => void): {
 } {
   return {
     'data-repeats': true,
-    onPointerDown: ({ pointerId, pointerType, button, currentTarget }) => {
+    onPointerDown: ({ pointerId, pointerType, button, currentTarget, nativeEvent }) => {
       if (pointerType !== 'touch' || button !== 0 || held.has(currentTarget)) return;
+      if (isBlindPress(nativeEvent)) return;
       hold(currentTarget, pointerId);
       swallowClick();
       action();

@@ -1,3 +1,5 @@
+import { isBlindPress } from '../../../toolkit/gestures/blind-press.ts';
+
 /** Two taps within this time are one gesture. */
 const pairMs = 250;
 /** A finger that moves less stays where it is. */
@@ -66,7 +68,7 @@ export class TapGestures {
     const tap = this._tap;
     clearTimeout(tap?.timer);
     this._tap = undefined;
-    if (this._pointers > 1 || event.button !== 0) {
+    if (this._pointers > 1 || event.button !== 0 || isBlindPress(event)) {
       this._press = undefined;
       return;
     }

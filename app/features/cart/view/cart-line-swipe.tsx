@@ -44,6 +44,7 @@ export function CartLineSwipe({ gap, children, ...parts }: CartLineSwipeProps) {
       className={styles.row}
       style={{ paddingBlockEnd: gap }}
       inert={exit !== undefined}
+      data-leaving={exit !== undefined || undefined}
       data-open={isOpen || undefined}
     >
       <div className={styles.content}>

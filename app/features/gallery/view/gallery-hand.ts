@@ -7,8 +7,6 @@ import { PhotoTouch, type PhotoTouchTarget } from './photo-touch.ts';
 import type { PhotoZoom } from './photo-zoom.ts';
 
 const settleMs = 190;
-/** Whoever taps so soon after the gallery has opened has tapped twice on what opened it. */
-const secondTapMs = 500;
 
 /** A gallery as the hand finds it. */
 export interface HeldGallery {
@@ -17,8 +15,6 @@ export interface HeldGallery {
   readonly images: readonly unknown[];
   readonly index: number;
   readonly controlsHidden: boolean;
-  /** In the time of the page. */
-  readonly openedAt: number;
   /** Nothing lies over it. */
   readonly isCurrent: boolean;
   show(index: number): void;
@@ -73,7 +69,7 @@ export class GalleryHand implements PhotoTouchTarget {
         this.dismissMotion.value = 0;
         return;
       case 'toggle controls':
-        if (this.touch.pressedAt > this._gallery.openedAt + secondTapMs) this._gallery.toggleControls();
+        this._gallery.toggleControls();
         return;
       case 'zoom':
         zoom.zoom(act.to, act);

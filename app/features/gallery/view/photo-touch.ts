@@ -1,3 +1,4 @@
+import { isBlindPress } from '../../../toolkit/gestures/blind-press.ts';
 import {
   followGesture,
   type GestureState,
@@ -32,7 +33,6 @@ export class PhotoTouch {
   private _wheel = wheelAtRest;
   private _lastPinchAt = Number.NEGATIVE_INFINITY;
   private _holdsControl = false;
-  private _pressedAt = 0;
 
   constructor(target: PhotoTouchTarget) {
     this._target = target;
@@ -41,11 +41,6 @@ export class PhotoTouch {
   /** Something is being done to the photo by hand. */
   get isUnderWay(): boolean {
     return isUnderWay(this._state) || this._target.zoom.isHeld;
-  }
-
-  /** When the photo was last touched, in the time of the page. */
-  get pressedAt(): number {
-    return this._pressedAt;
   }
 
   /** The next tap does not belong to the last one. */
@@ -69,9 +64,9 @@ export class PhotoTouch {
     }
     const spot = { id, at, position: { x: clientX, y: clientY }, local };
     if (type === 'down') {
-      this._pressedAt = at;
       const pointer = pointerType === 'touch' || pointerType === 'mouse' ? pointerType : 'pen';
-      this._follow({ type, ...spot, pointer, isPrimary: buttons === 1, control: ctrlKey });
+      const isBlind = isBlindPress(event);
+      this._follow({ type, ...spot, pointer, isPrimary: buttons === 1, control: ctrlKey, isBlind });
     } else {
       this._follow({ type, ...spot });
     }

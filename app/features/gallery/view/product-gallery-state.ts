@@ -29,7 +29,6 @@ export interface ProductGalleryParts {
 /** The large gallery of a product: which photo is shown, how it is zoomed, and what lies over it. */
 export class ProductGalleryState extends ChangeNotifier implements HeldGallery {
   readonly photoOwner: number;
-  readonly openedAt = performance.now();
   /** How the photo that is shown lies under the hand. */
   readonly zoom = new PhotoZoom();
   /** What fingers, mouse and wheel do to it. */

@@ -1,6 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { dropHastyTaps } from '../../../screens/root/hasty-taps.ts';
+import { Button } from '../../../toolkit/controls/button.tsx';
 import { doubleTap, HastyFinger, rest, TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
+import { showDialog } from '../../../toolkit/overlays/dialog.tsx';
 import { openGallery, photo, productWith, spreadFingers } from './gallery-scene.testing.tsx';
 import '../../../design/theme/theme.css';
 
@@ -124,17 +127,31 @@ test('a finger turns the pages, hides the controls and then pushes the gallery a
   await closed;
 });
 
-test('the second tap of whoever opened the gallery with two leaves the controls', async () => {
-  const before = performance.now();
-  const { screen, part } = await openGallery({ product: productWith('ab') });
-  const photo = part('gallery-image-0') as HTMLElement;
-  const close = screen.getByRole('button', { name: 'بستن تصاویر' });
+test('a finger that taps on where a report was closed leaves the photo below as it is', async () => {
+  onTestFinished(dropHastyTaps());
+  const { screen, stack, part, position, percentage } = await openGallery({ product: productWith('ab') });
+  void showDialog(stack, {
+    label: 'گزارش',
+    view: (route) => (
+      <Button style={{ blockSize: 300 }} onClick={() => route.close()}>
+        بستن
+      </Button>
+    ),
+  });
+  const close = screen.getByRole('button', { name: 'بستن', exact: true });
+  const controls = screen.getByRole('button', { name: 'بستن تصاویر' });
   const finger = new HastyFinger();
-  await finger.tap(photo, { at: before + 200 });
+  await expect.element(close).toBeVisible();
+  await finger.tap(close.element());
+  await expect.element(close).not.toBeInTheDocument();
+  for (const after of [200, 250]) await finger.again(after);
   await rest(doubleTapMs);
-  expect(close.elements()).toHaveLength(1);
-  await finger.tap(photo);
-  await expect.poll(() => close.elements()).toHaveLength(0);
+  expect([controls.elements().length, percentage()]).toEqual([1, '100٪']);
+  await finger.tap(part('gallery-image-0') as HTMLElement);
+  await expect.poll(() => controls.elements()).toHaveLength(0);
+  await finger.again(200);
+  await expect.poll(percentage).toBe('250٪');
+  expect(position()).toBe('1 از 2');
 });
 
 test('two fingers enlarge the photo, one moves it then, and the pages stay', async () => {

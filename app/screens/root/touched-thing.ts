@@ -1,0 +1,36 @@
+import { control } from './held-taps.ts';
+import { isMovingUp } from './moving-lines.ts';
+
+/**
+ * What a finger has come down on. When it is lifted, browsers look anew for what lies under it, and press that,
+ * though it may only just have come there.
+ */
+export class TouchedThing {
+  /** It was on its way to where another line had been. */
+  readonly wasMoving: boolean;
+  private readonly _path: readonly EventTarget[];
+  private readonly _product: string | undefined;
+
+  constructor(press: PointerEvent) {
+    this._path = press.composedPath();
+    this._product = productOf(press.target);
+    this.wasMoving = press.target instanceof Element && isMovingUp(press.target);
+  }
+
+  /**
+   * What a click on `target` means: the innermost thing that lay under the finger from the beginning, as with a mouse.
+   * Nothing, when the same tile has become that of another product.
+   */
+  under(target: Element): Element | undefined {
+    if (productOf(target) !== this._product) return undefined;
+    const thing = this._path.find((element) => element instanceof Element && element.contains(target));
+    if (!(thing instanceof Element)) return undefined;
+    // Within a control the finger may move.
+    return thing.closest(control) === target.closest(control) && thing.closest(control) ? target : thing;
+  }
+}
+
+function productOf(target: EventTarget | null): string | undefined {
+  const tile = target instanceof Element ? target.closest<HTMLElement>('[data-product]') : null;
+  return tile?.dataset.product;
+}
