@@ -6,7 +6,7 @@ import { objectList } from '../../base/json.ts';
 import type { RequestController } from './request-controller.ts';
 import { RequestPhone } from './request-phone.testing.ts';
 
-const interrupted = 'ارتباط کامل نشد. پیش‌نویس محفوظ است؛ دوباره تلاش کنید.';
+const interrupted = 'ارتباط قطع شد. پیش‌نویس محفوظ است و با برگشتن ارتباط، ارسال خودبه‌خود ادامه می‌یابد.';
 const unknown = 'نتیجه ارسال هنوز مشخص نیست. با بررسی نتیجه، از ثبت تکراری جلوگیری می‌کنیم.';
 
 let phone: RequestPhone;
@@ -157,9 +157,14 @@ describe('what an outage has stopped on its way', () => {
   test('goes on from there by itself, and leaves the form alone until the shop is back', async () => {
     const { form, file } = await stopped();
     await form.heal();
-    expect(form).toMatchObject({ isCutOff: true, message: interrupted, editable: true });
-    phone.onRequest = (_, ask) => ask();
+    expect(form).toMatchObject({ isCutOff: true, message: interrupted, goesOnAlone: true, editable: true });
+    const told: unknown[] = [];
+    phone.onRequest = (name, ask) => {
+      if (name.startsWith('PUT')) told.push(form.message);
+      return ask();
+    };
     await form.heal();
+    expect(told).toEqual([undefined, undefined, undefined]);
     expect(form).toMatchObject({ isCutOff: false, message: undefined, draft: { state: 'submitted' } });
     expect(phone.made).toHaveLength(1);
     expect(Buffer.compare(phone.made[0]?.file ?? Buffer.of(), file)).toBe(0);

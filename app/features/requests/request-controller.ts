@@ -16,6 +16,7 @@ import { fieldValue, RequestFormSchema } from './request-form-schema.ts';
 import type { AuthRequestGateway } from './request-gateway.ts';
 
 const saveDelayMs = 350;
+const goesOnAlone = 'ارتباط قطع شد. پیش‌نویس محفوظ است و با برگشتن ارتباط، ارسال خودبه‌خود ادامه می‌یابد.';
 /** Under this key a row keeps its name; it is never sent. */
 export const rowId = '_row_id';
 
@@ -78,6 +79,11 @@ export class RequestController extends ChangeNotifier {
       save: (draft) => store.save(draft),
       changed: () => this.notifyListeners(),
     });
+  }
+
+  /** The message asks nothing of the shopper: once the line is back, the request is sent on by itself. */
+  get goesOnAlone(): boolean {
+    return this._isHeldUp && this.message === goesOnAlone;
   }
 
   get isCutOff(): boolean {
@@ -332,7 +338,9 @@ export class RequestController extends ChangeNotifier {
       this._isHeldUp &&= isPassing(error);
       return;
     }
-    if (this._isHeldUp) await this.submit({ quietly: true });
+    if (!this._isHeldUp) return;
+    this.message = undefined; // the line is back, and there is an upload to watch instead
+    await this.submit({ quietly: true });
   }
 
   /** The form as the shop has it now, else as it was at the last visit. */
@@ -435,6 +443,7 @@ export class RequestController extends ChangeNotifier {
   }
 
   private _messageOf(error: unknown): string {
+    if (this._isHeldUp) return goesOnAlone;
     if (error instanceof AuthFailure || error instanceof NotStored) return error.message;
     return this.draft?.state === 'uncertain'
       ? 'نتیجه ارسال هنوز مشخص نیست. با بررسی نتیجه، از ثبت تکراری جلوگیری می‌کنیم.'

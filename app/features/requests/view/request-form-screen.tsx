@@ -1,4 +1,4 @@
-import { type RefObject, useCallback, useRef, useState } from 'react';
+import { type RefObject, useCallback, useEffect, useRef, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { ZvEmpty } from '../../../design/empty.tsx';
@@ -114,6 +114,13 @@ type OpenFormProps = {
 function OpenForm({ place: scroller, form, context, draft, schema }: OpenFormProps) {
   const [checks] = useState(() => new FormChecks());
   const warning = useRef<ZvToastHandle>(undefined);
+  // Over the receipt there is nothing left to check, whoever has found out.
+  useEffect(
+    () => () => {
+      if (form.draft?.state === 'submitted') warning.current?.dismiss();
+    },
+    [form],
+  );
   const goTo = useCallback(
     (stage: number, field?: string) => {
       dropFocus();
@@ -156,9 +163,6 @@ function OpenForm({ place: scroller, form, context, draft, schema }: OpenFormPro
       list?.querySelector('button')?.focus({ preventScroll: true });
     }
   };
-  const resolve = async () => {
-    if (await form.resolveSubmission()) warning.current?.dismiss();
-  };
   return (
     <>
       <StepHeader stage={draft.stage} formType={form.formType} />
@@ -172,7 +176,7 @@ function OpenForm({ place: scroller, form, context, draft, schema }: OpenFormPro
         draft={draft}
         onStage={goTo}
         onSubmit={() => void submit()}
-        onResolve={() => void resolve()}
+        onResolve={() => void form.resolveSubmission()}
       />
     </>
   );

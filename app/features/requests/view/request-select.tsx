@@ -41,29 +41,32 @@ export function RequestSelect({ field, value, error, enabled, onChange }: Reques
   };
   return (
     <div>
-      <button
-        type="button"
-        className={styles.field}
-        role="combobox"
-        aria-haspopup="dialog"
-        aria-expanded={isOpen}
-        aria-labelledby={`${id}-label`}
-        aria-required={required}
-        aria-invalid={error !== undefined}
-        aria-describedby={error === undefined ? undefined : `${id}-error`}
-        disabled={!enabled}
-        onClick={() => void open()}
-      >
+      <label className={styles.field} htmlFor={id} data-disabled={!enabled || undefined}>
         <span className={styles.texts}>
-          {/* What is left to read inside is the value. */}
-          <span className={styles.label} aria-hidden>
+          <span className={styles.label}>
             <span id={`${id}-label`}>{field.label}</span>
-            {required && ' *'}
+            {required && <span aria-hidden> *</span>}
           </span>
-          <span>{options.find((option) => option.value === chosen)?.label ?? 'انتخاب کنید'}</span>
+          {/* All that stands in it is read as the value. */}
+          <button
+            id={id}
+            type="button"
+            className={styles.value}
+            role="combobox"
+            aria-haspopup="dialog"
+            aria-expanded={isOpen}
+            aria-labelledby={`${id}-label`}
+            aria-required={required}
+            aria-invalid={error !== undefined}
+            aria-describedby={error === undefined ? undefined : `${id}-error`}
+            disabled={!enabled}
+            onClick={() => void open()}
+          >
+            {options.find((option) => option.value === chosen)?.label ?? 'انتخاب کنید'}
+          </button>
         </span>
         <Icon name="keyboard_arrow_down" />
-      </button>
+      </label>
       {error !== undefined && (
         <p id={`${id}-error`} className={styles.error}>
           {error}

@@ -6,7 +6,7 @@ import { createBrowserTestPlatform } from '../../../platform/browser-test-platfo
 import { openHub } from '../../../screens/hub-scene.testing.tsx';
 
 /** Opens a page of a new shopper; the form may be one that the sample shop would never make. */
-async function openPage(page: Page, form?: JsonObject) {
+async function openPage(page: Page, form?: JsonObject, heals = false) {
   const phone = await createBrowserTestPlatform({
     account: 'new',
     channels: {
@@ -40,7 +40,7 @@ async function openPage(page: Page, form?: JsonObject) {
       };
     });
   }
-  const { screen, stack, device, host, pages } = await openHub(phone, { heals: false });
+  const { screen, stack, device, host, pages } = await openHub(phone, { heals });
   void pages.open(page);
   const press = (name: string) => screen.getByRole('button', { name, exact: true }).click();
   return { screen, stack, device, host, press };
@@ -62,6 +62,9 @@ test('what is typed stays in sight over the keyboard of a phone held across', as
 
 test('a fault of the first step is found from the last one, and lost answers make one request', async () => {
   const { screen, stack, host, press } = await openPage({ kind: 'requestForm', form: 'pcb' });
+  const layers = screen.getByRole('combobox', { name: 'تعداد لایه‌ها' });
+  await expect.element(layers).toBeVisible();
+  expect(layers.element().textContent).toBe('دو لایه'); // what a screen reader takes for the value
   await screen.getByLabelText(/^طول برد/).fill('۸۰');
   await press('ادامه');
   await press('انتخاب فایل');
@@ -102,6 +105,22 @@ test('whoever has sent a request is told so, beside its code', async () => {
   await press('تأیید و ثبت درخواست');
   await expect.element(screen.getByText('درخواست ثبت شد.')).toBeVisible();
   await expect.element(screen.getByText('درخواست شما ثبت شد')).toBeVisible();
+});
+
+test('once it is known what has become of a request, nothing over its receipt asks to find out', async () => {
+  const { screen, host, press } = await openPage({ kind: 'requestForm', form: 'foreign' }, undefined, true);
+  await screen.getByLabelText('پارت‌نامبر').fill('LM358');
+  await press('ادامه');
+  await press('ادامه');
+  await screen.getByLabelText(/^نام و نام خانوادگی/).fill('سارا');
+  await screen.getByLabelText(/^شماره همراه/).fill('09120000001');
+  await screen.getByRole('checkbox').click();
+  for (let tries = 2; tries > 0; tries--) await host.network.loseNextAnswer('/requests');
+  await press('تأیید و ثبت درخواست');
+  const warning = screen.getByText('نتیجه ثبت درخواست را بررسی کنید.');
+  await warning.hover(); // under a mouse it would stay
+  await expect.element(screen.getByText('درخواست شما ثبت شد')).toBeVisible();
+  await expect.element(warning).not.toBeInTheDocument();
 });
 
 test('a part that was taken away comes back, unless something was written since', async () => {
