@@ -15,18 +15,28 @@ const report = {
 
 afterEach(() => vi.restoreAllMocks());
 
-test('a window is inactive without the focus, and hidden and then paused when nobody can see it', () => {
-  let focused = true;
+test('a window is inactive once it was left for another one, and hidden and then paused when nobody can see it', () => {
+  let touched = false;
+  let focused = false;
   let hidden = false;
   vi.spyOn(document, 'hasFocus').mockImplementation(() => focused);
+  vi.spyOn(navigator.userActivation, 'hasBeenActive', 'get').mockImplementation(() => touched);
   vi.spyOn(document, 'hidden', 'get').mockImplementation(() => hidden);
   const device = new BrowserDevice({} as HostCalls['device'], report);
   const states: string[] = [];
   device.addListener(() => states.push(device.state));
   const settings = device.settings;
+  const look = (change: { touched?: boolean; focused: boolean }) => {
+    ({ touched = touched, focused } = change);
+    window.dispatchEvent(new Event('focus'));
+  };
 
-  focused = false;
-  window.dispatchEvent(new Event('focus'));
+  look({ focused: false });
+  look({ focused: true });
+  look({ focused: false });
+  expect(states).toEqual([]);
+  look({ touched: true, focused: true });
+  look({ focused: false });
   hidden = true;
   document.dispatchEvent(new Event('visibilitychange'));
   hidden = false;

@@ -18,6 +18,7 @@ export class BrowserDevice extends PortDevice {
   private readonly _highContrast = matchMedia('(prefers-contrast: more)');
   private _reported: DeviceReport;
   private _windowState: ApplicationState = 'resumed';
+  private _hadFocus = false;
 
   constructor(host: HostCalls['device'], report: DeviceReport) {
     super(host, report);
@@ -27,7 +28,7 @@ export class BrowserDevice extends PortDevice {
     for (const query of [this._dark, this._reducedMotion, this._highContrast]) {
       query.addEventListener('change', () => this.apply(this._reported));
     }
-    this._windowState = shownState();
+    this._windowState = this._shownState();
     this.apply(report);
   }
 
@@ -80,9 +81,9 @@ export class BrowserDevice extends PortDevice {
     });
   }
 
-  /** A window without focus is inactive; one that cannot be seen is hidden, and then paused. */
+  /** A window that was left for another one is inactive; one that cannot be seen is hidden, and then paused. */
   private _followWindow(): void {
-    const look = () => this._enter(shownState());
+    const look = () => this._enter(this._shownState());
     window.addEventListener('focus', look);
     // The focus may have gone into a frame of this page, which only the next task can tell.
     window.addEventListener('blur', () => setTimeout(look));
@@ -92,6 +93,15 @@ export class BrowserDevice extends PortDevice {
     });
     window.addEventListener('pagehide', () => this._enter('detached'));
     window.addEventListener('pageshow', look);
+  }
+
+  private _shownState(): ApplicationState {
+    const hasFocus = document.hasFocus();
+    this._hadFocus ||= hasFocus;
+    if (document.hidden) return 'hidden';
+    // One that opens behind a terminal, or is loaded anew from the developer tools, is looked at all the same.
+    const wasUsed = this._hadFocus && navigator.userActivation.hasBeenActive;
+    return wasUsed && !hasFocus ? 'inactive' : 'resumed';
   }
 
   private _enter(state: ApplicationState): void {
@@ -122,11 +132,6 @@ export class BrowserDevice extends PortDevice {
       if (this.goBack()) history.pushState('spare', '');
     });
   }
-}
-
-function shownState(): ApplicationState {
-  if (document.hidden) return 'hidden';
-  return document.hasFocus() ? 'resumed' : 'inactive';
 }
 
 function further(a: ApplicationState, b: ApplicationState): ApplicationState {

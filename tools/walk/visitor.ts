@@ -50,6 +50,16 @@ export async function visitor(walker: Walker): Promise<void> {
   }
   await walker.tab('سبد خرید');
   await walker.open('انتقال فهرست سبد با QR', 'cart-to-another-phone');
+  await startBehind(walker);
+}
+
+/** The window is loaded anew while another one has the focus, such as a terminal or the developer tools. */
+async function startBehind(walker: Walker): Promise<void> {
+  await walker.page.addInitScript(() => {
+    document.hasFocus = () => false;
+  });
+  await walker.page.reload();
+  await walker.tab('خانه');
 }
 
 async function compare(walker: Walker): Promise<void> {
