@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useLayoutEffect, useState } from 'react';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -15,6 +15,11 @@ function Page({ index }: { index: number }) {
       <b>صفحه {index}</b> {taps > 0 && <i>دیده شد</i>}
     </button>
   );
+}
+
+function MeasuredPage({ measure }: { measure: () => void }) {
+  useLayoutEffect(measure, [measure]);
+  return <Page index={0} />;
 }
 
 async function show({ start, ...props }: Partial<PagerProps> & { start: number }) {
@@ -142,16 +147,19 @@ test('a mouse turns the pages as a finger does, and presses nothing by that', as
   expect(screen.getByText('دیده شد').elements()).toHaveLength(0);
 });
 
-test('nothing snaps in the frame in which pages come beside the one in view', async () => {
-  const { built } = await show({ start: 3 });
-  const pager = document.querySelector<HTMLElement>('[data-drag]');
+test('nothing snaps while pages come beside the one in view, also when they measure themselves', async () => {
   const snapping: (string | undefined)[] = [];
-  const watch = new MutationObserver(() => snapping.push(pager?.style.scrollSnapType));
-  if (pager) watch.observe(pager, { childList: true });
-  await expect.poll(built).toBe(3);
-  watch.disconnect();
-  expect(snapping).toEqual(['none']);
-  await expect.poll(() => pager?.style.scrollSnapType).toBe('');
+  const pager = () => document.querySelector<HTMLElement>('[data-drag]')?.style.scrollSnapType;
+  const measure = () => {
+    snapping.push(pager());
+  };
+  const { built } = await show({
+    start: 3,
+    page: (index) => (index === 3 ? null : <MeasuredPage measure={measure} />),
+  });
+  await expect.poll(built).toBe(2);
+  expect(snapping).toEqual(['none', 'none']);
+  await expect.poll(pager).toBe('');
 });
 
 test('pages that are let go move on from where they are', async () => {

@@ -98,11 +98,9 @@ export function Pager({
   const built = Array.from({ length: count }, (_, index) => index).filter(
     (index) => Math.abs(index - current) <= reach || (keepAlive && seen.has(keyOf(index))),
   );
-  const neighbours = `${built} ${home}`;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: told whenever they are others
-  useLayoutEffect(() => pages.neighboursChanged(), [pages, neighbours]);
   return (
     <div ref={pager} className={classNames(styles.pager, className)} data-drag={dragBy} tabIndex={-1}>
+      <Neighbours of={pages} are={`${built} ${home}`} />
       {built.map((index) => (
         <div
           key={keyOf(index)}
@@ -123,4 +121,11 @@ export function Pager({
       <div className={styles.end} style={{ insetInlineStart: `${(count - 1) * 100}%` }} />
     </div>
   );
+}
+
+/** Stands before the pages, so that their position hears of others before one that measures itself has them laid out. */
+function Neighbours({ of: pages, are }: { of: PagerPosition; are: string }) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told whenever they are others
+  useLayoutEffect(() => pages.neighboursChanged(), [pages, are]);
+  return null;
 }
