@@ -11,6 +11,8 @@ export default defineConfig({
   base: './',
   build: {
     target: 'chrome111',
+    // Windows of other browsers need names of their own for some styles.
+    cssTarget: ['chrome111', 'firefox128', 'safari17'],
     modulePreload: {
       polyfill: false,
       // Scripts come from the phone itself, which is asked soon enough when they are imported. Naming them all
