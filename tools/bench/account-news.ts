@@ -8,17 +8,19 @@ const orders = 200;
 const quietMs = 5000;
 const eventMs = 400;
 
-/** What the phone asks of the shop and writes down until everything has settled. */
-async function follow({ line }: BuiltApplication, phone: ShoppersPhone, happen: () => void) {
+/** What the phone asks of the shop and writes down until everything has settled and the shopper is back at her list. */
+async function follow({ line }: BuiltApplication, phone: ShoppersPhone, happen: () => unknown) {
   await phone.rest(quietMs);
   line.restart();
   let written = 0;
   phone.onCall = ({ name, bytes }) => {
     if (/^(preferences set|secureStore write)$/.test(name)) written += bytes / 1000;
   };
-  happen();
+  await happen();
   await phone.page.waitForTimeout(quietMs);
   await phone.rest(quietMs);
+  await phone.host.device.back();
+  await phone.page.waitForTimeout(quietMs);
   phone.onCall = undefined;
   if (process.env.BENCH_DETAILS) console.log(written, line.traffic);
   const asked = [...line.traffic].filter(([name]) => !name.startsWith('message'));
@@ -66,9 +68,17 @@ async function run(): Promise<readonly Figure[]> {
   const sight = await firstSight(application, phone);
   await press(/^سفارش [0-9]/);
   const open = await follow(application, phone, changeAll);
+  await press(/^سفارش [0-9]/);
+  const outage = await follow(application, phone, async () => {
+    phone.host.network.online = false;
+    for (let round = 0; round < 5; round++) changeAll();
+    await phone.page.waitForTimeout(quietMs);
+    phone.host.network.online = true;
+  });
   return [
     { name: 'orders-change-requests', value: open.requests, goal: 10 },
     { name: 'orders-change-kilobytes-written', value: open.written, goal: 100 },
+    { name: 'thousand-notices-after-an-outage-requests', value: outage.requests, goal: 30 },
     { name: 'first-change-on-a-weak-line-ms', value: sight, goal: 2000 },
   ];
 }

@@ -78,3 +78,10 @@ test('several events are looked for together, and each is handed over once', asy
   expect(reads.map(([path]) => path)).toEqual(Array(2).fill('/account/notifications?limit=30'));
   expect(found).toEqual([[eventId], ['wp-panel:42']]);
 });
+
+test('of more events than a page holds nobody waits for the oldest', async () => {
+  const ids = Array.from({ length: 40 }, (_, index) => `wp-panel:${40 - index}`);
+  const page = ids.slice(0, 30).map((id) => item({ event_id: id }));
+  const { reads, found } = await recover(ids, [page]);
+  expect([reads.length, found]).toEqual([1, [ids.slice(0, 30)]]);
+});

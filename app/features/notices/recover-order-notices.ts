@@ -15,6 +15,7 @@ export interface OrderNoticeRecovery {
 
 /** An event can be quicker than the notification that it announces. */
 const waitsMs = [0, 400, 800];
+const pageSize = 30;
 
 /** Finds the notifications that belong to announced order events. Fails when the inbox can't be read. */
 export async function recoverOrderNotices(recovery: OrderNoticeRecovery): Promise<void> {
@@ -22,17 +23,20 @@ export async function recoverOrderNotices(recovery: OrderNoticeRecovery): Promis
   const pending = new Set([...eventIds].filter((id) => OrderNotice.validEvent(id)));
   const [first] = pending;
   if (first === undefined) return;
-  const path = pending.size === 1 ? inboxPathOf(first) : '/account/notifications?limit=30';
+  const path = pending.size === 1 ? inboxPathOf(first) : `/account/notifications?limit=${pageSize}`;
   for (const waitMs of waitsMs) {
     if (!isCurrent()) return;
     if (waitMs > 0) await delay(clock, waitMs);
     if (!isCurrent()) return;
     const { items } = await readInbox(path);
     if (!isCurrent()) return;
-    const found = objectList(items).filter(
+    const listed = objectList(items);
+    const found = listed.filter(
       ({ kind, event_id: id }) => kind === orderKind && typeof id === 'string' && pending.delete(id),
     );
     if (found.length > 0) await onItems(found);
-    if (pending.size === 0) return;
+    // When a full page ends in one of them, the others are older, and do not come by waiting.
+    const goesOn = listed.length >= pageSize && found.at(-1) === listed.at(-1);
+    if (pending.size === 0 || goesOn) return;
   }
 }
