@@ -20,6 +20,8 @@ interface Surroundings {
 
 /** A message that no page shows, as the list of conversations tells of it. */
 export interface WaitingMessage {
+  /** Knows the conversation that it has begun as soon as the shop has told. */
+  readonly thread: Readonly<MessageThreadController>;
   /** None for one that begins a conversation. */
   readonly threadId: number | undefined;
   /** As it was typed, for one that begins a conversation. */
@@ -75,13 +77,11 @@ export class MessageOutbox extends ChangeNotifier {
 
   /** What is on its way, or was refused, while no page shows it. */
   get messages(): readonly WaitingMessage[] {
-    const known = [...this._unseen.keys()].filter(({ active, isWaiting }) => active && isWaiting);
-    return known.map(({ threadId, subject, pending, body, isCutOff: goesOn }) => ({
-      threadId,
-      subject,
-      words: wordsOf(pending) || body,
-      goesOn,
-    }));
+    const waiting = [...this._unseen.keys()].filter(({ active, isWaiting }) => active && isWaiting);
+    return waiting.map((thread) => {
+      const { threadId, subject, pending, body, isCutOff: goesOn } = thread;
+      return { thread, threadId, subject, words: wordsOf(pending) || body, goesOn };
+    });
   }
 
   /** A conversation, or the form of a new one, for a page that is about to open. */

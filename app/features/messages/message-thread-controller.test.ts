@@ -79,6 +79,21 @@ describe('at the sample shop', () => {
     expect(bodies(thread)).toEqual(phone.said(id));
   });
 
+  test('what the support says while the conversation is open is told, not what was said before', async () => {
+    const id = phone.converse(3);
+    const thread = await phone.openThread(id);
+    expect(thread.answers).toEqual([]);
+    phone.answer(id, 'یک');
+    phone.answer(id, 'دو');
+    await thread.renew();
+    expect(thread.answers).toMatchObject([{ body: 'یک' }, { body: 'دو' }]);
+    const { answers } = thread;
+    thread.edit('body', 'سه');
+    await thread.send();
+    await thread.refresh();
+    expect(thread.answers).toBe(answers);
+  });
+
   test.each([
     ['the shop has it, and nobody heard', true],
     ['it never left', false],

@@ -320,6 +320,8 @@ export class MessageThreadController extends ScopedMessages {
   async restore(): Promise<boolean> {
     try {
       const record = await this.store.read(this.owner, this.scope);
+      // The list knows what is asked for, too, so that a first question can be written without a network.
+      record.schema ??= (await this.store.read(this.owner, 'list').catch(() => record)).schema ?? {};
       if (!this.active) return false;
       this._takeRecord(record);
       this._draft.putDefaults(this.schema);

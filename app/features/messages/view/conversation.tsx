@@ -42,6 +42,7 @@ export function Conversation({ thread, actions }: ConversationProps) {
   const [isWriting, setWriting] = useState(false);
   const isMissing = !isLoaded && isCutOff && !isUnanswered && !isWriting;
   const send = async () => {
+    setWriting(false);
     if (!(await actions.send())) return;
     // The shopper wants to see the new message, whatever was being read.
     position.jumpTo(position.maxOffset);

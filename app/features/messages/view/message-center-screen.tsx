@@ -126,7 +126,8 @@ function Content({ center, waiting, onOpen }: ContentProps) {
   const { error, offline, restored, loading, loadingMore, items, schema } = useListenable(center);
   const { blocker, canCreate } = schema;
   const begun = waiting.find(({ threadId }) => threadId === undefined);
-  const rows = begun ? [{ subject: begun.subject }, ...items] : items;
+  const isListed = begun && items.some(({ id }) => intValue(id) === begun.thread.threadId);
+  const rows = begun && !isListed ? [{ subject: begun.subject }, ...items] : items;
   return (
     <div className={styles.content}>
       <ZvRaisedSurface className={styles.head}>

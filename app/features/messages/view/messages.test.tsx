@@ -1,15 +1,17 @@
 import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { intValue, objectList } from '../../../base/json.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { openHub } from '../../../screens/hub-scene.testing.tsx';
 import { afterFrame } from '../../../toolkit/frames.ts';
 
-async function openCenter(account: number | 'new') {
+async function openCenter(account: number | 'new', { heals = false } = {}) {
   const phone = await createBrowserTestPlatform({ account });
-  const { host, screen, stack, pages } = await openHub(phone, { heals: false });
+  const { host, screen, stack, pages, state } = await openHub(phone, { heals });
   void pages.open({ kind: 'messages' });
   const press = (name: string | RegExp) =>
     screen.getByRole('button', typeof name === 'string' ? { name, exact: true } : { name }).click();
-  return { screen, stack, host, press };
+  return { screen, stack, host, press, state };
 }
 
 test('a first question that finds no network becomes one conversation all the same', async () => {
@@ -81,4 +83,34 @@ test('a conversation begins at its end and keeps its place when older lines load
   await expect.poll(count).toBeGreaterThanOrEqual(known + 30);
   // Each row that is measured may leave half a point behind.
   await expect.poll(() => Math.abs(place() - before)).toBeLessThan(3);
+});
+
+test('what is sent without a network waits in the list, and arrives there; whoever types keeps the field', async () => {
+  const { screen, stack, host, press, state } = await openCenter('new', { heals: true });
+  await press('پیام تازه');
+  await screen.getByLabelText('موضوع *').fill('باتری');
+  await screen.getByLabelText('متن پیام *').fill('کدام باتری؟');
+  await host.network.setOnline(false);
+  await press('ارسال پیام');
+  await expect.element(screen.getByText(/خودبه‌خود فرستاده می‌شود/)).toBeVisible();
+  expect(screen.getByText(/دوباره تلاش کنید/).elements()).toEqual([]);
+  await stack.maybePop();
+  const row = screen.getByRole('listitem').getByRole('button', { name: /باتری/ });
+  await expect.element(row.getByText('در انتظار ارسال')).toBeVisible();
+  await host.network.setOnline(true);
+  await expect.element(row.getByText('در انتظار پاسخ'), { timeout: 15_000 }).toBeVisible();
+  await expect.poll(() => row.elements().length).toBe(1);
+
+  await row.click();
+  const field = screen.getByPlaceholder('پیامتان را بنویسید…');
+  await field.fill('و یک ');
+  const [ticket] = objectList((await state.auth.request('GET', '/account/messages?page=1')).items);
+  const closing = { body: { operation_id: crypto.randomUUID() }, countsOnce: true };
+  await state.auth.request('POST', `/account/messages/${intValue(ticket?.id)}/close`, closing);
+  await expect
+    .element(screen.getByRole('alert').getByText(/بسته شده است/), { timeout: 15_000 })
+    .toBeVisible();
+  await userEvent.keyboard('چیز دیگر');
+  await expect.element(field).toHaveValue('و یک چیز دیگر');
+  await expect.element(screen.getByRole('button', { name: 'ارسال پیام' })).toBeDisabled();
 });

@@ -27,8 +27,8 @@ export function TicketCard({
   const { unread_count: unread, last_message: last, status } = ticket;
   const count =
     typeof unread === 'number' && unread >= 1 ? persianDigits(String(Math.trunc(unread))) : undefined;
-  const label = schema.statusLabel(textForm(status));
-  const lastWords = plainText(last);
+  const label = waiting ? wayOf(waiting) : schema.statusLabel(textForm(status));
+  const lastWords = waiting?.words || plainText(last);
   return (
     <button type="button" className={styles.card} onClick={onOpen}>
       <Badge mark={count}>
@@ -37,15 +37,7 @@ export function TicketCard({
       {count !== undefined && <span className={styles.unseen}>پاسخ تازه؛ </span>}
       <span className={styles.texts}>
         <ZvProductName text={plainText(ticket.subject)} maxLines={2} className={styles.subject} />
-        {waiting ? (
-          <span className={styles.last}>
-            <Icon name={waiting.goesOn ? 'schedule' : 'info'} size={18} className={styles.way} />
-            {waiting.goesOn ? 'در انتظار ارسال' : 'ارسال کامل نشد'}
-            {waiting.words !== '' && <>: {zvMixedTextSpan(waiting.words)}</>}
-          </span>
-        ) : (
-          lastWords !== '' && <span className={styles.last}>{zvMixedTextSpan(lastWords)}</span>
-        )}
+        {lastWords !== '' && <span className={styles.last}>{zvMixedTextSpan(lastWords)}</span>}
         <span className={styles.foot}>
           {label !== '' && <MessageStatus text={label} />}
           <span className={styles.date}>{messageDate(ticket.updated_at)}</span>
@@ -54,4 +46,8 @@ export function TicketCard({
       <Icon name="chevron_right" className={styles.chevron} />
     </button>
   );
+}
+
+function wayOf({ goesOn }: WaitingMessage): string {
+  return goesOn ? 'در انتظار ارسال' : 'ارسال کامل نشد';
 }
