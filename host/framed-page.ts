@@ -1,22 +1,19 @@
 import { randomBytes } from 'node:crypto';
 import { type IncomingMessage, type ServerResponse, request as sendRequest } from 'node:http';
-import { buffer } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
+import { collect } from '../app/data/response-body.ts';
 import type { WebViewEvent } from '../app/platform/platform.ts';
-import {
-  type FrameDepth,
-  type FrameTarget,
-  frameAddress,
-  readFrameAddress,
-  wordedAddress,
-} from './frame-address.ts';
+import { type FrameDepth, type FrameTarget, frameAddress, readFrameAddress } from './frame-address.ts';
 import { frameHtml } from './frame-html.ts';
+import { type FramePlace, frameScript, frameWord } from './frame-script.ts';
 import { decoded } from './http-service.ts';
 import { type Network, readTarget, UntrustedServer } from './network.ts';
 import { PageCookies } from './page-cookies.ts';
 
 export interface FramedPageParts {
   readonly network: Network;
+  /** Whether the page's scripts run. */
+  readonly scripts: boolean;
   readonly mayNavigate: (url: string) => Promise<boolean>;
   readonly tell: (event: WebViewEvent) => void;
 }
@@ -27,6 +24,9 @@ const asked = /^(host|connection|keep-alive|accept-encoding|upgrade.*|cookie|ori
 const answered =
   /^(connection|keep-alive|transfer-encoding|content-(length|encoding|security-policy.*)|location|set-cookie|www-authenticate|x-frame-options|cross-origin-.*|strict-.*|cache-control|link|refresh|alt-svc)$/;
 
+/** Of a document, unpacked. */
+const mostBytes = 8_388_608;
+
 /** A page of somebody else in a browser window: its documents are judged, and fetched over the phone's network. */
 export class FramedPage {
   readonly key = randomBytes(16).toString('hex');
@@ -35,6 +35,8 @@ export class FramedPage {
   private readonly _cookies = new PageCookies();
   /** The documents that the shopper has come through, the present one last. */
   private readonly _trail: string[] = [];
+  /** Those that have come and are not drawn yet. */
+  private readonly _coming: string[] = [];
 
   /** `port` is where browsers find the documents. */
   constructor(parts: FramedPageParts, port: number) {
@@ -52,6 +54,7 @@ export class FramedPage {
 
   /** The browser has drawn the newest document. */
   drawn(): void {
+    for (const url of this._coming.splice(0)) this._arrive(url);
     const url = this._trail.at(-1);
     if (url === undefined) return;
     this._parts.tell({ kind: 'progress', percent: 100 });
@@ -59,7 +62,13 @@ export class FramedPage {
   }
 
   async answer(target: FrameTarget, request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const { mayNavigate, tell } = this._parts;
+    const { mayNavigate, scripts, tell } = this._parts;
+    const word = request.headers[frameWord];
+    if (word) {
+      this._hear(word, target.url);
+      response.writeHead(204).end();
+      return;
+    }
     const isDocument = ['document', 'iframe', 'frame'].includes(String(request.headers['sec-fetch-dest']));
     const isPage = isDocument && target.depth === 'page';
     if (isDocument && !(await mayNavigate(target.url))) {
@@ -80,24 +89,37 @@ export class FramedPage {
     } catch (error) {
       if (error instanceof UntrustedServer) tell({ kind: 'untrusted' });
       // Unless the browser has turned to something else.
-      else if (isPage && !response.destroyed) tell({ kind: 'failed' });
+      else if (isPage && !scripts && !response.destroyed) tell({ kind: 'failed' });
       if (response.headersSent) response.destroy();
+      else if (isPage && scripts) this._sendLost(response);
       else response.writeHead(502).end();
     }
   }
 
   private _begin(url: string): void {
-    if (this._trail.at(-2) === url) this._trail.pop();
-    else if (this._trail.at(-1) !== url) this._trail.push(url);
+    this._coming.push(url);
     this._parts.tell({ kind: 'started', url });
     this._parts.tell({ kind: 'progress', percent: 60 });
+  }
+
+  private _arrive(url: string): void {
+    if (this._trail.at(-2) === url) this._trail.pop();
+    else if (this._trail.at(-1) !== url) this._trail.push(url);
+  }
+
+  /** Only the page's own document tells of the page. */
+  private _hear(word: string | readonly string[], url: string): void {
+    const at = this._coming.lastIndexOf(url);
+    if (at >= 0) this._coming.splice(at, 1);
+    if (word === 'lost') this._parts.tell({ kind: 'failed' });
+    else if (this._coming.length === 0) this._parts.tell({ kind: 'progress', percent: 100 });
   }
 
   private _fetch(url: string, request: IncomingMessage, response: ServerResponse): Promise<IncomingMessage> {
     const { authority, host, port, path } = readTarget(url, 'https');
     const { origin, referer } = request.headers;
     const from = readFrameAddress(referer ?? '')?.url;
-    const cookie = this._cookies.of(url, this._trail.at(-1) ?? url);
+    const cookie = this._cookies.of(url, this._coming.at(-1) ?? this._trail.at(-1) ?? url);
     const headers = {
       ...Object.fromEntries(Object.entries(request.headers).filter(([name]) => !asked.test(name))),
       host: authority,
@@ -124,38 +146,42 @@ export class FramedPage {
     const { location, 'content-type': type = '' } = answer.headers;
     const lead = (to: FrameDepth) => (address: string) =>
       this._lead(URL.parse(address, url)?.href ?? address, to);
-    const here = `http://*.${this.key}.localhost:${this._port}`;
     const body = decoded(answer, '', []);
     // A document comes whole or not at all.
-    let document = isDocument ? (await buffer(body)).toString('latin1') : undefined;
+    let document = isDocument ? Buffer.from(await collect(body, mostBytes)).toString('latin1') : undefined;
     if (document !== undefined && /^text\/html\b/i.test(type)) {
       document = frameHtml(document, lead(depth), lead('inner')).replace(
         /<head\b[^>]*>|$/i,
-        (head) => head + this._script(depth),
+        (head) => head + frameScript(this._placeAt(depth)),
       );
     }
     response.writeHead(answer.statusCode ?? 502, {
       ...Object.fromEntries(Object.entries(answer.headers).filter(([name]) => !answered.test(name))),
       'Cache-Control': 'no-store',
-      // Nothing goes past the host, and nothing over http.
-      'Content-Security-Policy': `default-src ${here} data: blob: 'unsafe-inline' 'unsafe-eval'; form-action ${here}`,
+      'Content-Security-Policy': this._fence,
       ...(location && { Location: lead(depth)(location) }),
     });
     if (document === undefined) await pipeline(body, response);
     else response.end(document, 'latin1');
   }
 
-  private _lead(url: string, depth: FrameDepth): string {
-    return frameAddress(url, depth, this.key, this._port);
+  /** Stands for a document that could not be had. Whether that was the page's own can only be seen in there. */
+  private _sendLost(response: ServerResponse): void {
+    response.writeHead(502, { 'Content-Type': 'text/html', 'Content-Security-Policy': this._fence });
+    response.end(frameScript(this._placeAt('page'), true));
   }
 
-  /** Where the document's own scripts want to go, the host has to be asked as well, whatever the scheme. */
-  private _script(depth: FrameDepth): string {
-    const here = `.${this.key}.localhost:${this._port}`;
-    return `<script>navigation.addEventListener('navigate', (event) => {
-  if (!event.cancelable || event.formData || new URL(event.destination.url).host.endsWith('${here}')) return;
-  event.preventDefault();
-  location.href = '${wordedAddress('', depth, this.key, this._port)}' + encodeURIComponent(event.destination.url);
-})</script>`;
+  /** Nothing goes past the host, and nothing over http. */
+  private get _fence(): string {
+    const here = `http://*.${this.key}.localhost:${this._port}`;
+    return `default-src ${here} data: blob: 'unsafe-inline' 'unsafe-eval'; form-action ${here}`;
+  }
+
+  private _placeAt(depth: FrameDepth): FramePlace {
+    return { depth, key: this.key, port: this._port };
+  }
+
+  private _lead(url: string, depth: FrameDepth): string {
+    return frameAddress(url, depth, this.key, this._port);
   }
 }

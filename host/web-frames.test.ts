@@ -1,5 +1,6 @@
 import { createServer, type IncomingHttpHeaders, request } from 'node:http';
 import { text as textOf } from 'node:stream/consumers';
+import { gzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import type { WebViewEvent } from '../app/platform/platform.ts';
 import { Network } from './network.ts';
@@ -12,7 +13,7 @@ const document = `<html><head><title>ß</title></head>
 <iframe src="/inside"></iframe></html>`;
 
 /** A browser with a frame before a server that two names lead to. */
-async function open() {
+async function open({ scripts = true } = {}) {
   const asked: { readonly url: string; readonly headers: IncomingHttpHeaders }[] = [];
   const port = await listen(
     createServer(({ url = '', headers }, response) => {
@@ -20,6 +21,9 @@ async function open() {
       response.setHeader('Set-Cookie', ['id=5; Path=/; HttpOnly', `old=; Max-Age=0`]);
       response.setHeader('X-Frame-Options', 'DENY');
       if (url === '/leads') response.writeHead(302, { Location: 'https://other.example/end#here' }).end();
+      else if (url === '/breaks') response.destroy();
+      else if (url === '/packed')
+        response.writeHead(200, { 'Content-Encoding': 'gzip' }).end(gzipSync(Buffer.alloc(20_000_000)));
       else response.setHeader('Content-Type', 'text/html').end(document, 'latin1');
     }),
   );
@@ -28,6 +32,7 @@ async function open() {
   const events: WebViewEvent[] = [];
   const judged: string[] = [];
   const page = await frames.open({
+    scripts,
     network: new Network({ 'shop.example': port, 'other.example': port }, false),
     mayNavigate: async (url) => {
       judged.push(url);
@@ -95,4 +100,30 @@ test('cookies go back to the host of the document alone, and none of the browser
     ['/next', 'id=5', 'https://shop.example/start'],
     ['/sign.png', undefined, 'https://shop.example/start'],
   ]);
+});
+
+test.each([
+  ['is lost', 'https://shop.example/breaks', 502],
+  ['unpacks to more than any page has', 'https://shop.example/packed', 502],
+  ['is not allowed', 'mailto:me@shop.example', 204],
+])('a document that %s leaves nothing behind that could lead past the host', async (_, url, status) => {
+  const { get, address } = await open();
+  const answer = await get(address(url));
+  expect(answer.status).toBe(status);
+  expect(answer.headers['content-security-policy']).toMatch(
+    /^default-src ('none'|http:\/\/\*\.[0-9a-f]{32}\.)/,
+  );
+});
+
+test('nobody without a key, and no address that is too long, gets a document without a policy', async () => {
+  const { get, address } = await open();
+  const stranger = address('https://shop.example/').replace(/[0-9a-f]{32}/, 'a'.repeat(32));
+  expect((await get(stranger)).headers['content-security-policy']).toBe("default-src 'none'");
+  await expect(get(address(`https://shop.example/${'a'.repeat(20_000)}`))).rejects.toThrow();
+});
+
+test('where no scripts run, whatever is lost is the page itself', async () => {
+  const { get, address, events } = await open({ scripts: false });
+  await get(address('https://shop.example/breaks'));
+  expect(events.at(-1)).toEqual({ kind: 'failed' });
 });

@@ -12,7 +12,11 @@ export class WebFrames {
   private _listening: Promise<void> | undefined;
 
   constructor() {
-    this._server = orderlyServer((request, response) => this._answer(request, response));
+    this._server = orderlyServer((request, response) => this._answer(request, response), {
+      requireHostHeader: false,
+    });
+    // Node's own refusals have no policy.
+    this._server.on('clientError', (_, socket) => socket.destroy());
   }
 
   /** From where a window may show something in a frame; nothing before `listen` has ended. */
@@ -46,6 +50,8 @@ export class WebFrames {
   }
 
   private _answer(request: IncomingMessage, response: ServerResponse): void {
+    // A refusal is a document, too, into which a page can write: without a policy that would lead past every other.
+    response.setHeader('Content-Security-Policy', "default-src 'none'");
     const target = readFrameAddress(`http://${request.headers.host}${request.url}`);
     const page = target && this._pages.get(target.key);
     if (page) void page.answer(target, request, response);

@@ -19,10 +19,11 @@ export class WebViewsService {
   }
 
   readonly calls: HostCalls['webViews'] = {
-    open: async ({ view }) => {
+    open: async ({ view, scripts }) => {
       if (!this._frames) throw new NoHandlerError('webViews', 'open');
       const framed = await this._frames.open({
         network: this._network,
+        scripts,
         mayNavigate: (url) => this._page.mayNavigate({ view, url }).catch(() => false),
         // A page that is gone wants no news.
         tell: (event) => void this._page.tell({ view, event }).catch(() => undefined),

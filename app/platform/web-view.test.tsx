@@ -52,6 +52,18 @@ test('a page of somebody else is asked for document by document, and stays where
   await expect.poll(() => events.at(-1)).toEqual({ kind: 'finished', url: `${bank}/try?from=1` });
   expect(await view.canGoBack()).toBe(false);
 
+  // What lies in a frame of the page's own making is no document of the page, whether it comes or not.
+  await follow('قاب');
+  await frame.getByText('قاب /frame آمد.').click(); // no look into the frame is possible from here
+  await follow('ارتباط یک قاب قطع می‌شود');
+  await frame.getByText('قاب /break آمد.').click(); // no look into the frame is possible from here
+  await follow('ادامه');
+  await expect.poll(() => events.at(-1)).toEqual({ kind: 'finished', url: `${bank}/try?from=2` });
+  expect(events.filter(({ kind }) => kind === 'failed')).toEqual([]);
+  await view.goBack();
+  await expect.poll(() => events.at(-1)).toEqual({ kind: 'finished', url: `${bank}/try?from=1` });
+  expect(await view.canGoBack()).toBe(false);
+
   await follow('ارتباط قطع می‌شود');
   await expect.poll(() => events.some(({ kind }) => kind === 'failed')).toBe(true);
   await view.load(`${bank}/try?from=1`);

@@ -11,10 +11,21 @@ const money = new Intl.NumberFormat('fa');
 const faults = `<details><summary>خطاهای درگاه</summary>
 <p><a href="/wait">پاسخی نمی‌آید</a></p>
 <p><a href="/break">ارتباط قطع می‌شود</a></p>
+<p><a href="#" onclick="addFrame('/break')">ارتباط یک قاب قطع می‌شود</a></p>
 <p><a href="https://${untrustedPaymentHost}/">گواهی نامعتبر</a></p>
 <p><a href="https://elsewhere.example/">نشانی دیگر</a></p>
 <p><a href="/leave">نشانی دیگر پس از چند گام</a></p>
-<p><a href="#" onclick="location = 'https://elsewhere.example/'">نشانی دیگر خودبه‌خود</a></p></details>`;
+<p><a href="#" onclick="location = 'https://elsewhere.example/'">نشانی دیگر خودبه‌خود</a></p>
+<script>
+  function addFrame(address) {
+    const frame = document.createElement('iframe');
+    frame.title = address;
+    frame.src = address;
+    const note = document.createElement('p');
+    frame.onload = () => { note.textContent = \`قاب \${address} آمد.\`; };
+    document.body.append(frame, note);
+  }
+</script></details>`;
 
 /** The bank on whose page orders are paid. It can do all that a bank can do wrong. */
 export function paymentRoutes(shop: Shop): void {
@@ -62,7 +73,10 @@ ${faults}`,
     'GET',
     '/try',
     () =>
-      page('آزمایش درگاه', `<p><a href="/try?from=2">ادامه</a></p>${faults.replace('<details', '$& open')}`),
+      page(
+        'آزمایش درگاه',
+        `<p><a href="/try?from=2">ادامه</a></p><p><a href="#" onclick="addFrame('/frame')">قاب</a></p>${faults.replace('<details', '$& open')}`,
+      ),
     ['payments'],
   );
   const leave = () => emptyAnswer(302, { location: 'https://elsewhere.example/' });
