@@ -6,6 +6,7 @@ import { ShopReading } from './shop-reading.ts';
 
 /** Shows what the shop says; the test answers. */
 class Words extends ShopReading<string> {
+  declare readonly clock: FakeClock;
   isWanted = true;
   shown: string | undefined;
   readonly asked: Deferred<string>[] = [];
@@ -103,6 +104,21 @@ test('a failure tells whether it heals by itself; it stays in sight until someth
   await settle();
   await words.answer(2, new AuthFailure(403, ''));
   expect([words.error, words.isCutOff, words.shown]).toEqual(['failed', false, 'there']);
+});
+
+test('a moment’s trouble with what nobody has asked for is told only when it goes on', async () => {
+  const words = new Words(new FakeClock());
+  void words.load();
+  await words.answer(0, 'there');
+  void words.renew();
+  await settle();
+  await words.answer(1, new AuthFailure(503, ''));
+  expect([words.error, words.isCutOff]).toEqual([undefined, true]);
+  const healing = words.heal();
+  await words.clock.advance(500);
+  await words.answer(2, new AuthFailure(503, ''));
+  await healing;
+  expect([words.error, words.shown]).toEqual(['failed', 'there']);
 });
 
 test('an answer to another question, or for somebody who has left, is not shown', async () => {

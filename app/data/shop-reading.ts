@@ -139,8 +139,10 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
       if (this._error === shown) this._error = undefined; // what went wrong meanwhile is news
     } catch (error) {
       if (run.stale) return;
+      // What nobody has asked for is tried again first, so that a moment's trouble moves nothing on the page.
+      const isTold = this._isAwaited || this.isCutOff || !isPassing(error);
       this.isCutOff = isPassing(error);
-      if (this._mayRead) this._error = this.explain(error);
+      if (isTold && this._mayRead) this._error = this.explain(error);
     }
     this._isAwaited = false;
     this._hasAnswer = true;

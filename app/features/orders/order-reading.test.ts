@@ -47,6 +47,6 @@ test('an order that is gone needs no second attempt; a shop that fails gets one,
   await reading.heal();
   expect(outcomeOf(reading)).toEqual(['12', undefined, false]);
   scene.shop.on(path, { status: 500 });
-  await reading.renew();
+  await reading.load();
   expect(outcomeOf(reading)).toEqual(['12', failed, false]);
 });
