@@ -6,7 +6,7 @@ import type { JsonObject, JsonValue } from '../base/json.ts';
 import { sameItems } from '../base/same-items.ts';
 import type { Capability } from '../data/capability.ts';
 import type { Restoration } from '../data/cart/cart-removals.ts';
-import type { CartLine } from '../data/cart-line.ts';
+import type { CartLine, CartWish } from '../data/cart-line.ts';
 import type { CollectionSaveState } from '../data/collections/collection-save-state.ts';
 import type { PhotoCaptureRequest } from '../data/photo-capture-request.ts';
 import type { StoreRepository } from '../data/store-repository.ts';
@@ -565,7 +565,12 @@ export class AppState extends ChangeNotifier {
 
   /** Changes a line as far as stock allows; whether anything has changed. */
   setQuantity(product: Product, quantity: number): boolean {
-    return this._hub.shopperCart.setQuantity(product, quantity);
+    return this._hub.shopperCart.setQuantities([{ product, quantity }]).size > 0;
+  }
+
+  /** The same for many lines at once; gives the products of those that have changed. */
+  setQuantities(wishes: Iterable<CartWish>): ReadonlySet<number> {
+    return this._hub.shopperCart.setQuantities(wishes);
   }
 
   /** Gives the way back, which tells what has returned; nothing when the removal is refused. */

@@ -13,7 +13,7 @@ import { CartSync } from './cart/cart-sync.ts';
 import { CurrentCart } from './cart/current-cart.ts';
 import type { ProductIndex } from './cart/product-index.ts';
 import { StoredCarts } from './cart/stored-carts.ts';
-import type { CartLine } from './cart-line.ts';
+import type { CartLine, CartWish } from './cart-line.ts';
 import { ProductCopies } from './collections/product-copies.ts';
 import type { Account } from './session/account.ts';
 import { AuthFailure } from './session/auth-failure.ts';
@@ -165,9 +165,17 @@ export class CloudCart {
 
   /** The shopper has changed a line: it shows at once. Quantity 0 removes it. */
   changed(product: Product, quantity: number): void {
-    const baseQuantity = this.lines.get(product.id)?.quantity ?? 0;
-    this._cart.setLine(product, quantity);
-    this._change([{ product, quantity, baseQuantity }]);
+    this.changedTogether([{ product, quantity }]);
+  }
+
+  /** The same for many lines at once. */
+  changedTogether(wishes: readonly CartWish[]): void {
+    const edits = wishes.map((wish) => ({
+      ...wish,
+      baseQuantity: this.lines.get(wish.product.id)?.quantity ?? 0,
+    }));
+    this._cart.setLines(wishes);
+    this._change(edits);
   }
 
   /** Ends when this device and the shop have spoken, or could not. */
@@ -282,7 +290,7 @@ export class CloudCart {
       if (this._startFailed) void this.initialize();
       return;
     }
-    for (const edit of edits) this._cart.record.change(edit);
+    this._cart.record.change(...edits);
     this._cart.message = undefined;
     this._records.save().then(
       () => this._sync.schedule(afterEdit),

@@ -3,7 +3,6 @@ import { objectList, parseJson } from '../../base/json.ts';
 import { nextTask } from '../../base/next-task.ts';
 import type { SerialChain } from '../../base/serial-chain.ts';
 import { SingleFlight } from '../../base/single-flight.ts';
-import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { FavoritesSync } from '../../data/collections/favorites-sync.ts';
 import { ProductCopies } from '../../data/collections/product-copies.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
@@ -12,7 +11,6 @@ import type { AuthController } from '../../features/sign-in/auth-controller.ts';
 import type { Platform } from '../../platform/platform.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
 import type { ProductLoader } from '../product-pages/product-loader.ts';
-import { removeFormerCart } from './former-collections.ts';
 
 interface Surroundings {
   readonly auth: Pick<AuthController, 'accountId' | 'hasAccount'>;
@@ -20,7 +18,6 @@ interface Surroundings {
   /** The hub's own settings are written one after another. */
   readonly writes: SerialChain;
   readonly favorites: Pick<FavoritesSync, 'awaited' | 'favoriteIds'>;
-  readonly cart: Pick<CloudCart, 'initialized' | 'stored'>;
   readonly loader: Pick<ProductLoader, 'load'>;
   readonly areFavoritesInSight: boolean;
   readonly notify: () => void;
@@ -98,10 +95,7 @@ export class SavedProducts {
   persist(): Promise<void> {
     this.accountChanged();
     return this._hub.writes.run(async () => {
-      const { cart } = this._hub;
       const { preferences } = this._platform;
-      // Its lines now have a safe place in the cart itself.
-      if (cart.initialized && cart.stored) await removeFormerCart(preferences);
       const owner = this._owner;
       const copies = await this._copies;
       await nextTask(); // the touch that led here is answered on the screen first

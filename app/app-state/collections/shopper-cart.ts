@@ -1,13 +1,15 @@
 import type { Restoration } from '../../data/cart/cart-removals.ts';
-import { type CartLine, mostPieces } from '../../data/cart-line.ts';
+import { type CartLine, type CartWish, mostPieces } from '../../data/cart-line.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
 import type { PlayFeedback } from '../../design/haptic.ts';
 import { moneyText } from '../../domain/currency.ts';
 import type { Product } from '../../domain/product.ts';
 import type { AuthController } from '../../features/sign-in/auth-controller.ts';
+import type { Preferences } from '../../platform/platform.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
+import { removeFormerCart } from './former-collections.ts';
 import type { SavedProducts } from './saved-products.ts';
 
 interface Surroundings {
@@ -16,6 +18,7 @@ interface Surroundings {
   readonly memory: ProductMemory;
   readonly cart: CloudCart;
   readonly saved: Pick<SavedProducts, 'persist'>;
+  readonly preferences: Preferences;
   readonly feedback: PlayFeedback;
   readonly notify: () => void;
 }
@@ -59,39 +62,43 @@ export class ShopperCart {
     return !mergeNeedsRecovery && privateContextAllowed;
   }
 
-  /** Changes a line as far as stock allows; whether anything has changed. */
-  setQuantity(product: Product, quantity: number): boolean {
-    const { auth, memory, cart, saved, feedback, notify } = this._hub;
-    if (auth.mergeNeedsRecovery) return false;
-    const newest = memory.project(product);
-    const { id } = newest;
-    const before = cart.lines.get(id)?.quantity ?? 0;
-    const target = clamp(quantity, stockOf(newest));
-    if (target === before) return false;
-    if (target > 0 && (memory.removed.has(id) || !newest.purchasable)) return false;
-    memory.recall([newest]);
-    cart.changed(memory.project(newest), target);
-    void saved.persist();
-    feedback(target > before ? 'add' : 'remove');
+  /** Changes lines as far as stock allows, all at once; gives the products of those that have changed. */
+  setQuantities(wishes: Iterable<CartWish>): ReadonlySet<number> {
+    const { memory, cart, feedback, notify } = this._hub;
+    const possible = [...wishes].flatMap((wish) => this._possible(wish) ?? []);
+    if (possible.length === 0) return new Set();
+    const quantityOf = ({ id }: Product) => cart.lines.get(id)?.quantity ?? 0;
+    const isMore = possible.some(({ product, quantity }) => quantity > quantityOf(product));
+    memory.recall(possible.map(({ product }) => product));
+    cart.changedTogether(possible.map((wish) => ({ ...wish, product: memory.project(wish.product) })));
+    this._giveUpFormer();
+    feedback(isMore ? 'add' : 'remove');
     notify();
-    return true;
+    return new Set(possible.map(({ product }) => product.id));
+  }
+
+  /** What can be had of it; nothing when that changes nothing. */
+  private _possible({ product, quantity }: CartWish): CartWish | undefined {
+    const { auth, memory, cart } = this._hub;
+    const newest = memory.project(product);
+    const target = clamp(quantity, stockOf(newest));
+    const isSame = target === (cart.lines.get(newest.id)?.quantity ?? 0);
+    const isForSale = newest.purchasable && !memory.removed.has(newest.id);
+    if (auth.mergeNeedsRecovery || isSame || (target > 0 && !isForSale)) return undefined;
+    return { product: newest, quantity: target };
   }
 
   /** Gives the way back, which tells what has returned; nothing when the removal is refused. */
   removeItems(ids: ReadonlySet<number>): (() => Restoration) | undefined {
-    const { memory, cart, saved, feedback } = this._hub;
+    const { memory, cart, feedback } = this._hub;
     const isFree = () => this.isOpen && cart.conflicts.length === 0;
     if (!isFree()) return undefined;
     const undo = cart.removeWithUndo(ids, (id) => isFree() && !memory.removed.has(id));
     if (!undo) return undefined;
-    void saved.persist();
     feedback('remove');
     return () => {
       const restoration = undo();
-      if (restoration.returned.length > 0) {
-        void saved.persist();
-        feedback('add');
-      }
+      if (restoration.returned.length > 0) feedback('add');
       return restoration;
     };
   }
@@ -145,7 +152,14 @@ export class ShopperCart {
     // Otherwise every start would open a guest's cart at the shop, and move it into the account.
     await auth.restoreIfNeeded();
     await cart.initialize();
-    await saved.persist();
+    this._giveUpFormer();
+    await saved.persist(); // takes over what former versions have kept
+  }
+
+  /** The lines of former times have a safe place in the cart itself, as soon as that is on the phone. */
+  private _giveUpFormer(): void {
+    const { cart, preferences } = this._hub;
+    if (cart.initialized && cart.stored) removeFormerCart(preferences).catch(() => undefined); // the next edit tries again
   }
 
   private get _linesInStock(): readonly CartLine[] {

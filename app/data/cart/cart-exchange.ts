@@ -119,6 +119,8 @@ export class CartExchange {
       await this._deliver(owner, record, record.flight);
       // Who has to decide does so once, for everything.
       if (record.conflicts.length > 0) record.depart(requestUuid());
+      // What follows at once is stored with the next batch; until then this one would only be repeated.
+      else if (record.isWaiting) return;
       await this._records.save();
     }
   }

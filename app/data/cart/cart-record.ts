@@ -10,7 +10,6 @@ import {
 } from '../../base/json.ts';
 import { type OrderedJson, plainJson } from '../../base/ordered-json.ts';
 import type { Product } from '../../domain/product.ts';
-import { tileJson } from '../../domain/tile-json.ts';
 import { BatchSize } from '../batch-size.ts';
 import { mostPieces } from '../cart-line.ts';
 
@@ -22,14 +21,15 @@ export interface CartEdit {
 }
 
 /** An edit that waits to be sent, in its stored form. */
-interface PendingEdit {
+type PendingEdit = {
   readonly id: number;
   readonly quantity: number;
   /** What the shopper saw before the first edit that has not been sent. */
   readonly base_quantity: number;
   readonly product: JsonObject;
-}
+};
 
+type Shorten = (row: JsonObject) => JsonObject;
 type PendingEdits = ReadonlyMap<number, PendingEdit>;
 
 /** A batch that was sent, or is about to be, and has no answer yet. It is repeated exactly as it is. */
@@ -53,7 +53,7 @@ const mostItems = 40;
 /** A cart in its stored form; maps keep the order of their members. */
 export interface StoredCart {
   readonly items: readonly JsonObject[];
-  readonly pending: PendingEdits;
+  readonly pending: ReadonlyMap<number, JsonObject>;
   readonly display_order: readonly number[] | undefined;
   readonly [member: string]: unknown;
 }
@@ -103,14 +103,14 @@ export class CartRecord {
     return record;
   }
 
-  /** The stored form. `shorten` leaves out of a row what is kept elsewhere. */
-  toJson(shorten: (row: JsonObject) => JsonObject): StoredCart {
+  /** The stored form. `shorten` leaves out of a row, or of an edit, what is kept elsewhere. */
+  toJson(shorten: Shorten): StoredCart {
     const { flight, _dispute: dispute } = this;
     return {
       items: this.items.map(shorten),
-      pending: asTiles(this.pending),
-      flight: flightJson(flight ?? dispute?.refused),
-      refused_flight: flightJson(flight && dispute?.refused),
+      pending: editsJson(this.pending, shorten),
+      flight: flightJson(flight ?? dispute?.refused, shorten),
+      refused_flight: flightJson(flight && dispute?.refused, shorten),
       token: this._token,
       revision: this.revision ?? undefined,
       conflicts: dispute?.conflicts,
@@ -149,10 +149,30 @@ export class CartRecord {
     return new Map([...(this._dispute?.refused.local ?? []), ...(this.flight?.local ?? []), ...this.pending]);
   }
 
-  change({ product, quantity, baseQuantity }: CartEdit): void {
-    const { id, json } = product;
-    const base = this.pending.get(id)?.base_quantity ?? baseQuantity;
-    this.pending = new Map(this.pending).set(id, { id, quantity, base_quantity: base, product: json });
+  change(...edits: readonly CartEdit[]): void {
+    const pending = new Map(this.pending);
+    for (const { product, quantity, baseQuantity } of edits) {
+      const { id, json } = product;
+      const base = pending.get(id)?.base_quantity ?? baseQuantity;
+      pending.set(id, { id, quantity, base_quantity: base, product: json });
+    }
+    this.pending = pending;
+  }
+
+  /** Puts products back that were kept elsewhere. */
+  complete(find: (id: number) => JsonObject | undefined): void {
+    const withProduct = <Row extends JsonObject>(row: Row): Row => {
+      const isShort = Object.keys(objectMap(row.product)).length === 0;
+      const product = isShort ? find(rowId(row)) : undefined;
+      return product ? { ...row, product } : row;
+    };
+    const withProducts = (edits: PendingEdits) =>
+      new Map([...edits].map(([id, edit]) => [id, withProduct(edit)]));
+    const whole = (flight: CartFlight) => ({ ...flight, local: withProducts(flight.local) });
+    this.items = this.items.map(withProduct);
+    this.pending = withProducts(this.pending);
+    this.flight &&= whole(this.flight);
+    this._dispute &&= { ...this._dispute, refused: whole(this._dispute.refused) };
   }
 
   /** Takes an edit of a shopper who could not see this cart yet: what it added or took away counts. */
@@ -269,20 +289,19 @@ export function withChanges(
   return [...changed.values()].filter(({ quantity }) => intValue(quantity) > 0);
 }
 
-function flightJson(flight: CartFlight | undefined) {
+function flightJson(flight: CartFlight | undefined, shorten: Shorten) {
   return (
     flight && {
       operation_id: flight.operationId,
       base_revision: flight.baseRevision,
       items: flight.items,
-      local: asTiles(flight.local),
+      local: editsJson(flight.local, shorten),
     }
   );
 }
 
-/** An edit is whole by itself: it must survive whatever else is lost. */
-function asTiles(edits: PendingEdits): PendingEdits {
-  return new Map([...edits].map(([id, edit]) => [id, { ...edit, product: tileJson(edit.product) }]));
+function editsJson(edits: PendingEdits, shorten: Shorten): ReadonlyMap<number, JsonObject> {
+  return new Map([...edits].map(([id, edit]) => [id, shorten(edit)]));
 }
 
 /** In the place of an edit that is no longer in `before` stands nothing. */

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { listingRow } from '../../../sample-shop/catalog/product-json.ts';
 import { ConnectionError } from '../../base/errors.ts';
+import { Product } from '../../domain/product.ts';
+import { tileJson } from '../../domain/tile-json.ts';
 import { CartScene } from './cart-scene.testing.ts';
 
 const cartKey = 'zelvora.cloud-cart';
@@ -71,5 +73,28 @@ test('what is written for a tap does not grow with the cart, and no product stay
   phone.cart.removeWithUndo(new Set(others), () => true);
   await expect.poll(() => phone.clock.advance(450).then(() => phone.texts.size)).toBeLessThan(5);
   phone.onRequest = offline;
+  expect(shown(await startFrom(phone.texts))).toEqual(shown(phone));
+});
+
+test('a great many products at once are each written once, and their number before all else', async () => {
+  const { catalog } = phone.shop;
+  await phone.open();
+  const forSale = new Set(phone.onSale);
+  const wishes = catalog.list
+    .filter(({ id }) => forSale.has(id))
+    .map((product) => ({ product: new Product(listingRow(catalog, product)), quantity: 2 }));
+  const products = JSON.stringify(wishes.map(({ product }) => tileJson(product.json))).length;
+  const states: Map<string, string>[] = [];
+  let bytes = 0;
+  phone.onWrite = (_, text) => {
+    bytes += text.length;
+    states.push(new Map(phone.texts));
+  };
+  phone.products.remember(wishes.map(({ product }) => product));
+  phone.cart.changedTogether(wishes);
+  await expect.poll(() => phone.clock.advance(450).then(() => phone.cart.pending)).toBe(false);
+  expect(bytes).toBeLessThan(products * 1.5);
+  const [first = new Map()] = states;
+  expect((await startFrom(first)).quantities).toEqual(phone.quantities);
   expect(shown(await startFrom(phone.texts))).toEqual(shown(phone));
 });

@@ -11,12 +11,15 @@ export const guest = 'guest';
 /** While the records are behind, no other words about the cart would be true. */
 export const notStoredMessage = 'ذخیره تغییرات سبد انجام نشد. دوباره تلاش کنید.';
 
-/** A text with more products than these is written anew as soon as they lie beside it. */
+/**
+ * A text with more products than these is written anew as soon as they lie beside it. Of more edits at once the text only
+ * says how many pieces they are: that must be safe at once, their products follow.
+ */
 const mostInText = 20;
 
 /**
- * The carts of everybody who has used this device, and how they are stored: every edit as a whole, but of the shop's rows
- * only how many pieces they are. Their products lie beside them, as soon as they do.
+ * The carts of everybody who has used this device, and how they are stored: of lines and edits only how many pieces they
+ * are. Their products lie beside them, as soon as they do.
  */
 export class CartRecords {
   private readonly _carts: StoredCarts;
@@ -25,6 +28,8 @@ export class CartRecords {
   private readonly _writes = new SerialChain();
   private _nextWrite: Promise<void> | undefined;
   private _byOwner = new Map<string, CartRecord>();
+  /** Products of a great many edits, which are just being written beside the text. */
+  private readonly _following = new Set<number>();
   private _stored = false;
   private _isBehind = false;
 
@@ -88,8 +93,13 @@ export class CartRecords {
   private async _write(): Promise<void> {
     await this._pause();
     this._nextWrite = undefined;
-    const products = new Map(this.all.flatMap(({ items }) => items.flatMap(productOf)));
+    const products = new Map(
+      this.all.flatMap(({ items, edits }) => [...edits.values(), ...items].flatMap(productOf)),
+    );
     const fresh = [...products].filter(([id, product]) => !this._copies.has(id, product)); // go into the text
+    if (fresh.length > mostInText) {
+      for (const { edits } of this.all) for (const id of edits.keys()) this._following.add(id);
+    } else this._following.clear();
     const carts = new Map(
       [...this._byOwner].map(([owner, record]) => [owner, record.toJson((row) => this._shorten(row))]),
     );
@@ -112,23 +122,23 @@ export class CartRecords {
 
   /** A row without its product, when that is on the phone already. */
   private _shorten(row: JsonObject): JsonObject {
-    const { product, ...rest } = row;
+    const { product } = row;
     if (!isJsonObject(product)) return row;
-    const isKept = productOf(row).some(([id]) => this._copies.has(id, product));
-    return isKept ? rest : { ...row, product: tileJson(product) };
+    const isElsewhere = productOf(row).some(
+      ([id]) => this._following.has(id) || this._copies.has(id, product),
+    );
+    return isElsewhere ? withoutProduct(row) : { ...row, product: tileJson(product) };
   }
 
   private async _fetchProducts(): Promise<void> {
-    const isShort = (row: JsonObject) => row.product === undefined;
-    const ids = this.all.flatMap(({ items }) => items.filter(isShort).map(rowId));
+    const ids = this.all.flatMap(({ items, edits }) => [...items.map(rowId), ...edits.keys()]);
     const copies = await this._copies.read(ids);
-    for (const record of this.all) {
-      record.items = record.items.map((row) => {
-        const product = isShort(row) ? copies.get(rowId(row)) : undefined;
-        return product ? { ...row, product } : row;
-      });
-    }
+    for (const record of this.all) record.complete((id) => copies.get(id));
   }
+}
+
+function withoutProduct({ product: _, ...row }: JsonObject): JsonObject {
+  return row;
 }
 
 /** The product of a row by its number; nothing when the row can't be told from it, or says nothing of it. */

@@ -3,7 +3,7 @@ import { intValue, type JsonObject, objectMap } from '../../base/json.ts';
 import { sameItems } from '../../base/same-items.ts';
 import { sameJson } from '../../base/same-json.ts';
 import { Product } from '../../domain/product.ts';
-import { CartLine } from '../cart-line.ts';
+import { CartLine, type CartWish } from '../cart-line.ts';
 import { type CartRecord, rowId } from './cart-record.ts';
 import { type CartRecords, guest } from './cart-records.ts';
 import { piecesLeft } from './pieces-left.ts';
@@ -96,17 +96,18 @@ export class CurrentCart {
         lines.delete(id);
         continue;
       }
-      const product = lines.get(id)?.product ?? this._newest(id, edit.product);
-      if (product.id >= 1) lines.set(id, new CartLine(product, edit.quantity));
+      const product = lines.get(id)?.product ?? this._productOf(edit);
+      lines.set(id, new CartLine(product, edit.quantity));
     }
     this._show(inOrder(lines, record.displayOrder ?? []));
   }
 
-  /** Quantity 0 removes the line. */
-  setLine(product: Product, quantity: number): void {
+  setLines(wishes: Iterable<CartWish>): void {
     const lines = new Map(this._lines);
-    if (quantity > 0) lines.set(product.id, new CartLine(product, quantity));
-    else lines.delete(product.id);
+    for (const { product, quantity } of wishes) {
+      if (quantity > 0) lines.set(product.id, new CartLine(product, quantity));
+      else lines.delete(product.id);
+    }
     this._show(lines);
   }
 

@@ -22,13 +22,12 @@ export async function addProductsToCart(
 ): Promise<void> {
   if (!state.canAddToCart) return;
   const quantityOf = (id: number) => state.cartLines.get(id)?.quantity ?? 0;
-  const targets = new Map<number, number>();
-  const refused: Product[] = [];
-  for (const product of products) {
-    const target = quantityOf(product.id) + 1;
-    if (state.setQuantity(product, target)) targets.set(product.id, target);
-    else refused.push(product);
-  }
+  const wishes = [...products].map((product) => ({ product, quantity: quantityOf(product.id) + 1 }));
+  const taken = state.setQuantities(wishes);
+  const targets = new Map(
+    wishes.filter(({ product }) => taken.has(product.id)).map((wish) => [wish.product.id, wish.quantity]),
+  );
+  const refused = wishes.map(({ product }) => product).filter(({ id }) => !taken.has(id));
   // The touch is answered where it was made; the message comes with the next frame.
   await new Promise<void>((resolve) => afterFrame(resolve));
   const isList = targets.size + refused.length > 1;
