@@ -616,7 +616,7 @@ describe('the lines', () => {
     const [board] = catalog.list.filter(({ id, photoCount }) => photoCount > 1 && phone.onSale.includes(id));
     if (!board) throw new Error('No product with several photos is on sale');
     const page = new Product(productDetail(catalog, board, phone.clock.now()));
-    phone.products.remember([page], { detail: true });
+    phone.products.remember([page], { by: 'page' });
     phone.set(page.id, 1, page);
     await phone.clock.advance(450);
     catalog.change(page.id, { price: 4321 });

@@ -1,5 +1,6 @@
 import { type JsonObject, objectList, objectMap } from '../base/json.ts';
 import { Product } from './product.ts';
+import type { Teller } from './product-copy.ts';
 import { ProductImage } from './product-image.ts';
 
 const tileKeys = [
@@ -54,6 +55,7 @@ function makeTile(json: JsonObject): JsonObject {
   if (codes.length > 0) tile.variations = codes;
   const photo = cardPhoto(json);
   if (photo) tile.images = [photo];
+  if (json.told_by) tile.told_by = 'tile' satisfies Teller;
   return tile;
 }
 

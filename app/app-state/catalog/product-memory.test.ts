@@ -1,5 +1,14 @@
-import { expect, test } from 'vitest';
-import type { Product } from '../../domain/product.ts';
+import { describe, expect, test } from 'vitest';
+import {
+  listingRow,
+  modelDetail,
+  modelRow,
+  productDetail,
+} from '../../../sample-shop/catalog/product-json.ts';
+import { openShop } from '../../../sample-shop/server.ts';
+import type { JsonObject } from '../../base/json.ts';
+import { Product } from '../../domain/product.ts';
+import { tileJson } from '../../domain/tile-json.ts';
 import { product } from './listing-scene.testing.ts';
 import { ProductMemory } from './product-memory.ts';
 
@@ -12,7 +21,7 @@ function newMemory() {
 test('a row never wipes out what a page has read, but price and stock follow the newest', () => {
   const { memory } = newMemory();
   memory.remember([product(1, { description: 'Long', stock_quantity: 5, is_purchasable: false })], {
-    detail: true,
+    by: 'page',
   });
   memory.remember([product(1, { name: 'New' })]);
   expect(memory.get(1)?.json).toMatchObject({
@@ -22,6 +31,84 @@ test('a row never wipes out what a page has read, but price and stock follow the
     is_purchasable: null,
   });
 });
+
+describe('whatever is told first, nothing that is known of a product is lost', () => {
+  const { catalog } = openShop({ products: 300 });
+  const family = catalog.list.find(({ models, photoCount }) => models.length > 1 && photoCount > 1);
+  const model = family?.models[0];
+  if (!family || !model) throw new Error('No product with models');
+  const page = productDetail(catalog, family, 0);
+  const modelPage = modelDetail(catalog, family, model, 0);
+  const { attributes: _, ...brief } = modelRow(family, model);
+  type Step = (memory: ProductMemory) => void;
+  const said = (json: JsonObject, by?: 'family' | 'page'): Step => {
+    return (memory) => memory.remember([new Product(json)], by && { by });
+  };
+  /** As another run of the application finds it. */
+  const kept = (json: JsonObject, by: 'family' | 'page'): Step => {
+    const former = newMemory().memory;
+    said(json, by)(former);
+    const tiles = [...former.known.values()].map((product) => new Product(tileJson(product.json)));
+    return (memory) => memory.recall(tiles);
+  };
+
+  test.each<[string, JsonObject, readonly string[], readonly Step[]]>([
+    [
+      'a row and a page',
+      page,
+      ['attributes', 'variations', 'images', 'description'],
+      [said(listingRow(catalog, family)), said(page, 'page')],
+    ],
+    [
+      'a row, and what an earlier run knew from the page',
+      page,
+      ['attributes'],
+      [said(listingRow(catalog, family)), kept(page, 'page')],
+    ],
+    [
+      'a kept row, a page, and what was kept of it',
+      page,
+      ['attributes', 'variations', 'images', 'description'],
+      [
+        (memory) => memory.recall([new Product(listingRow(catalog, family))]),
+        said(page, 'page'),
+        kept(page, 'page'),
+      ],
+    ],
+    [
+      'a model in the cart, among its family and on its page',
+      modelPage,
+      ['attributes', 'images', 'description'],
+      [said({ ...brief, attributes: [] }), said(modelRow(family, model), 'family'), said(modelPage, 'page')],
+    ],
+  ])('%s', (_name, whole, keys, steps) => {
+    for (const order of ordersOf(steps)) {
+      const { memory } = newMemory();
+      for (const step of order) step(memory);
+      const known = memory.get(new Product(whole).id)?.json ?? {};
+      for (const key of keys) expect(known[key], key).toEqual(whole[key]);
+    }
+  });
+
+  test('what a row says as well as the page is the newest: its price, its stock, its name and its photo', () => {
+    const { memory } = newMemory();
+    said(page, 'page')(memory);
+    const photo = { src: 'https://x.example/new.webp' };
+    const row = { ...listingRow(catalog, family), name: 'New', is_in_stock: false, images: [photo] };
+    said(row)(memory);
+    const known = memory.get(family.id);
+    expect([known?.json.name, known?.inStock, known?.cardImage?.url]).toEqual(['New', false, photo.src]);
+    said({ ...row, variation_count: 1, variations: [{ id: 5, sku: 'NEW' }] })(memory);
+    expect(memory.get(family.id)?.cardCodes()).toContain('NEW');
+  });
+});
+
+function ordersOf<T>(items: readonly T[]): T[][] {
+  if (items.length < 2) return [[...items]];
+  return items.flatMap((item) =>
+    ordersOf(items.filter((other) => other !== item)).map((rest) => [item, ...rest]),
+  );
+}
 
 test.each([
   ['another price', { prices: { price: '2' } }, [1, 9]],

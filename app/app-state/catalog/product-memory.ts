@@ -1,7 +1,7 @@
-import type { JsonObject } from '../../base/json.ts';
 import { sameJson } from '../../base/same-json.ts';
 import type { ProductDetails } from '../../data/product-details.ts';
-import { Product } from '../../domain/product.ts';
+import type { Product } from '../../domain/product.ts';
+import { knowsMore, type Teller, toldBy, withNewerCopy } from '../../domain/product-copy.ts';
 
 /** `isNews` when the shop has said it, and not this phone. */
 type UpdateListener = (updated: ReadonlyMap<number, Product>, isNews: boolean) => void;
@@ -59,8 +59,8 @@ export class ProductMemory {
     this._onDoubt = listener;
   }
 
-  /** Takes in products of a listing, or, with `detail`, of a product page. */
-  remember(products: Iterable<Product>, { detail = false } = {}): void {
+  /** Takes in what the shop has just said, in a list or `by` somebody who knows more. */
+  remember(products: Iterable<Product>, { by = 'row' }: { by?: Teller } = {}): void {
     const updated = new Map<number, Product>();
     const doubtful: number[] = [];
     for (const row of products) {
@@ -70,10 +70,11 @@ export class ProductMemory {
         continue;
       }
       const known = this._newest.get(id);
-      if (known && !detail && !sameCommerce(known, row)) {
+      if (known && by === 'row' && !sameCommerce(known, row)) {
         this._details.invalidateProducts(new Set([id, familyIdOf(row)]));
       }
-      const newest = known ? merged(known, row) : row.withoutSearchMatch;
+      const copy = row === known ? row : toldBy(by, row.withoutSearchMatch);
+      const newest = known ? withNewerCopy(known, copy) : copy;
       this._recalled.delete(id);
       this._keep(id, newest);
       updated.set(id, newest);
@@ -84,7 +85,7 @@ export class ProductMemory {
 
   /**
    * Takes in copies that were kept since an earlier time. They count for products of which the shop has said nothing
-   * since; those that are `renewed` with every change also against all others.
+   * since; those that are `renewed` with every change also against all others. One that knows more adds that in any case.
    */
   recall(products: Iterable<Product>, { renewed = false } = {}): void {
     const updated = new Map<number, Product>();
@@ -92,9 +93,10 @@ export class ProductMemory {
       const { id } = product;
       const known = this._newest.get(id);
       const isOutdone = known && (this._recalled.get(id) ?? true) && !(renewed && this._recalled.has(id));
-      if (this._removed.has(id) || isOutdone) continue;
-      const newest = known ? merged(known, product) : product.withoutSearchMatch;
-      this._recalled.set(id, renewed);
+      if (this._removed.has(id) || (isOutdone && !knowsMore(product, known))) continue;
+      const copy = product.withoutSearchMatch;
+      const newest = known ? (isOutdone ? withNewerCopy(copy, known) : withNewerCopy(known, copy)) : copy;
+      if (!isOutdone) this._recalled.set(id, renewed);
       this._keep(id, newest);
       if (known && newest !== known) updated.set(id, newest);
     }
@@ -133,21 +135,6 @@ export class ProductMemory {
 /** The product to which a model belongs, or the product itself. */
 export function familyIdOf(product: Product): number {
   return product.parentId >= 1 ? product.parentId : product.id;
-}
-
-/** A row says less than a page: what only the page knew stays, but stock and price are always the newest. */
-function merged(known: Product, next: Product): Product {
-  if (next === known) return known;
-  const json: JsonObject = {
-    ...known.json,
-    ...next.json,
-    is_in_stock: next.inStock,
-    stock_quantity: next.stockQuantity ?? null,
-    prices: next.prices,
-    is_purchasable: next.json.is_purchasable ?? null,
-  };
-  const isSame = Object.keys(json).every((name) => sameJson(json[name] ?? null, known.json[name] ?? null));
-  return isSame ? known : new Product(json);
 }
 
 /** Whether two copies can be bought on the same terms. */

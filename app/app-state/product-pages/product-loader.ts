@@ -8,6 +8,7 @@ import type { StoreRepository } from '../../data/store-repository.ts';
 import { BoardPinout } from '../../domain/board-pinout.ts';
 import { mergeProductPresentationSnapshot } from '../../domain/merge-product-presentation-snapshot.ts';
 import { Product } from '../../domain/product.ts';
+import { toldBy } from '../../domain/product-copy.ts';
 import type { CatalogListing } from '../catalog/catalog-listing.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
 
@@ -65,8 +66,9 @@ export class ProductLoader {
     }
     const isFresh = details.isFreshValue(key, document);
     const wasRemoved = memory.readmit(id);
-    if ((isFresh || !memory.get(id)) && (document !== before || wasRemoved)) {
-      memory.remember([new Product(document)], { detail: true });
+    if (document !== before || wasRemoved) {
+      if (isFresh) memory.remember([new Product(document)], { by: 'page' });
+      else this._recall(document);
       notify();
     }
     return (isFresh ? undefined : memory.get(id)) ?? new Product(document);
@@ -74,9 +76,15 @@ export class ProductLoader {
 
   /** All that this phone knows of a product, also from earlier runs, without asking the shop. */
   async recall(id: number): Promise<Product | undefined> {
-    const { details, memory } = this._hub;
-    await details.restore(ProductDetails.productKey(id));
-    return this.detail(id) ?? memory.get(id);
+    await this.restore(id);
+    return this.detail(id) ?? this._hub.memory.get(id);
+  }
+
+  /** Takes up what this phone has kept of the product's page; false when there is nothing. */
+  async restore(id: number): Promise<boolean> {
+    const document = await this._hub.details.restore(ProductDetails.productKey(id));
+    if (document) this._recall(document);
+    return document !== undefined;
   }
 
   /** The details that are known, brought up to date with what lists have shown since. */
@@ -120,6 +128,10 @@ export class ProductLoader {
     if (!line) return;
     const json = { ...line.product.json, is_in_stock: false, is_purchasable: false };
     cart.projectCatalogProducts([new Product(json)]);
+  }
+
+  private _recall(document: JsonObject): void {
+    this._hub.memory.recall([toldBy('page', new Product(document))]);
   }
 
   private _keep(id: number, detail: Detail): void {

@@ -3,6 +3,7 @@ import { sameItems } from '../../base/same-items.ts';
 import { ProductDetails } from '../../data/product-details.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import { Product } from '../../domain/product.ts';
+import { toldBy } from '../../domain/product-copy.ts';
 import type { Bootstrap } from '../application/bootstrap.ts';
 import type { ProductMemory } from '../catalog/product-memory.ts';
 import type { ProductLoader } from './product-loader.ts';
@@ -80,13 +81,20 @@ export class ProductModels {
     return load;
   }
 
+  /** Takes up what this phone has kept of the product's models; false when there is nothing. */
+  async restore(productId: number): Promise<boolean> {
+    const document = await this._hub.details.restore(ProductDetails.modelsKey(productId));
+    if (document) this._recall(document);
+    return document !== undefined;
+  }
+
   /** For a card in a list: shows what was known before, then reads the models. */
   async prepareCard(product: Product): Promise<void> {
     const { id } = product;
-    const { details, memory, notify } = this._hub;
+    const { memory, notify } = this._hub;
     if (product.type !== 'variable' || id <= 0 || memory.removed.has(id)) return;
     const before = this._document(id);
-    await details.restore(ProductDetails.modelsKey(id));
+    await this.restore(id);
     if (this._document(id) !== before) notify();
     if (!memory.removed.has(id)) await this.load(product);
   }
@@ -104,6 +112,13 @@ export class ProductModels {
     return items;
   }
 
+  /** Adds what the models say to shorter copies of them, such as those in the cart. */
+  private _recall(document: JsonObject): void {
+    const { memory } = this._hub;
+    const known = this._itemsOf(document).filter(({ id }) => memory.get(id));
+    memory.recall(known.map((model) => toldBy('family', model)));
+  }
+
   private async _load(product: Product): Promise<void> {
     const { details, memory, loader, repository, notify } = this._hub;
     const { id } = product;
@@ -114,7 +129,8 @@ export class ProductModels {
         const newest = loader.detail(id) ?? product;
         return repository.productModels(newest, this.hasRoute(newest));
       });
-      if (details.isFreshValue(key, document)) memory.remember(this._itemsOf(document), { detail: true });
+      if (details.isFreshValue(key, document)) memory.remember(this._itemsOf(document), { by: 'family' });
+      else this._recall(document);
       if (this._failed.delete(id) || document !== before) notify();
     } catch {
       this.markFailed(id); // the page shows it and offers another try

@@ -18,7 +18,7 @@ export interface PageView {
 
 interface Surroundings {
   readonly details: ProductDetails;
-  readonly loader: Pick<ProductLoader, 'load' | 'detail'>;
+  readonly loader: Pick<ProductLoader, 'load' | 'detail' | 'restore'>;
   readonly models: ProductModels;
   readonly photos: Pick<PhotoPreparations, 'refresh'>;
   readonly marks: CatalogMarks;
@@ -177,10 +177,10 @@ export class WatchedPage {
     const { id } = product;
     const familyId = familyIdOf(product);
     const isShown = () => this._shows(page, id);
-    await this._restore(page, ProductDetails.productKey(id));
+    await this._restore(page, loader.restore(id));
     if (!isShown()) return;
     if (product.type === 'variable' || product.parentId > 0) {
-      await this._restore(page, ProductDetails.modelsKey(familyId));
+      await this._restore(page, models.restore(familyId));
       if (!isShown()) return;
       if (models.hasRoute(product)) void models.load(this._familyMember(product, familyId));
     }
@@ -189,8 +189,8 @@ export class WatchedPage {
       if (!isShown()) return;
       const family = familyIdOf(current);
       if (family !== id) {
-        await this._restore(page, ProductDetails.modelsKey(family));
-        await this._restore(page, ProductDetails.productKey(family));
+        await this._restore(page, models.restore(family));
+        await this._restore(page, loader.restore(family));
         if (!isShown()) return;
         current = await loader.load(family, { allowSummary: false });
         if (!isShown()) return;
@@ -201,9 +201,8 @@ export class WatchedPage {
     }
   }
 
-  private async _restore(page: object, key: string): Promise<void> {
-    const value = await this._hub.details.restore(key);
-    if (value && this._view?.page === page) this._hub.notify();
+  private async _restore(page: object, restoring: Promise<boolean>): Promise<void> {
+    if ((await restoring) && this._view?.page === page) this._hub.notify();
   }
 
   /** The product whose models are wanted, as far as it is known. */
