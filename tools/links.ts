@@ -100,6 +100,15 @@ async function check(rows: readonly Row[], who: string): Promise<void> {
   }
 }
 
+/** A link in a product's description leads to its shelf, and not back to the product. */
+async function followToShelf(product: number): Promise<void> {
+  await answerCommand(host, ['link', `${webApp}/product/id/${product}/`]);
+  await page.getByRole('button', { name: 'همهٔ محصولات برد ESP32 و ESP8266' }).tap();
+  const isRight = await isSeen(heading('برد ESP32 و ESP8266'));
+  if (!isRight) failed++;
+  console.log(`${isRight ? '✓' : '✗'} guest: from a product's description to its category`);
+}
+
 /** So that nothing is taken for the answer to the next link. */
 async function leave(): Promise<void> {
   await answerCommand(host, ['link', `${store}/shop/?s=${steps++}`]);
@@ -138,6 +147,7 @@ try {
   await page.waitForTimeout(2000);
   const shop = await (await fetch(application.shopAddress ?? '')).json();
   await check(forEverybody(shop.examples.sale), 'guest');
+  await followToShelf(shop.examples.sale);
   await check(forGuests, 'guest');
   await page.getByLabel('شماره همراه').fill('09120000001');
   await page.getByRole('button', { name: 'دریافت کد ورود' }).tap();

@@ -125,6 +125,17 @@ const tree = `
 /** Every category, parents before their children. */
 export const categories: readonly ShopCategory[] = readTree(tree);
 
+/** Its address in the shop: the slugs from the top down. */
+export function categoryPath(category: ShopCategory): string {
+  const slugs: string[] = [];
+  for (let step: ShopCategory | undefined = category; step; ) {
+    slugs.unshift(step.slug);
+    const parent: number = step.parent;
+    step = categories.find(({ id }) => id === parent);
+  }
+  return `/product-category/${slugs.join('/')}/`;
+}
+
 function readTree(text: string): ShopCategory[] {
   const found: ShopCategory[] = [];
   const chain: number[] = [];

@@ -1,4 +1,5 @@
 import type { Catalog } from './catalog.ts';
+import { categoryPath } from './category-tree.ts';
 import { chance } from './chance.ts';
 import { everySortOfDescription, longDescription } from './sample-descriptions.ts';
 import { programs } from './sample-programs.ts';
@@ -65,7 +66,7 @@ const gettingStarted = `<h3>پیش از شروع</h3>
 <ul><li>قطب مثبت و منفی جابه‌جا نباشد.</li><li>زمین همهٔ بخش‌ها به هم وصل باشد.</li></ul></li>
 <li>نمونه‌برنامه را روی برد بریزید و خروجی سریال را ببینید.</li></ol>`;
 
-/** Other products of the same shelf, with links as editors write them: relative. */
+/** Other products of the same shelf and the shelf itself, with links as editors write them: relative. */
 function related(catalog: Catalog, product: ShopProduct): string {
   const others = catalog.list
     .filter((other) => other.category === product.category && other !== product)
@@ -75,5 +76,8 @@ function related(catalog: Catalog, product: ShopProduct): string {
   const links = others.map(
     ({ other }) => `<li><a href="/product/${other.slug}/">${escapeHtml(other.name)}</a></li>`,
   );
-  return links.length > 0 ? `<h3>همراه این محصول دیده می‌شود</h3>\n<ul>${links.join('')}</ul>` : '';
+  const shelf = `<p><a href="${categoryPath(product.category)}">همهٔ محصولات ${escapeHtml(product.category.name)}</a></p>`;
+  return links.length > 0
+    ? `<h3>همراه این محصول دیده می‌شود</h3>\n<ul>${links.join('')}</ul>\n${shelf}`
+    : shelf;
 }

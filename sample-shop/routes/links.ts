@@ -1,7 +1,7 @@
 import { buildSettings } from '../../app/base/build-settings.ts';
 import { Uri } from '../../app/base/uri.ts';
 import type { Catalog } from '../catalog/catalog.ts';
-import { categories, type ShopCategory } from '../catalog/category-tree.ts';
+import { categories, categoryPath } from '../catalog/category-tree.ts';
 import { refusal } from '../http/answer.ts';
 import { taggedJson } from '../http/tagged.ts';
 import type { Shop } from '../shop.ts';
@@ -41,14 +41,4 @@ export function findTarget(catalog: Catalog, segments: readonly string[]): LinkT
   return path === `/product-category/${slugs.join('/')}/`
     ? { type: 'category', id: category?.id ?? 0, path }
     : undefined;
-}
-
-export function categoryPath(category: ShopCategory): string {
-  const slugs: string[] = [];
-  for (let step: ShopCategory | undefined = category; step; ) {
-    slugs.unshift(step.slug);
-    const parent: number = step.parent;
-    step = categories.find(({ id }) => id === parent);
-  }
-  return `/product-category/${slugs.join('/')}/`;
 }

@@ -1,5 +1,6 @@
 import type { AppState } from '../../app-state/app-state.ts';
 import type { Pages } from '../../app-state/pages.ts';
+import { showTab } from '../../app-state/show-tab.ts';
 import { StoreTab } from '../../app-state/store-tab.ts';
 import { FormatError, StateError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject, type JsonValue, textForm } from '../../base/json.ts';
@@ -160,8 +161,7 @@ export class AutomationSession {
     const { gates, navigator, hub } = this._root;
     this._navigated = true;
     gates.notifyListeners();
-    navigator.popToFirst();
-    hub.selectTab(tab);
+    showTab(hub, navigator, tab);
   }
 
   private _preview(mode: ThemeMode): void {

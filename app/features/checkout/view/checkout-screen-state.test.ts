@@ -50,7 +50,7 @@ function openPage(context = scene.context): CheckoutScreenState {
     validate: () => isFormValid,
     leadTo: (field) => ledTo.push(field),
     blur: () => undefined,
-    close: () => closed++,
+    leave: () => closed++,
   });
 }
 const told = () => scene.told?.slice(0, 2);

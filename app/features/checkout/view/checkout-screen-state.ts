@@ -38,7 +38,8 @@ export interface CheckoutPage {
   leadTo(field: string): void;
   /** The shopper has finished writing. */
   blur(): void;
-  close(): void;
+  /** Leads down to the tabs, past all pages between. */
+  leave(): void;
   /** Shows the order that was placed last. */
   readonly followsOrder?: boolean | undefined;
 }
@@ -434,7 +435,7 @@ export class CheckoutScreenState extends ChangeNotifier {
     await this._hub.syncCart();
     if (this._isLeft) return;
     this._hub.selectTab(StoreTab.cart);
-    this._page.close();
+    this._page.leave();
   }
 
   async showOrders(): Promise<void> {

@@ -75,7 +75,7 @@ function Checkout({ followsOrder }: CheckoutScreenProps) {
         blur: () => {
           dropFocus();
         },
-        close: () => void route?.close(),
+        leave: () => context.stack.popToFirst(),
       }),
     (state) => void state.initialize(),
     ['orders'],

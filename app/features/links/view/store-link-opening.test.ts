@@ -37,7 +37,7 @@ class Scene {
   syncCart = async () => undefined;
   isCurrent = true;
   signIn: () => void = () => undefined;
-  destination: Page | 'closed' | undefined;
+  destination: Page | 'closed' | 'tab' | undefined;
   cartOpened = false;
 
   open(link: string): StoreLinkOpening {
@@ -63,6 +63,10 @@ class Scene {
       },
       close: () => (this.destination = 'closed'),
       replace: (destination) => (this.destination = destination),
+      showTab: (tab) => {
+        this.tab = tab;
+        this.destination = 'tab';
+      },
       signIn: async () => this.signIn(),
       openCart: () => (this.cartOpened = true),
     });
@@ -93,11 +97,11 @@ test.each<[string, Partial<Scene>, unknown]>([
   expect(opening.state).toEqual(destination === undefined ? failed : { phase: 'loading' });
 });
 
-test('a category closes the page over its products', async () => {
+test('a category leads past all pages to its products', async () => {
   const scene = new Scene();
   scene.open(`${store}/product-category/boards/`);
   await settle();
-  expect([scene.destination, scene.tab, scene.query?.category]).toEqual(['closed', 1, 7]);
+  expect([scene.destination, scene.tab, scene.query?.category]).toEqual(['tab', 1, 7]);
 });
 
 test('a private page asks for a sign-in, and goes when there is none', async () => {
@@ -123,7 +127,7 @@ test('where only public browsing is allowed, a private link leads to the product
     retry: false,
   });
   opening.browse();
-  expect([scene.tab, scene.destination]).toEqual([1, 'closed']);
+  expect([scene.tab, scene.destination]).toEqual([1, 'tab']);
 });
 
 test('a checkout that is not ready shows the cart; one whose shopper has changed fails', async () => {
@@ -131,7 +135,7 @@ test('a checkout that is not ready shows the cart; one whose shopper has changed
   scene.cartCheckoutReady = false;
   scene.open(`${store}/checkout/`);
   await settle();
-  expect([scene.destination, scene.tab, scene.cartOpened]).toEqual(['closed', 3, true]);
+  expect([scene.destination, scene.tab, scene.cartOpened]).toEqual(['tab', 3, true]);
   scene.destination = undefined;
   scene.syncCart = async () => {
     scene.auth.sessionIdentity = 'somebody else';

@@ -27,6 +27,8 @@ export interface LinkPage {
   readonly isCurrent: boolean;
   close(): void;
   replace(page: Page): void;
+  /** Leads to a tab, which lies below this page and perhaps others. */
+  showTab(tab: StoreTab): void;
   /** Opens the sign-in page and waits until it has closed. */
   signIn(): Promise<void>;
   /** The cart is to be seen: for callers that have a way of their own. */
@@ -74,8 +76,9 @@ export class StoreLinkOpening extends ChangeNotifier {
         this._wasCovered ||= !run.stale;
         return;
       }
-      if (destination) this._page.replace(destination);
-      else this._page.close();
+      if (destination === undefined) this._page.close();
+      else if (typeof destination === 'number') this._page.showTab(destination);
+      else this._page.replace(destination);
     } catch (error) {
       if (!isCurrent()) {
         this._wasCovered ||= !run.stale;
@@ -94,12 +97,11 @@ export class StoreLinkOpening extends ChangeNotifier {
 
   /** Leaves for the product list. */
   browse(): void {
-    this._hub.selectTab(StoreTab.products);
-    this._page.close();
+    this._page.showTab(StoreTab.products);
   }
 
-  /** Nothing when the destination is a tab, which has been chosen by then, or when nobody waits any more. */
-  private async _find(isCurrent: () => boolean): Promise<Page | undefined> {
+  /** Nothing when the shopper doesn't sign in, or when nobody waits any more. */
+  private async _find(isCurrent: () => boolean): Promise<Page | StoreTab | undefined> {
     const { kind } = this._link;
     switch (kind) {
       case 'product':
@@ -137,18 +139,19 @@ export class StoreLinkOpening extends ChangeNotifier {
     return product;
   }
 
-  private async _openCategory(isCurrent: () => boolean): Promise<undefined> {
+  private async _openCategory(isCurrent: () => boolean): Promise<StoreTab | undefined> {
     const { _hub: hub, _link: link } = this;
     const answer = await hub.repository.resolveLink(link);
-    if (!isCurrent()) return;
+    if (!isCurrent()) return undefined;
     hub.selectTab(StoreTab.products);
     await hub.refresh(new CatalogQuery({ search: link.query, category: intValue(answer.id) }));
+    return StoreTab.products;
   }
 
   private async _findPage(
     kind: Exclude<StoreLinkKind, TabKind | ProductKind>,
     isCurrent: () => boolean,
-  ): Promise<Page | undefined> {
+  ): Promise<Page | StoreTab | undefined> {
     const { _hub: hub, _link: link } = this;
     const { auth } = hub;
     await hub.knowShop();
@@ -163,7 +166,7 @@ export class StoreLinkOpening extends ChangeNotifier {
         await auth.restoreIfNeeded();
         if (!isCurrent()) return undefined;
         hub.selectTab(StoreTab.account);
-        return auth.hasAccount || auth.isMiniApp ? undefined : { kind };
+        return auth.hasAccount || auth.isMiniApp ? StoreTab.account : { kind };
       default:
         return ownPage(hub, kind, link);
     }
@@ -181,7 +184,7 @@ export class StoreLinkOpening extends ChangeNotifier {
     return isCurrent() && auth.hasAccount;
   }
 
-  private async _prepareCheckout(isCurrent: () => boolean): Promise<Page | undefined> {
+  private async _prepareCheckout(isCurrent: () => boolean): Promise<Page | StoreTab | undefined> {
     const { _hub: hub, _page: page } = this;
     const session = hub.auth.sessionIdentity;
     if (!hub.capability('native_checkout')) throw new StateError('Checkout unavailable');
@@ -192,9 +195,8 @@ export class StoreLinkOpening extends ChangeNotifier {
     if (hub.cartCheckoutReady) return { kind: 'checkout' };
     if (await this._hasOrder()) return { kind: 'checkout', followsOrder: true };
     if (!isCurrent()) return undefined;
-    hub.selectTab(StoreTab.cart);
     page.openCart?.();
-    return undefined;
+    return StoreTab.cart;
   }
 
   /** There is an order to follow, whatever the cart holds. Where the phone can't tell, the cart shows it. */

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
 import type { Pages } from '../../../app-state/pages.ts';
+import { showTab } from '../../../app-state/show-tab.ts';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { StateError } from '../../../base/errors.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
@@ -8,7 +9,7 @@ import { ZvSpinner } from '../../../design/loading.tsx';
 import type { StoreLink } from '../../../domain/store-link.ts';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { afterFrame } from '../../../toolkit/frames.ts';
-import { useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
+import { usePageStack, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import type { StackRoute } from '../../../toolkit/pages/stack-route.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { type LinkPage, StoreLinkOpening } from './store-link-opening.ts';
@@ -28,8 +29,14 @@ export function StoreLinkScreen(props: StoreLinkScreenProps) {
   if (!route) throw new StateError('A link needs a page of its own');
   const hub = useAppState();
   const pages = usePages();
+  const stack = usePageStack();
   const opening = usePageData(
-    () => new StoreLinkOpening(hub, props.link, linkPage(route, pages, props)),
+    () =>
+      new StoreLinkOpening(
+        hub,
+        props.link,
+        linkPage(route, pages, (tab) => showTab(hub, stack, tab), props),
+      ),
     (opening) => afterFrame(() => void opening.open()),
     [],
   );
@@ -69,6 +76,7 @@ export function StoreLinkScreen(props: StoreLinkScreenProps) {
 function linkPage(
   route: StackRoute,
   pages: Pages,
+  showTab: LinkPage['showTab'],
   { link, productSection, onOpenCart }: StoreLinkScreenProps,
 ): LinkPage {
   return {
@@ -82,6 +90,7 @@ function linkPage(
           ? { ...page, initialSection: productSection }
           : page,
       ),
+    showTab,
     signIn: () => pages.open({ kind: 'login' }).closed,
     openCart: onOpenCart,
   };

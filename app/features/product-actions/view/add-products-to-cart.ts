@@ -1,4 +1,5 @@
 import type { AppState } from '../../../app-state/app-state.ts';
+import { showTab } from '../../../app-state/show-tab.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { buildSettings } from '../../../base/build-settings.ts';
 import { persianDigits } from '../../../base/digits.ts';
@@ -113,9 +114,7 @@ function isInCart({ stack }: ProductContext, state: AppState): boolean {
 }
 
 function openCart({ mounted, stack }: ProductContext, state: AppState): void {
-  if (!mounted) return;
-  stack.popToFirst();
-  state.selectTab(StoreTab.cart);
+  if (mounted) showTab(state, stack, StoreTab.cart);
 }
 
 function goToCheckout(root: ProductContext, state: AppState): ZvToastAction {

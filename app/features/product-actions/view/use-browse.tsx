@@ -1,4 +1,5 @@
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { showTab } from '../../../app-state/show-tab.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 
@@ -6,8 +7,5 @@ import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 export function useBrowse(): () => void {
   const hub = useAppState();
   const stack = usePageStack();
-  return () => {
-    hub.selectTab(StoreTab.products);
-    stack.popToFirst();
-  };
+  return () => showTab(hub, stack, StoreTab.products);
 }
