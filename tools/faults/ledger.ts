@@ -149,13 +149,15 @@ export class Ledger {
     const [before, later] = [objectMap(JSON.parse(whole)), objectMap(JSON.parse(changes))];
     const changed = later.edition === before.edition ? objectMap(later.accounts) : {};
     for (const [owner, record] of Object.entries(objectMap(before.accounts))) {
-      const { pending, flight } = objectMap(changed[owner] ?? record);
+      const { pending, flight, refused_flight: refused } = objectMap(changed[owner] ?? record);
       const edits = { ...objectMap(objectMap(record).pending), ...objectMap(pending) };
       for (const edit of Object.values(edits)) if (edit !== null) waiting.set(editId(edit), undefined);
-      const { operation_id: operation, local } = objectMap(flight);
-      if (typeof operation !== 'string') continue;
-      this._storedBatches.add(operation);
-      for (const edit of Object.values(objectMap(local))) waiting.set(editId(edit), operation);
+      for (const batch of [refused, flight]) {
+        const { operation_id: operation, local } = objectMap(batch);
+        if (typeof operation !== 'string') continue;
+        this._storedBatches.add(operation);
+        for (const edit of Object.values(objectMap(local))) waiting.set(editId(edit), operation);
+      }
     }
     return waiting;
   }
