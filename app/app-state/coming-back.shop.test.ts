@@ -147,6 +147,26 @@ test('whoever signs in has what belongs to her read once, whoever comes back ask
   expect(asked.filter((path) => /^\/products\//.test(path))).toEqual([]);
 });
 
+test('whoever comes back without her connection has everything read once, not again with the new one', async () => {
+  await signIn();
+  state.selectTab(StoreTab.cart);
+  await rest();
+  await clock.advance(60_000);
+  state.lifecycle(false);
+  phone.host.network.online = false;
+  await clock.advance(5000);
+  sample.shop.catalog.change(lines[3] ?? 0, { price: 7000 });
+  asked = [];
+  phone.host.network.online = true;
+  state.lifecycle(true);
+  await until(() => priceOf(lines[3] ?? 0) === 7000);
+  await clock.advance(8000);
+  await rest();
+  expect(asked.length).toBeLessThanOrEqual(10);
+  const own = asked.filter((path) => /^\/(account\/(profile|fav|rec)|cart)/.test(path));
+  expect(own.length).toBe(new Set(own).size);
+});
+
 test('a price that changed while nobody listened is soon right wherever it is seen', async () => {
   await signIn();
   await openFavorites();

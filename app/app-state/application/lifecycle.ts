@@ -25,7 +25,7 @@ interface Surroundings {
   readonly presence: PdpViewerPresence;
   readonly readRetry: Pick<CatalogReadRetry, 'reset'>;
   readonly collections: Collections;
-  readonly live: Pick<LiveConnections, 'connect' | 'followShopper' | 'socketNumber'>;
+  readonly live: Pick<LiveConnections, 'lookAround' | 'connect' | 'followShopper' | 'socketNumber'>;
   readonly recovery: Pick<Recovery, 'tryNow'>;
   readonly stories: StoryFeed;
   readonly pushes: PushServices;
@@ -119,7 +119,8 @@ export class Lifecycle {
 
   /** `heardAll`: the shopper was away for a moment, in which the shop went on telling what it sells. */
   private _resume(heardAll: boolean): void {
-    const { auth, bootstrapLoad, collections, stories, pushes, news, report, safety, replica } = this._hub;
+    const { auth, bootstrapLoad, collections, stories, pushes, news, report, safety, replica, live } =
+      this._hub;
     if (auth.hasAccount) auth.refreshProfile().catch(() => undefined); // then the last known profile stays
     this._hub.recovery.tryNow();
     stories.syncPush();
@@ -134,7 +135,7 @@ export class Lifecycle {
     void report.send();
     collections.invalidate({ cart: false });
     if (heardAll) safety.resume();
-    else void safety.check({ cart: true });
+    else live.lookAround();
     replica.schedule();
   }
 }

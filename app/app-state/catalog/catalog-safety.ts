@@ -33,15 +33,20 @@ export class CatalogSafety {
   private readonly _hub: Surroundings;
   private readonly _checks = new PassLoop(() => this._check());
   private _wantsCart = false;
+  private _hasAnswered = false;
 
   constructor(hub: Surroundings) {
     this._hub = hub;
   }
 
-  /** With `cart` that is read as well, once it is known whether its products are old. Never fails. */
-  check({ cart = false } = {}): Promise<void> {
+  /**
+   * With `cart` that is read as well, once it is known whether its products are old. Never fails; tells whether the shop
+   * has answered.
+   */
+  async check({ cart = false } = {}): Promise<boolean> {
     this._wantsCart ||= cart;
-    return this._checks.request();
+    await this._checks.request();
+    return this._hasAnswered;
   }
 
   /**
@@ -63,6 +68,7 @@ export class CatalogSafety {
     const { account } = moment;
     const { pageSource } = listing;
     const page = await this._readPage(pageSource);
+    this._hasAnswered = page !== undefined;
     const revision = page?.revision;
     const { since } = stale;
     const { isAccountCurrent, isCatalogCurrent } = moment;

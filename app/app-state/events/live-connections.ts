@@ -4,7 +4,7 @@ import { accountEventActivity } from '../../data/live/account-event-activity.ts'
 import { AccountEvents } from '../../data/live/account-events.ts';
 import { CatalogEvents } from '../../data/live/catalog-events.ts';
 import type { CatalogListener } from '../../data/live/catalog-listener.ts';
-import type { ShopEvent } from '../../data/live/event-kinds.ts';
+import { accountInvalidatedKind, type ShopEvent } from '../../data/live/event-kinds.ts';
 import type { PdpViewerPresence } from '../../data/live/pdp-viewer-presence.ts';
 import { ShopperEvents } from '../../data/live/shopper-events.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
@@ -60,7 +60,9 @@ export class LiveConnections {
   private _socketCount = 0;
   /** The websocket was missed: since then the shop may have told what nobody heard. */
   private _mayHaveMissedNews = false;
-  private _caughtUpAt = Number.NEGATIVE_INFINITY;
+  /** When everything was begun to be read last, and whether the shop has answered. */
+  private _lastLook = { at: Number.NEGATIVE_INFINITY, succeeded: Promise.resolve(false) };
+  private _lostAt = Number.NEGATIVE_INFINITY;
   private _isWatchedOver = false;
 
   constructor(hub: Surroundings, parts: Parts) {
@@ -77,7 +79,7 @@ export class LiveConnections {
       auth,
       clock,
       streamAllowed: () => hub.bootstrap.capability('account_events_sse') && auth.privateContextAllowed,
-      onEvent,
+      onEvent: (event) => void this._takeFromAccount(event),
     });
     this._shopper = new ShopperEvents({
       auth,
@@ -143,6 +145,12 @@ export class LiveConnections {
     this._account.stop();
   }
 
+  /** Nobody has listened for a while: looks at the catalog and the cart. */
+  lookAround(): void {
+    const succeeded = this._hub.safety.check({ cart: true });
+    this._lastLook = { at: this._parts.clock.monotonic(), succeeded };
+  }
+
   /** Whose viewers the shop tells of; nothing when no product is open. */
   setPresenceProduct(productId: number | undefined): void {
     this._shopper.setPresenceProduct(productId);
@@ -166,13 +174,14 @@ export class LiveConnections {
         this._renewRights();
         this._parts.reconnects.value++;
         this._hub.presence.reconcile();
-        this._catchUp();
+        void this._catchUp();
       }
       this._mayHaveMissedNews = false;
     } else {
       // Who hung up on purpose, such as for another account, reads everything anyway and decides what comes next.
       if (!this._shopper.outageReported) return;
       this._mayHaveMissedNews = true;
+      this._lostAt = this._parts.clock.monotonic();
       this._connectCatalog();
       this._hub.recovery.whenBack(() => {
         if (!this._shopper.outageReported) return;
@@ -193,19 +202,34 @@ export class LiveConnections {
    * The shop tells again what was missed, as far as it remembers; a look at everything is for the rest. A connection
    * that is lost again and again must not cost one each time, and coming back to the application does the same.
    */
-  private _catchUp(): void {
-    const { foreground, safety, replica, news, collections } = this._hub;
-    const now = this._parts.clock.monotonic();
-    if (!foreground) return;
-    if (now - this._caughtUpAt < shortestPeace) {
+  private async _catchUp(): Promise<void> {
+    const { safety, replica, news, collections } = this._hub;
+    if (!this._hub.foreground) return;
+    if (await this._hasLooked()) {
       safety.resume({ cart: false });
       return;
     }
-    this._caughtUpAt = now;
-    void safety.check({ cart: true });
+    this.lookAround();
     replica.schedule();
     news.refreshInbox();
     if (this._parts.auth.hasAccount) collections.invalidate({ cart: false });
+  }
+
+  /** Everything was read a moment ago: what has changed since then the shop tells by itself. */
+  private async _hasLooked(): Promise<boolean> {
+    const { at, succeeded } = this._lastLook;
+    return this._parts.clock.monotonic() - at < shortestPeace && (await succeeded);
+  }
+
+  /**
+   * Whoever begins to listen to the account's own events is told that anything may have changed before. A look around
+   * since the websocket was lost is enough: that tells the rest when it is back.
+   */
+  private async _takeFromAccount(event: ShopEvent): Promise<void> {
+    const isBeginning = event.eventId === undefined && event.name === accountInvalidatedKind;
+    const isStandIn = this._hub.bootstrap.capability('websocket') && this._lastLook.at >= this._lostAt;
+    if (isBeginning && isStandIn && (await this._hasLooked())) return;
+    this._hub.intake.take(event);
   }
 
   /** The public stream tells what happens to the catalog while the websocket does not. */
