@@ -56,7 +56,7 @@ import { LiveConnections } from './events/live-connections.ts';
 import { OrderHints } from './events/order-hints.ts';
 import { PushServices } from './events/push-services.ts';
 import { Recovery } from './events/recovery.ts';
-import { SentMessages } from './events/sent-messages.ts';
+import { SentWrites } from './events/sent-writes.ts';
 import { StoryFeed } from './events/story-feed.ts';
 import { PhotoPreparations } from './product-pages/photo-preparations.ts';
 import { ProductLoader } from './product-pages/product-loader.ts';
@@ -135,7 +135,7 @@ export class HubDuties {
   readonly intake: EventIntake;
   readonly live: LiveConnections;
   readonly recovery: Recovery;
-  readonly sentMessages = new SentMessages(this);
+  readonly sentWrites: SentWrites;
   readonly stories = new StoryFeed(this);
   readonly pushes = new PushServices(this);
 
@@ -202,6 +202,7 @@ export class HubDuties {
       reconnects: stored.reconnects,
     });
     this.recovery = new Recovery(this, { reconnects: stored.reconnects, reached: repository.http.reached });
+    this.sentWrites = new SentWrites(this);
     this.live.followShopper();
     this.presence = new PdpViewerPresence({
       write: (productId, tabId, active) => repository.writeViewerPresence(productId, tabId, active),
@@ -314,14 +315,14 @@ export class HubDuties {
 
   /** Who hears of another shopper, in this order. One that fails keeps nothing from the rest. */
   private _followShopper(): void {
-    const { auth, identity, favorites, saved, cart, history, sentMessages } = this;
+    const { auth, identity, favorites, saved, cart, history, sentWrites } = this;
     // What belongs to the shopper before is gone when the collections turn to the new one.
     auth.addListener(() => identity.sessionChanged());
     auth.addListener(() => favorites.accountChanged());
     auth.addListener(() => saved.accountChanged()); // asks which favourites there are
     auth.addListener(() => cart.accountChanged());
     auth.addListener(() => history.accountChanged());
-    auth.addListener(() => void sentMessages.look());
+    auth.addListener(() => sentWrites.look());
   }
 }
 

@@ -1,39 +1,20 @@
 import type { ReactNode } from 'react';
-import { expect, onTestFinished, test } from 'vitest';
-import type { AppState } from '../app-state/app-state.ts';
+import { expect, test } from 'vitest';
 import type { Page, PageKind, PageOf } from '../app-state/page.ts';
 import { Pages } from '../app-state/pages.ts';
-import { TestHub } from '../app-state/test-hub.testing.tsx';
-import { WholeAppState } from '../app-state/whole-app-state.testing.ts';
-import { buildSettings } from '../base/build-settings.ts';
-import { FakeClock } from '../base/fake-clock.testing.ts';
-import { intValue, objectList } from '../base/json.ts';
 import { Uri } from '../base/uri.ts';
-import { WorkerPictureDecoder } from '../data/images/picture-decoder.ts';
-import { PublicImages } from '../data/images/public-images.ts';
-import { StoreRepository } from '../data/store-repository.ts';
-import { ZvPhotoScope } from '../design/photos/photo-scope.tsx';
-import { ZvToastHost } from '../design/toasts/ready-toast-host.testing.ts';
-import type { Product } from '../domain/product.ts';
 import { StoreLink } from '../domain/store-link.ts';
 import { AddressMapConfig } from '../features/addresses/address-map-config.ts';
 import { MessageThreadScreen } from '../features/messages/view/message-thread-screen.tsx';
-import { Order } from '../features/orders/order.ts';
 import { ProductStory } from '../features/stories/product-story.ts';
-import { createBrowserTestPlatform } from '../platform/browser-test-platform.testing.ts';
-import type { HttpRequest, HttpResponse } from '../platform/platform.ts';
 import type { StackRoute } from '../toolkit/pages/stack-route.ts';
-import { renderPage } from '../toolkit/pages/test-page.testing.tsx';
-import { TestDevice } from '../toolkit/test-device.testing.ts';
+import {
+  type Known,
+  openInterruptedShop,
+  type InterruptedShop as Shop,
+  tick,
+} from './interrupted-shop.testing.tsx';
 import { routeOfPage } from './pages.tsx';
-import '../design/theme/theme.css';
-
-interface Known {
-  readonly hub: AppState;
-  readonly product: Product;
-  readonly order: Order;
-  readonly conversation: number;
-}
 
 const nothing = () => undefined;
 
@@ -114,64 +95,6 @@ function entriesOf({ stack, known }: Shop): { readonly name: string; readonly op
   return [...own, ...inner].sort((a, b) => Number(a.name === 'payment') - Number(b.name === 'payment'));
 }
 
-type Shop = Awaited<ReturnType<typeof openShop>>;
-
-async function openShop() {
-  const phone = await createBrowserTestPlatform({ account: 101, shop: 'own' });
-  const clock = new FakeClock(Date.now());
-  const line = { isBusy: false, underWay: 0 };
-  const send = async (request: HttpRequest): Promise<HttpResponse> => {
-    const isShop = request.url.startsWith(`https://${buildSettings.storeHost}`);
-    line.underWay++;
-    try {
-      const response = await phone.platform.http.send(request);
-      return line.isBusy && isShop ? { ...response, status: 503 } : response;
-    } finally {
-      line.underWay--;
-    }
-  };
-  const platform = { ...phone.platform, http: { ...phone.platform.http, send } };
-  const hub = new WholeAppState(new StoreRepository(platform, clock), { platform, clock });
-  const images = new PublicImages(platform, new WorkerPictureDecoder(), clock);
-  onTestFinished(() => {
-    hub.repository.dispose();
-    phone.dispose();
-  });
-  await hub.initialize();
-  const { stack } = await renderPage(null, new TestDevice({ reducedMotion: true }), (pages) => (
-    <TestHub hub={hub}>
-      <ZvPhotoScope
-        images={images}
-        channels={platform.channels}
-        clock={clock}
-        reconnect={hub.reconnectRevision}
-      >
-        <ZvToastHost>{pages}</ZvToastHost>
-      </ZvPhotoScope>
-    </TestHub>
-  ));
-  const [product] = hub.products;
-  const { items } = await hub.auth.orders(1);
-  const order = objectList(items)
-    .map((item) => new Order(item))
-    .find(({ payment }) => payment.supported);
-  if (!product || !order) throw new Error('The sample shop is empty');
-  hub.addToComparison(product);
-  hub.setQuantity(product, 1);
-  const [ticket] = objectList((await hub.auth.request('GET', '/account/messages?page=1')).items);
-  const known: Known = { hub, product, order, conversation: intValue(ticket?.id) };
-  /** Lets time pass in which the shop has its answers ready at once. */
-  const pass = async (ms: number, step = 500) => {
-    for (let left = ms; left > 0; left -= step) {
-      for (let quiet = 0; quiet < 3; quiet = line.underWay > 0 ? 0 : quiet + 1) await tick();
-      await clock.advance(Math.min(step, left));
-    }
-  };
-  return { phone, stack, clock, line, known, pass };
-}
-
-const tick = () => new Promise((resolve) => setTimeout(resolve, 4));
-
 /** All that the topmost page says and offers. */
 function shown(): string {
   const layer = [...document.querySelectorAll<HTMLElement>('[data-kind]:not([inert])')].at(-1);
@@ -242,7 +165,7 @@ const interruptions: readonly Interruption[] = [
 ];
 
 test('after an interruption every page says and offers what it does without one', async () => {
-  const shop = await openShop();
+  const shop = await openInterruptedShop();
   const { stack, known, pass } = shop;
   /** What is shown once it no longer changes. */
   const rested = async () => {

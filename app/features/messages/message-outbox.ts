@@ -2,12 +2,12 @@ import { ChangeNotifier, type Listenable } from '../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';
 import { intValue } from '../../base/json.ts';
 import type { Account } from '../../data/session/account.ts';
+import { UnsettledWrites } from '../../data/unsettled-writes.ts';
 import type { Platform } from '../../platform/platform.ts';
 import { AuthMessageGateway, type MessageGateway } from './message-gateway.ts';
 import { wordsOf } from './message-operation.ts';
 import { MessageStore } from './message-store.ts';
 import { MessageThreadController } from './message-thread-controller.ts';
-import { WaitingMessages } from './waiting-messages.ts';
 
 interface Surroundings {
   readonly auth: Account;
@@ -45,7 +45,7 @@ export class MessageOutbox extends ChangeNotifier {
   private readonly _auth: Account;
   private readonly _recovery: Surroundings['recovery'];
   private readonly _clock: Clock;
-  private readonly _waiting: WaitingMessages;
+  private readonly _unsettled: UnsettledWrites;
   private readonly _shown = new Set<MessageThreadController>();
   /** Those that no page shows, each with the way to end it. */
   private readonly _unseen = new Map<MessageThreadController, () => void>();
@@ -61,11 +61,11 @@ export class MessageOutbox extends ChangeNotifier {
     this._auth = auth;
     this._recovery = recovery;
     this._clock = clock;
-    this._waiting = new WaitingMessages(platform.preferences);
+    this._unsettled = UnsettledWrites.of(platform.preferences);
     this.gateway = gateway;
-    this.store = new MessageStore(platform.secureStore, this._waiting);
+    this.store = new MessageStore(platform.secureStore, this._unsettled);
     auth.addListener(() => this.look());
-    this._waiting.addListener(() => this.look());
+    this._unsettled.addListener(() => this.look());
   }
 
   /** The one of the application. */
@@ -108,7 +108,7 @@ export class MessageOutbox extends ChangeNotifier {
     const { accountId, hasAccount } = this._auth;
     if (!hasAccount) return;
     const taken = new Set([...this._unseen.keys()].map(({ scope }) => scope));
-    for (const scope of this._waiting.of(accountId)) {
+    for (const scope of this._unsettled.namesOf(accountId, 'message')) {
       if (!taken.has(scope) && !isShown(scope)) void this._takeUp(scope);
     }
   }
@@ -126,7 +126,9 @@ export class MessageOutbox extends ChangeNotifier {
     });
     const isRead = await thread.restore();
     if (!thread.active) return;
-    if (isRead && !thread.isWaiting) await this._waiting.remove(thread.owner, scope);
+    if (isRead && !thread.isWaiting) {
+      await this._unsettled.remove({ owner: thread.owner, kind: 'message', name: scope });
+    }
     const look = () => {
       if (thread.isWaiting) this.notifyListeners();
       else this._unseen.get(thread)?.();

@@ -36,8 +36,8 @@ export class MessagePhone extends AddressPhone {
     return thread;
   }
 
-  /** The next run's outbox; it begins as the hub lets it. */
-  outbox(): MessageOutbox {
+  /** What the hub lends of itself in this run. */
+  get hub() {
     const { auth, secureStore, settings, _healing: healing } = this;
     const preferences = {
       getStringList: (key: string) => settings.get(key),
@@ -50,16 +50,28 @@ export class MessagePhone extends AddressPhone {
       healing.add(data);
       return () => void healing.delete(data);
     };
-    const platform = { secureStore, preferences } as Pick<Platform, 'secureStore' | 'preferences'>;
-    return new MessageOutbox({ auth, platform, recovery: { keep } }, { clock: this.clock });
+    const insist = <T>(read: () => Promise<T>) => read();
+    return {
+      auth,
+      platform: { secureStore, preferences } as unknown as Platform,
+      recovery: { keep, insist },
+    };
+  }
+
+  outbox(): MessageOutbox {
+    return new MessageOutbox(this.hub, { clock: this.clock });
   }
 
   /** The shop can be reached again: who was cut off hears of it. */
   async lineIsBack(): Promise<void> {
     this.onRequest = (_, ask) => ask();
     await this.clock.advance(4000);
-    await Promise.all([...this._healing].filter(({ isCutOff }) => isCutOff).map((data) => data.heal()));
+    await this.heal();
     await this.clock.advance(0);
+  }
+
+  async heal(): Promise<void> {
+    await Promise.all([...this._healing].filter(({ isCutOff }) => isCutOff).map((data) => data.heal()));
   }
 
   center(): MessageCenterController {

@@ -1,8 +1,8 @@
 import { ArgumentError, FormatError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject, objectMap, parseJson } from '../../base/json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
+import type { UnsettledWrites } from '../../data/unsettled-writes.ts';
 import type { SecureStore } from '../../platform/platform.ts';
-import type { WaitingMessages } from './waiting-messages.ts';
 
 export type MessageVault = Pick<SecureStore, 'read' | 'write'>;
 
@@ -12,13 +12,13 @@ const queues = new WeakMap<MessageVault, SerialChain>();
 /** What the phone remembers of an account's conversations: drafts, last lines, and what waits for an answer. */
 export class MessageStore {
   private readonly _vault: MessageVault;
-  private readonly _waiting: WaitingMessages | undefined;
+  private readonly _unsettled: UnsettledWrites | undefined;
   private readonly _queue: SerialChain;
 
-  /** `waiting` learns which records hold something on its way. */
-  constructor(vault: MessageVault, waiting?: WaitingMessages) {
+  /** `unsettled` learns which records hold something on its way. */
+  constructor(vault: MessageVault, unsettled?: UnsettledWrites) {
     this._vault = vault;
-    this._waiting = waiting;
+    this._unsettled = unsettled;
     this._queue = queues.get(vault) ?? new SerialChain();
     queues.set(vault, this._queue);
   }
@@ -40,11 +40,11 @@ export class MessageStore {
     const key = keyOf(owner, scope);
     const text = JSON.stringify({ owner, value: record });
     const isWaiting = Object.keys(objectMap(record.pending)).length > 0 || record.refusal !== undefined;
+    const write = { owner, kind: 'message', name: scope } as const;
     await this._queue.run(async () => {
-      // Whatever the phone dies of, no record that holds something is unknown.
-      if (isWaiting) await this._waiting?.add(owner, scope);
+      if (isWaiting) await this._unsettled?.add(write);
       await this._vault.write(key, text);
-      if (!isWaiting) await this._waiting?.remove(owner, scope);
+      if (!isWaiting) await this._unsettled?.remove(write);
     });
   }
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
+import { UnsettledWrites } from '../../../data/unsettled-writes.ts';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import type { ZvObjectAction } from '../../../design/objects/object-action.tsx';
 import { ZvObjectMenuButton } from '../../../design/objects/object-menu-button.tsx';
@@ -21,7 +22,7 @@ import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import type { AddressMapConfig } from '../address-map-config.ts';
 import type { SavedAddress } from '../saved-address.ts';
 import type { SavedAddressList } from '../saved-address-list.ts';
-import { SavedAddressRepository } from '../saved-address-repository.ts';
+import { addressWrite, SavedAddressRepository } from '../saved-address-repository.ts';
 import { SavedAddressEditor } from './saved-address-editor.tsx';
 import styles from './saved-addresses-screen.module.css';
 import { SavedAddressesState } from './saved-addresses-state.ts';
@@ -47,12 +48,18 @@ function AddressBook(props: SavedAddressesScreenProps) {
   const { auth, platform } = useAppState();
   const [position] = useState(() => new ListPosition());
   const { route } = useRoute();
+  const unsettled = UnsettledWrites.of(platform.preferences);
   const state = usePageData(
-    () =>
-      new SavedAddressesState(new SavedAddressRepository(auth, platform.secureStore), (address) => {
+    () => {
+      const repository = new SavedAddressRepository(auth, platform.secureStore, unsettled);
+      return new SavedAddressesState(repository, (address) => {
         if (selecting) route?.close(address);
-      }),
-    (state) => void state.run(),
+      });
+    },
+    (state) => {
+      void state.run();
+      return unsettled.attend(addressWrite(auth.accountId));
+    },
     [],
   );
   const { list, busy, pending, error } = useListenable(state, ({ list, busy, pending, error }) => ({
