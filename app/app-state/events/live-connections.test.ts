@@ -260,7 +260,7 @@ test.each<[AccountEventKind, [account: number, messages: number, inbox: number],
   expect(scene.takeAsked().sort()).toEqual([...asked].sort());
 });
 
-test('a thousand notices after an outage have the inbox read a few times', async () => {
+test('a thousand notices after an outage have inbox and profile read a few times', async () => {
   Object.assign(scene.capabilities, { account_notifications: true });
   await scene.signIn();
   await scene.start();
@@ -276,7 +276,9 @@ test('a thousand notices after an outage have the inbox read a few times', async
   }
   await scene.settle(5000);
   expect(state.inboxRevision - before).toBeLessThan(8);
-  expect(scene.shop.takePaths().filter((asked) => asked === path).length).toBeLessThan(25);
+  const asked = scene.shop.takePaths();
+  expect(asked.filter((name) => name === path).length).toBeLessThan(25);
+  expect(asked.filter((name) => name === '/app-api/account/profile').length).toBeLessThan(7);
 });
 
 describe('orders', () => {

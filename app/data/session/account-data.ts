@@ -1,3 +1,4 @@
+import { BackOff } from '../../base/back-off.ts';
 import { delay } from '../../base/clock.ts';
 import { intValue, type JsonObject, objectList, objectMap, textForm } from '../../base/json.ts';
 import { sameJson } from '../../base/same-json.ts';
@@ -8,8 +9,6 @@ import type { AuthSession } from './auth-session.ts';
 
 const largestChunk = 1_048_576;
 const largestUpload = 20_971_520;
-/** News seldom come alone. */
-const breathMs = 1000;
 
 /** Reads and writes what the shop keeps about the signed-in account. */
 export class AccountData {
@@ -36,17 +35,18 @@ export class AccountData {
   }
 
   /**
-   * Something may have changed in the account: its profile is read again. However much happens meanwhile asks for one
-   * more reading after it. When one fails, the last known profile stays.
+   * Something may have changed in the account: its profile is read again. However much happens meanwhile, or soon
+   * after, asks for one more reading. When one fails, the last known profile stays.
    */
   async followProfile(): Promise<void> {
     this._hasNews = true;
     if (this._isFollowing) return;
     this._isFollowing = true;
+    const breaths = new BackOff(1000, 4000); // news seldom come alone
     while (this._hasNews) {
       this._hasNews = false;
       await this.refreshProfile().catch(() => undefined);
-      if (this._hasNews) await delay(this._session.clock, breathMs);
+      await delay(this._session.clock, breaths.next());
     }
     this._isFollowing = false;
   }
