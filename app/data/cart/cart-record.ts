@@ -104,13 +104,13 @@ export class CartRecord {
   }
 
   /** The stored form. `shorten` leaves out of a row, or of an edit, what is kept elsewhere. */
-  toJson(shorten: Shorten): StoredCart {
+  toJson(shorten: Shorten, shortenEdit: Shorten = shorten): StoredCart {
     const { flight, _dispute: dispute } = this;
     return {
       items: this.items.map(shorten),
-      pending: editsJson(this.pending, shorten),
-      flight: flightJson(flight ?? dispute?.refused, shorten),
-      refused_flight: flightJson(flight && dispute?.refused, shorten),
+      pending: editsJson(this.pending, shortenEdit),
+      flight: flightJson(flight ?? dispute?.refused, shortenEdit),
+      refused_flight: flightJson(flight && dispute?.refused, shortenEdit),
       token: this._token,
       revision: this.revision ?? undefined,
       conflicts: dispute?.conflicts,

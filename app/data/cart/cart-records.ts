@@ -18,8 +18,8 @@ export const notStoredMessage = 'ذخیره تغییرات سبد انجام ن�
 const mostInText = 20;
 
 /**
- * The carts of everybody who has used this device, and how they are stored: of lines and edits only how many pieces they
- * are. Their products lie beside them, as soon as they do.
+ * The carts of everybody who has used this device, and how they are stored: every edit as a whole, but of the shop's rows
+ * only how many pieces they are. Their products lie beside them, as soon as they do.
  */
 export class CartRecords {
   private readonly _carts: StoredCarts;
@@ -28,7 +28,7 @@ export class CartRecords {
   private readonly _writes = new SerialChain();
   private _nextWrite: Promise<void> | undefined;
   private _byOwner = new Map<string, CartRecord>();
-  /** Products of a great many edits, which are just being written beside the text. */
+  /** Products of a great many edits, which are written beside the text from the beginning. */
   private readonly _following = new Set<number>();
   private _stored = false;
   private _isBehind = false;
@@ -93,15 +93,20 @@ export class CartRecords {
   private async _write(): Promise<void> {
     await this._pause();
     this._nextWrite = undefined;
-    const products = new Map(
-      this.all.flatMap(({ items, edits }) => [...edits.values(), ...items].flatMap(productOf)),
-    );
+    const edited = this.all.flatMap(({ edits }) => [...edits.values()].flatMap(productOf));
+    if (edited.length > mostInText) for (const [id] of edited) this._following.add(id);
+    const rows = this.all.flatMap(({ items }) => items.flatMap(productOf));
+    const products = new Map([...edited.filter(([id]) => this._following.has(id)), ...rows]);
     const fresh = [...products].filter(([id, product]) => !this._copies.has(id, product)); // go into the text
-    if (fresh.length > mostInText) {
-      for (const { edits } of this.all) for (const id of edits.keys()) this._following.add(id);
-    } else this._following.clear();
+    if (edited.length === 0 && fresh.length === 0) this._following.clear();
     const carts = new Map(
-      [...this._byOwner].map(([owner, record]) => [owner, record.toJson((row) => this._shorten(row))]),
+      [...this._byOwner].map(([owner, record]) => [
+        owner,
+        record.toJson(
+          (row) => this._shorten(row),
+          (edit) => this._shortenEdit(edit),
+        ),
+      ]),
     );
     try {
       await this._carts.write(carts);
@@ -122,12 +127,15 @@ export class CartRecords {
 
   /** A row without its product, when that is on the phone already. */
   private _shorten(row: JsonObject): JsonObject {
-    const { product } = row;
-    if (!isJsonObject(product)) return row;
-    const isElsewhere = productOf(row).some(
-      ([id]) => this._following.has(id) || this._copies.has(id, product),
-    );
-    return isElsewhere ? withoutProduct(row) : { ...row, product: tileJson(product) };
+    const isKept = productOf(row).some(([id, product]) => this._copies.has(id, product));
+    return isKept ? withoutProduct(row) : this._shortenEdit(row);
+  }
+
+  /** An edit is whole by itself, unless it is one of a great many. */
+  private _shortenEdit(edit: JsonObject): JsonObject {
+    const { product } = edit;
+    if (!isJsonObject(product)) return edit;
+    return this._following.has(rowId(edit)) ? withoutProduct(edit) : { ...edit, product: tileJson(product) };
   }
 
   private async _fetchProducts(): Promise<void> {
