@@ -1,6 +1,7 @@
 import type { SecureStore } from '../platform/platform.ts';
+import { NotStored } from './not-stored.ts';
 
-/** One text in the phone's secure store. */
+/** One text in the phone's secure store. What a full phone refuses to keep fails as that. */
 export class SecureText {
   private readonly _store: SecureStore;
   private readonly _key: string;
@@ -15,7 +16,7 @@ export class SecureText {
   }
 
   write(text: string): Promise<void> {
-    return this._store.write(this._key, text);
+    return this._store.write(this._key, text).catch(NotStored.tell);
   }
 
   clear(): Promise<void> {

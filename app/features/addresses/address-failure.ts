@@ -1,11 +1,10 @@
-import { NotStored } from '../../data/not-stored.ts';
 import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
+import { toldMessage } from '../../data/told-message.ts';
 
 /** What the shopper is told when something about addresses has failed. */
 export function addressFailureMessage(error: unknown): string {
-  const isTold = error instanceof AuthFailure || error instanceof NotStored;
-  return isTold ? error.message : 'ارتباط با فروشگاه برقرار نشد. دوباره تلاش کنید.';
+  return toldMessage(error, 'ارتباط با فروشگاه برقرار نشد. دوباره تلاش کنید.');
 }
 
 /** What has become of a write can be asked again: the shop could not tell, or does not know yet. */

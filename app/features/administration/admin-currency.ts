@@ -1,4 +1,5 @@
 import type { JsonObject } from '../../base/json.ts';
+import { NotStored } from '../../data/not-stored.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { StoreRates } from '../../domain/store-rates.ts';
 import type { SecureStore } from '../../platform/platform.ts';
@@ -72,7 +73,7 @@ export class AdminCurrency {
       if (isSame || !validCurrency({ code, amount, date })) throw adminFailure(400);
 
       const intent = new CurrencyIntent({ code, amount, date }, base);
-      await this._store.write(ledger.journalKey, JSON.stringify(intent.receipt()));
+      await this._store.write(ledger.journalKey, JSON.stringify(intent.receipt())).catch(NotStored.tell);
       ledger.intent = intent;
       ledger.rates = undefined;
       try {
@@ -103,7 +104,7 @@ export class AdminCurrency {
       }
       return await work(ledger, grant);
     } catch (error) {
-      throw error instanceof AuthFailure ? error : adminFailure(503);
+      throw error instanceof AuthFailure || error instanceof NotStored ? error : adminFailure(503);
     } finally {
       ledger.currencyBusy = false;
     }

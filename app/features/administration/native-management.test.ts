@@ -1,3 +1,4 @@
+import { NotStored } from '../../data/not-stored.ts';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { ConnectionError } from '../../base/errors.ts';
 import type { StoreRates } from '../../domain/store-rates.ts';
@@ -211,7 +212,7 @@ describe('a rate', () => {
   test('is not sent when it can not be kept', async () => {
     const before = await read();
     phone.storeIsFull = true;
-    await expect(edit(before)).rejects.toMatchObject({ status: 503 });
+    await expect(edit(before)).rejects.toThrow(NotStored);
     expect(phone.requests).toEqual(['GET /admin/currency']);
   });
 

@@ -4,6 +4,7 @@ import { type JsonObject, objectMap, parseObject, textForm } from '../../base/js
 import { NotStored } from '../../data/not-stored.ts';
 import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
+import { toldMessage } from '../../data/told-message.ts';
 import {
   addressRecord,
   type CheckoutChoices,
@@ -400,8 +401,7 @@ export class CheckoutController extends ChangeNotifier {
 
   private _explain(error: unknown, uncertain: boolean): void {
     if (this.disposed) return;
-    const isTold = error instanceof AuthFailure || error instanceof NotStored;
-    this.message = isTold ? error.message : uncertain ? unanswered : notLoaded;
+    this.message = toldMessage(error, uncertain ? unanswered : notLoaded);
   }
 
   private _explainHindrance(): void {

@@ -3,10 +3,10 @@ import { type Clock, systemClock, type Timer } from '../../base/clock.ts';
 import { FormatError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject, type JsonValue, objectList, textForm } from '../../base/json.ts';
 import { requestUuid } from '../../base/uuid.ts';
-import { NotStored } from '../../data/not-stored.ts';
 import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { neverArrived } from '../../data/session/never-arrived.ts';
+import { toldMessage } from '../../data/told-message.ts';
 import { AttachmentUpload } from './attachment-upload.ts';
 import { contactKeys } from './contact-defaults.ts';
 import { clampStage, RequestDraft } from './request-draft.ts';
@@ -406,7 +406,7 @@ export class RequestController extends ChangeNotifier {
       // It never left: there is nothing to ask the shop about.
       draft.submittedPayload = undefined;
       draft.state = 'editing';
-      throw new NotStored(error);
+      throw error;
     }
     // Another account must not send it; whoever comes back finds it stored.
     if (this.active) await this._send(draft, body);
@@ -444,10 +444,11 @@ export class RequestController extends ChangeNotifier {
 
   private _messageOf(error: unknown): string {
     if (this._isHeldUp) return goesOnAlone;
-    if (error instanceof AuthFailure || error instanceof NotStored) return error.message;
-    return this.draft?.state === 'uncertain'
-      ? 'نتیجه ارسال هنوز مشخص نیست. با بررسی نتیجه، از ثبت تکراری جلوگیری می‌کنیم.'
-      : 'ارتباط کامل نشد. پیش‌نویس محفوظ است؛ دوباره تلاش کنید.';
+    const interrupted =
+      this.draft?.state === 'uncertain'
+        ? 'نتیجه ارسال هنوز مشخص نیست. با بررسی نتیجه، از ثبت تکراری جلوگیری می‌کنیم.'
+        : 'ارتباط کامل نشد. پیش‌نویس محفوظ است؛ دوباره تلاش کنید.';
+    return toldMessage(error, interrupted);
   }
 
   private _scheduleSave(): void {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { NotStored } from '../../data/not-stored.ts';
 import { RequestAttachment } from './request-attachment.ts';
 import { RequestDraft } from './request-draft.ts';
 import { RequestDraftStore } from './request-draft-store.ts';
@@ -29,7 +30,7 @@ test('a reader of another page sees every write before it, as it was when it was
   const second = store.save(draft);
   draft.values = { size: 3 };
   const read = other.read(7, 'pcb');
-  await expect(first).rejects.toThrow('full');
+  await expect(first).rejects.toThrow(NotStored);
   await second;
   expect(await read).toEqual({ ...draft, values: { size: 2 } });
 });

@@ -1,6 +1,7 @@
 import { ArgumentError, FormatError } from '../../base/errors.ts';
 import { isJsonObject, type JsonObject, type JsonValue, objectList, parseJson } from '../../base/json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
+import { NotStored } from '../../data/not-stored.ts';
 import type { SecureStore } from '../../platform/platform.ts';
 import { RequestDraft } from './request-draft.ts';
 import { RequestFormSchema } from './request-form-schema.ts';
@@ -74,7 +75,7 @@ export class RequestDraftStore {
 
   private _write(key: string, value: JsonValue): Promise<void> {
     const text = JSON.stringify(value);
-    return this._queue.run(() => this._vault.write(key, text));
+    return this._queue.run(() => this._vault.write(key, text).catch(NotStored.tell));
   }
 }
 

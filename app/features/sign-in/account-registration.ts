@@ -1,6 +1,7 @@
 import { type JsonObject, objectMap } from '../../base/json.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthSession } from '../../data/session/auth-session.ts';
+import { toldMessage } from '../../data/told-message.ts';
 import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
 import type { RegistrationDraft, RegistrationFlow } from './registration-flow.ts';
 import type { SignInSteps } from './sign-in-steps.ts';
@@ -59,10 +60,8 @@ export class AccountRegistration {
         registration.thaw();
         await google.save().catch(() => undefined); // the next attempt writes it down again
       }
-      const message =
-        error instanceof AuthFailure
-          ? error.message
-          : 'پاسخ ثبت‌نام دریافت نشد. تلاش دوباره همین درخواست را بررسی می‌کند.';
+      const unanswered = 'پاسخ ثبت‌نام دریافت نشد. تلاش دوباره همین درخواست را بررسی می‌کند.';
+      const message = toldMessage(error, unanswered);
       steps.end(isCurrent() ? message : undefined);
       return false;
     }

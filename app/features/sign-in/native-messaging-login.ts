@@ -8,6 +8,7 @@ import { isInteger, type JsonObject, objectMap } from '../../base/json.ts';
 import { nextTask } from '../../base/next-task.ts';
 import { secureBytes } from '../../base/random.ts';
 import { encodeUtf8 } from '../../base/utf8.ts';
+import { NotStored } from '../../data/not-stored.ts';
 import type { AccountRequests } from '../../data/session/account-requests.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthSession } from '../../data/session/auth-session.ts';
@@ -31,6 +32,7 @@ export type MessagingPhase =
   | 'cancelled'
   | 'unavailable'
   | 'failed'
+  | 'notStored'
   | 'uncertain';
 
 export interface NativeMessagingLoginOptions {
@@ -312,6 +314,7 @@ export class NativeMessagingLogin extends ChangeNotifier {
     const code = error instanceof AuthFailure ? error.body.code : undefined;
     const unknown = this._phase === 'exchanging' ? 'uncertain' : 'failed';
     if (error instanceof MessagingRefusal) this._finish(error.phase);
+    else if (error instanceof NotStored) this._finish('notStored');
     else this._finish((typeof code === 'string' ? refusals.get(code) : undefined) ?? unknown);
   }
 

@@ -7,6 +7,7 @@ import { type JsonObject, objectMap, textForm } from '../../base/json.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
+import { toldMessage } from '../../data/told-message.ts';
 import type { AuthController } from './auth-controller.ts';
 import { normalizePhone } from './normalize-phone.ts';
 import { issuedChallenge, type OtpChallenge, secondsUntilResend } from './otp-request.ts';
@@ -128,8 +129,7 @@ export class PhoneLinkController extends ChangeNotifier {
     } catch (error) {
       if (!isWanted()) return false;
       this.isCutOff = isPassing(error);
-      this.eligibilityError =
-        error instanceof AuthFailure ? error.message : 'بررسی حساب انجام نشد. دوباره تلاش کنید.';
+      this.eligibilityError = toldMessage(error, 'بررسی حساب انجام نشد. دوباره تلاش کنید.');
     }
     this.checking = false;
     this.notifyListeners();

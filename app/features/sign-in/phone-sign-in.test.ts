@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { instantText } from '../../base/instant.ts';
 import type { JsonObject } from '../../base/json.ts';
+import { SecureSessionStorage } from '../../data/session/session-storage.ts';
 import { AuthScene, phone } from './auth-scene.testing.ts';
 
 const asks = '/app-api/auth/otp/request';
@@ -258,6 +259,23 @@ describe('checking a code', () => {
     expect(scene.auth).toMatchObject({ signedIn: false, busy: false });
     expect(scene.auth.error).toBe('تأیید ورود انجام نشد. دوباره تلاش کنید.');
   });
+});
+
+test('a full phone is told as such, and not as a bad line', async () => {
+  const full = new SecureSessionStorage({
+    read: async () => undefined,
+    write: () => Promise.reject(new Error('database or disk is full')),
+    delete: async () => undefined,
+    readAll: async () => new Map(),
+  });
+  const phone = new AuthScene({ storage: full });
+  phone.shop.on('/app-api/auth/otp/request', {
+    body: { challenge_id: 'c', expires_at: phone.inSeconds(300) },
+  });
+  phone.shop.on('/app-api/auth/otp/verify', { body: phone.session() });
+  expect(await phone.auth.requestOtp(typed, false)).toBe(true);
+  expect(await phone.auth.verifyOtp('123456')).toBe(false);
+  expect(phone.auth.error).toBe('ذخیره روی دستگاه انجام نشد. فضای خالی را بررسی کنید.');
 });
 
 test('a half-typed phone waits for the shopper, but only a phone, and only until somebody is signed in', async () => {

@@ -5,6 +5,7 @@ import { isPassing } from '../../data/passing-failure.ts';
 import type { RequestOptions } from '../../data/session/account-requests.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthSession } from '../../data/session/auth-session.ts';
+import { toldMessage } from '../../data/told-message.ts';
 import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
 import { normalizePhone } from './normalize-phone.ts';
 import type { OtpAudit } from './otp-audit.ts';
@@ -138,8 +139,7 @@ export class PhoneSignIn {
     } catch (error) {
       await record?.settle(error);
       if (error instanceof AuthFailure && !isPassing(error)) otp.refusedCode = code;
-      const message =
-        error instanceof AuthFailure ? error.message : 'تأیید ورود انجام نشد. دوباره تلاش کنید.';
+      const message = toldMessage(error, 'تأیید ورود انجام نشد. دوباره تلاش کنید.');
       // A sign-in that has succeeded stays one, also when that could not be put on record.
       if (accepted) steps.end();
       else steps.end(record?.blocked ? checkBlocked : message);
@@ -228,9 +228,7 @@ export class PhoneSignIn {
       this._options.onAndroidSmsUnavailable();
     }
     if (blocked) return requestBlocked;
-    return error instanceof AuthFailure
-      ? error.message
-      : 'پاسخ درخواست دریافت نشد. تلاش دوباره همین درخواست را بررسی می‌کند.';
+    return toldMessage(error, 'پاسخ درخواست دریافت نشد. تلاش دوباره همین درخواست را بررسی می‌کند.');
   }
 }
 

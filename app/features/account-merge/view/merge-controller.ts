@@ -8,6 +8,7 @@ import { requestUuid } from '../../../base/uuid.ts';
 import { isPassing } from '../../../data/passing-failure.ts';
 import type { AccountMerge } from '../../../data/session/account-merges.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
+import { toldMessage } from '../../../data/told-message.ts';
 import { RequestFormSchema } from '../../requests/request-form-schema.ts';
 import { AuthController } from '../../sign-in/auth-controller.ts';
 import { AbandonedCheckout, MergeDraftFailure, OpenOrder } from '../merge-draft-failure.ts';
@@ -429,7 +430,9 @@ export class MergeController extends ChangeNotifier {
   }
 
   private _tell(error: unknown): void {
-    const isForShopper = error instanceof AuthFailure || error instanceof MergeDraftFailure;
-    this.message = isForShopper ? error.message : 'بررسی و نگهداری امن اطلاعات انجام نشد. دوباره تلاش کنید.';
+    this.message =
+      error instanceof MergeDraftFailure
+        ? error.message
+        : toldMessage(error, 'بررسی و نگهداری امن اطلاعات انجام نشد. دوباره تلاش کنید.');
   }
 }

@@ -1,7 +1,7 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { textForm } from '../../../base/json.ts';
 import { onceMore } from '../../../base/once-more.ts';
-import { AuthFailure } from '../../../data/session/auth-failure.ts';
+import { toldMessage } from '../../../data/told-message.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 
 /** The names of an account, as they stand on the page that changes them. */
@@ -61,7 +61,7 @@ export class ProfileState extends ChangeNotifier {
       await onceMore(save, () => this._auth.sessionIdentity === session);
       return true;
     } catch (error) {
-      this._error = error instanceof AuthFailure ? error.message : 'ذخیره مشخصات انجام نشد.';
+      this._error = toldMessage(error, 'ذخیره مشخصات انجام نشد.');
       return false;
     } finally {
       this._saving = false;

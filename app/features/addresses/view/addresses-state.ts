@@ -5,6 +5,7 @@ import { type JsonObject, type JsonValue, objectMap, textForm } from '../../../b
 import { plainText } from '../../../base/plain-text.ts';
 import { isPassing } from '../../../data/passing-failure.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
+import { toldMessage } from '../../../data/told-message.ts';
 import { persianPhoneDisplay } from '../../../design/text/phone-numbers.ts';
 import { onLeave } from '../../../platform/follow-state.ts';
 import type { Platform } from '../../../platform/platform.ts';
@@ -247,7 +248,7 @@ export class AddressesState extends ChangeNotifier {
     } catch (error) {
       if (!this.active) return;
       this._offline = true;
-      this._message = messageOf(error, 'دریافت نشانی‌ها انجام نشد. دوباره تلاش کنید.');
+      this._message = toldMessage(error, 'دریافت نشانی‌ها انجام نشد. دوباره تلاش کنید.');
       this.isCutOff = isPassing(error);
     }
     if (!this.active) return;
@@ -456,7 +457,7 @@ export class AddressesState extends ChangeNotifier {
     if (save && isRefused) await draft.rejectSave(save).catch(() => undefined);
     if (isAccepted) this._message = 'نشانی در حساب ثبت شد، اما به‌روزرسانی پیش‌نویس کامل نشد.';
     else {
-      this._message = messageOf(
+      this._message = toldMessage(
         error,
         save
           ? 'نتیجه ذخیره مشخص نیست. پیش‌نویس محفوظ است؛ وضعیت را بررسی کنید.'
@@ -471,10 +472,6 @@ interface SaveProgress {
   save: AddressDraftSave | undefined;
   /** The account has it. */
   isAccepted: boolean;
-}
-
-function messageOf(error: unknown, otherwise: string): string {
-  return error instanceof AuthFailure ? error.message : otherwise;
 }
 
 function shownText(key: string, value: JsonValue | undefined): string {

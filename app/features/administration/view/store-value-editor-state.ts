@@ -1,6 +1,7 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { type Clock, systemClock, type Timer } from '../../../base/clock.ts';
 import { latinDigits } from '../../../base/digits.ts';
+import { NotStored } from '../../../data/not-stored.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { type StoreRate, StoreRates } from '../../../domain/store-rates.ts';
 import type { Device } from '../../../platform/platform.ts';
@@ -355,6 +356,7 @@ function isSame(one: Entry, other: Entry): boolean {
 }
 
 function messageOf(error: unknown): string {
+  if (error instanceof NotStored) return error.message;
   switch (error instanceof AuthFailure ? error.status : undefined) {
     case 409:
       return 'اطلاعات تغییر کرده است. نسخهٔ تازه را بخوانید و دوباره تأیید کنید.';
