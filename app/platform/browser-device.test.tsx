@@ -108,3 +108,18 @@ test('a view test has the real host, and answers for the phone where it wants to
   expect(platform.device.state).toBe('paused');
   dispose();
 });
+
+test('a share that the browser refuses fails; one that the shopper gives up is merely none', async () => {
+  const device = new BrowserDevice({} as HostCalls['device'], report);
+  const share = vi.fn();
+  Object.assign(navigator, { canShare: () => true, share });
+  onTestFinished(() => {
+    for (const name of ['canShare', 'share']) Reflect.deleteProperty(navigator, name);
+  });
+  share.mockResolvedValueOnce(undefined);
+  expect(await device.share({ text: 'رله' })).toBe(true);
+  share.mockRejectedValueOnce(new DOMException('', 'AbortError'));
+  expect(await device.share({ text: 'رله' })).toBe(false);
+  share.mockRejectedValueOnce(new DOMException('', 'NotAllowedError'));
+  await expect(device.share({ text: 'رله' })).rejects.toMatchObject({ code: 'share_refused' });
+});

@@ -1,6 +1,6 @@
 import type { DeviceReport, HostCalls } from './contract.ts';
 import { hideKey } from './hide-key.ts';
-import type { ApplicationState } from './platform.ts';
+import { type ApplicationState, HostError } from './platform.ts';
 import { PortDevice } from './port-device.ts';
 
 /** From being used to being gone. */
@@ -52,7 +52,10 @@ export class BrowserDevice extends PortDevice {
     if (!navigator.canShare?.(data)) return super.share(content);
     return navigator.share(data).then(
       () => true,
-      () => false, // the shopper thought better of it
+      (error: DOMException) => {
+        if (error.name === 'AbortError') return false; // the shopper thought better of it
+        throw new HostError('share_refused', error.message);
+      },
     );
   }
 
