@@ -17,6 +17,7 @@ import { answerCommand } from './commands.ts';
 import { Host } from './host.ts';
 import { HostServer, notificationsPage } from './host-server.ts';
 import { askLikeABrowser, likeABrowser } from './like-a-browser.ts';
+import { topics } from './phone-notifications.ts';
 import { sendCommand } from './running-host.ts';
 import { atEnd, listen, start } from './test-scene.testing.ts';
 
@@ -394,4 +395,26 @@ test("the phone's notifications lie on a page of their own, for whoever holds th
   const cookie = page.headers.get('set-cookie')?.split(';')[0] ?? '';
   expect([(await tap(cookie)).status, notifications.shown.length]).toEqual([303, 0]);
   expect(notifications.takeOpenedOrder(binding.id)).toEqual(payload);
+});
+
+test('the phone lists no orders of whoever has signed out, or was signed in before', async () => {
+  const { host } = await startServer();
+  const { notifications } = host;
+  const expiresAt = Date.now() + 3_600_000;
+  notifications.keep({ permission: 1, registered: true, topics: [topics.stories] });
+  const receive = (id: string, binding: string) => {
+    const payload = { event_id: id, binding_id: binding, kind: 'order.updated' };
+    return notifications.receive(notifications.kept.installationId, payload);
+  };
+  const shown = () => notifications.shown.map(({ id }) => id);
+  await notifications.receiveStory('story');
+  notifications.bind('first', expiresAt);
+  await receive('order-1', 'first');
+  notifications.bind('first', expiresAt);
+  expect(shown()).toEqual(['order-1', 'story']);
+  notifications.bind('second', expiresAt);
+  expect(shown()).toEqual(['story']);
+  await receive('order-2', 'second');
+  notifications.clearBinding();
+  expect(shown()).toEqual(['story']);
 });

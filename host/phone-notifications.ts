@@ -130,11 +130,13 @@ export class PhoneNotifications {
 
   bind(id: string, expiresAt: number): void {
     this.keep({ binding: { id, expiresAt } });
+    this._keepOrdersOf(id);
   }
 
   /** Nobody is to be told any more; what was shown for the one before goes. */
   clearBinding(): void {
     this.badge = 0;
+    this._keepOrdersOf(undefined);
     if (this._kept.binding) this.keep({ binding: null });
   }
 
@@ -187,6 +189,11 @@ export class PhoneNotifications {
   private _show(notification: PhoneNotification): void {
     if (!this.allowed || this._shown.some(({ id }) => id === notification.id)) return;
     this._shown = [notification, ...this._shown];
+  }
+
+  /** A notification of anybody else's order would lead nowhere. */
+  private _keepOrdersOf(binding: string | undefined): void {
+    this._shown = this._shown.filter(({ payload }) => !payload || payload.binding_id === binding);
   }
 
   private _hide(id: string): void {
