@@ -1,6 +1,6 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { ZvNoticePage } from '../../../design/notice-page.tsx';
-import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
+import { usePageStack, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import type { AuthController } from '../auth-controller.ts';
 import { type SessionStanding, sessionStanding } from '../session-standing.ts';
@@ -20,12 +20,21 @@ const notices: Readonly<Record<Exclude<SessionStanding, 'open'>, { title: string
 
 /**
  * Around every private page: it is there only as long as the very session that opened it, so that no page
- * goes on acting for somebody who has left.
+ * goes on acting for somebody who has left. One that lies unseen below others when the next session begins leaves
+ * the stack: the way back leads past it.
  */
 export function SessionGuard({ auth, children }: { auth: AuthController; children: ReactNode }) {
   const [opened] = useState(() => (auth.hasAccount ? auth.sessionId : undefined));
   const standing = useListenable(auth, () => sessionStanding(auth, opened));
   const stack = usePageStack();
+  const { route } = useRoute();
+  useEffect(() => {
+    const leave = () => {
+      if (route?.isCovered && sessionStanding(auth, opened) === 'other-session') route.close();
+    };
+    auth.addListener(leave);
+    return () => auth.removeListener(leave);
+  }, [auth, opened, route]);
   if (standing === 'open') return children;
   return (
     <ZvNoticePage
