@@ -251,6 +251,7 @@ function Account() {
 }
 
 function Support() {
-  const { clientSupport } = useAppState();
+  const { clientSupport, recovery } = useAppState();
+  useEffect(() => recovery.keep(clientSupport), [recovery, clientSupport]);
   return clientSupport.enabled ? <ClientSupportPanel controller={clientSupport} /> : null;
 }

@@ -249,3 +249,23 @@ test('the shop itself is asked and understood', async () => {
     expect(support).toMatchObject({ failure: undefined, requiresUpdate: locked, projection: { status } });
   }
 });
+
+test.each<[string, Phone['shop']]>([
+  ['out of reach', unreachable],
+  ['busy', () => ({ ...supported, statusCode: 503 })],
+])('a shop that was %s is asked again in silence, until there is an answer', async (_, shop) => {
+  const phone = new Phone();
+  phone.shop = shop;
+  const support = phone.start();
+  await support.refresh();
+  const { failure } = support;
+  const told: unknown[] = [];
+  support.addListener(() => told.push(support.failure));
+  await support.heal();
+  expect([support.isCutOff, support.loading]).toEqual([true, false]);
+  phone.shop = () => supported;
+  await support.heal();
+  expect(support).toMatchObject({ isCutOff: false, failure: undefined, projection: { status: 'supported' } });
+  expect(new Set(told)).toEqual(new Set([failure, undefined]));
+  expect(told.indexOf(undefined)).toBe(told.lastIndexOf(failure) + 1);
+});

@@ -38,6 +38,7 @@ export class ClientSupportController extends ChangeNotifier {
   private _projection: ClientSupportProjection | undefined;
   private _failure: ClientSupportFailure | undefined;
   private _installed: InstalledAppVersion | undefined;
+  private _isCutOff = false;
   private _loading = false;
   private _suspended = false;
   private _foreground = true;
@@ -68,6 +69,11 @@ export class ClientSupportController extends ChangeNotifier {
   /** Why the last check brought no answer. */
   get failure(): ClientSupportFailure | undefined {
     return this._failure;
+  }
+
+  /** The shop was out of reach or busy. */
+  get isCutOff(): boolean {
+    return this._isCutOff;
   }
 
   get loading(): boolean {
@@ -136,21 +142,30 @@ export class ClientSupportController extends ChangeNotifier {
     return this._running;
   }
 
-  private async _run(): Promise<void> {
-    await this._check(this._checks.next());
+  /** Asks again without a word until there is an answer. */
+  heal(): Promise<void> {
+    if (!this._active || !this._foreground) return Promise.resolve();
+    this._running ??= this._run({ quietly: true });
+    return this._running;
+  }
+
+  private async _run({ quietly = false } = {}): Promise<void> {
+    await this._check(this._checks.next(), quietly);
     this._running = undefined;
     // The application left and came back meanwhile, so that nobody has learned anything.
     if (!this._projection && !this._failure) await this.refresh();
   }
 
-  private async _check(run: Run): Promise<void> {
+  private async _check(run: Run, quietly: boolean): Promise<void> {
     const first = this._firstCheck;
     this._firstCheck = false;
     if (first) this._decideHold();
-    this._loading = true;
-    this._failure = undefined;
-    this._projection = undefined;
-    this.notifyListeners();
+    if (!quietly) {
+      this._loading = true;
+      this._failure = undefined;
+      this._projection = undefined;
+      this.notifyListeners();
+    }
     try {
       const installed = await InstalledAppVersion.read(this._channels, this._clock);
       if (run.stale) return;
@@ -163,10 +178,13 @@ export class ClientSupportController extends ChangeNotifier {
       const request = this._request(buildSettings.flavour, installed.versionCode);
       const response = await within(this._clock, 10_000, request, 'No word on the application version');
       if (run.stale) return;
+      this._failure = undefined;
+      this._isCutOff = response.statusCode >= 500;
       this._take(response, installed);
     } catch (error) {
       if (run.stale) return;
       this._failure = isMalformed(error) ? 'invalidResponse' : 'connection';
+      this._isCutOff = this._failure === 'connection';
     }
     this._checked = true;
     this._hold = false;
