@@ -1,6 +1,6 @@
-import { NotStored } from '../../data/not-stored.ts';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { ConnectionError } from '../../base/errors.ts';
+import { NotStored } from '../../data/not-stored.ts';
 import type { StoreRates } from '../../domain/store-rates.ts';
 import type { HttpResponse } from '../../platform/platform.ts';
 import { type AdminPhone, BackOffice } from './back-office.testing.ts';
