@@ -89,16 +89,18 @@ export function Shelf({
         if (target.matches(':focus-visible')) target.scrollIntoView({ block: 'nearest', inline: 'nearest' });
       }}
     >
-      {items.slice(0, built)}
+      <div className={styles.items}>{items.slice(0, built)}</div>
     </div>
   );
 }
 
 /** Nothing tells better that a row goes on than an item at its edge. */
 function endInsideItem(row: HTMLElement): void {
+  const items = row.firstElementChild;
+  if (!items) return;
   row.style.removeProperty('--gap');
-  const { columnGap, paddingInlineStart } = getComputedStyle(row);
-  const widths = Array.from(row.children, (item) => (item as HTMLElement).offsetWidth);
+  const { columnGap, paddingInlineStart } = getComputedStyle(items);
+  const widths = Array.from(items.children, (item) => (item as HTMLElement).offsetWidth);
   const usual = Number.parseFloat(columnGap);
   const gap = cuttingGap(widths, usual, row.clientWidth - Number.parseFloat(paddingInlineStart));
   if (gap !== usual) row.style.setProperty('--gap', `${gap}px`);
