@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
@@ -128,6 +128,20 @@ test('a snapshot is replaced as a whole or not at all', async () => {
   const mixed = new Map([[snapshotPageKey('r5', 1), encodeUtf8('{"revision":"r4"}')]]);
   expect(await storage.commitSnapshot(snapshotPointerKey, pointer('r5', 1), mixed)).toBe(true);
   expect(await active(storage)).toBe('nothing 0');
+});
+
+test('the log of a written catalog gives its room back', async () => {
+  const { storage, file } = setUp();
+  const page = new Uint8Array(mebibyte).fill(0x20);
+  for (const revision of ['r1', 'r2']) {
+    const pages = Array.from(
+      { length: 8 },
+      (_, index) => [snapshotPageKey(revision, index + 1), page] as const,
+    );
+    expect(await storage.commitSnapshot(snapshotPointerKey, pointer(revision, 8), new Map(pages))).toBe(true);
+  }
+  await storage.write(dirtyMarkKey, 'next');
+  expect(statSync(`${file}-wal`).size).toBeLessThanOrEqual(mebibyte);
 });
 
 test('without a database only the snapshot fails; product pages go to the preferences', async () => {

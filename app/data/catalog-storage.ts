@@ -41,7 +41,7 @@ export interface CatalogStorage {
   read(key: string): Promise<string | undefined>;
   /** Fails only for the dirty mark and its note; any other trouble loses the copy. */
   write(key: string, value: string): Promise<void>;
-  remove(key: string): Promise<void>;
+  remove(...keys: readonly string[]): Promise<void>;
   /** One page of the active snapshot, counted from 1, exactly as it was stored. */
   readSnapshotPage(pointerKey: string, page: number): Promise<string | undefined>;
   /** A short text that changes whenever the snapshot is replaced. Fails when it can't be read. */
@@ -71,6 +71,10 @@ const fileName = 'zelvora-public-catalog.db';
 const maxKeyLength = 2048;
 const maxLooseRows = 256;
 const maxLooseBytes = 16_777_216;
+/** Old phones take no more in one statement. */
+const mostValues = 999;
+/** After a snapshot was written, the log gives back its room but for so many bytes. */
+const longestLog = 1_048_576;
 /** A commit goes out in messages of about this size, so that none of them holds up the page. */
 const messageBytes = 262_144;
 
@@ -132,14 +136,21 @@ export class SqliteCatalogStorage implements CatalogStorage {
     if (key.startsWith('pdp.v1:')) await this._preferences.setString(key, value);
   }
 
-  async remove(key: string): Promise<void> {
-    if (!isValidKey(key) || this._closed) return;
-    try {
-      await this._use(false, (database) => database.run('DELETE FROM public_catalog WHERE key=?', [key]));
-    } catch {
-      // The copy in the preferences still has to go.
+  async remove(...keys: readonly string[]): Promise<void> {
+    const valid = keys.filter(isValidKey);
+    if (valid.length === 0 || this._closed) return;
+    const deletions: SqlStatement[] = [];
+    for (let from = 0; from < valid.length; from += mostValues) {
+      const values = valid.slice(from, from + mostValues);
+      const marks = values.map(() => '?').join(',');
+      deletions.push({ sql: `DELETE FROM public_catalog WHERE key IN (${marks})`, values });
     }
-    await this._preferences.remove(key);
+    try {
+      await this._use(false, (database) => database.batch(deletions));
+    } catch {
+      // The copies in the preferences still have to go.
+    }
+    for (const key of valid) if (this._preferences.has(key)) await this._preferences.remove(key);
   }
 
   async readSnapshotPage(pointerKey: string, page: number): Promise<string | undefined> {
@@ -316,6 +327,7 @@ export class SqliteCatalogStorage implements CatalogStorage {
         // Counts for a new file only: the long rows of a snapshot are written in a third of the time.
         'PRAGMA page_size=16384',
         'PRAGMA journal_mode=WAL',
+        `PRAGMA journal_size_limit=${longestLog}`,
         // A power failure may take the last writes along, never the file; the disk is not waited for each time.
         'PRAGMA synchronous=NORMAL',
       ],

@@ -85,6 +85,23 @@ test('what the shop no longer has is forgotten everywhere, for every caller', as
   expect(await start().restore(key)).toBeUndefined();
 });
 
+test('a thousand products that leave the shop are forgotten with a few writes, except for one that comes back', async () => {
+  const { clock, details, storage, preferences } = setUp();
+  const keys = Array.from({ length: 3000 }, (_, id) => `product:${id}`);
+  await details.load(key, answers({ n: 1 }));
+  await details.load('product:7', answers({ n: 1 }));
+  await expect.poll(() => preferences.has('pdp.v1:product:7')).toBe(true);
+  const remove = vi.spyOn(storage, 'remove');
+  const forget = vi.spyOn(preferences, 'remove');
+  for (const gone of keys) details.remove(gone);
+  await details.load(key, answers({ n: 'back' }));
+  await clock.advance(1000);
+  await expect.poll(() => storage.read('pdp.v1:product:7')).toBeUndefined();
+  await expect.poll(() => storage.read(stored)).toContain('back');
+  expect(remove.mock.calls.length).toBeLessThanOrEqual(2);
+  expect(forget.mock.calls.length).toBeLessThanOrEqual(2);
+});
+
 test.each<[unknown, boolean]>([
   [new StoreException(503), true],
   [new StoreException(408), true],

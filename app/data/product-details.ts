@@ -50,6 +50,7 @@ export class ProductDetails {
   private readonly _copies: SnapshotCopies;
   /** A shop that changes a thousand prices has the marks written a few times, not a thousand. */
   private readonly _storing: PacedAction;
+  private readonly _clearing: PacedAction;
   /** The least recently stored first. */
   private readonly _snapshots = new Map<string, Snapshot>();
   private readonly _reads = new Map<string, Promise<Snapshot | undefined>>();
@@ -72,6 +73,7 @@ export class ProductDetails {
     this._marks = new InvalidationMarks(preferences, clock);
     this._copies = new SnapshotCopies(preferences);
     this._storing = new PacedAction(clock, storingMs, () => this._write(this._marks.store()));
+    this._clearing = new PacedAction(clock, storingMs, () => this._write(() => this._clear()));
   }
 
   static productKey(id: number): string {
@@ -142,14 +144,17 @@ export class ProductDetails {
     this.invalidate([key]);
     this._snapshots.delete(key);
     this._removing.add(key);
-    this._write(async () => {
-      try {
-        await this._storage.remove(snapshotCopyKey(key)); // takes the copy in the preferences with it
-        this._copies.forget(key);
-      } finally {
-        this._removing.delete(key);
-      }
-    });
+    this._clearing.request();
+  }
+
+  private async _clear(): Promise<void> {
+    const keys = [...this._removing];
+    try {
+      await this._storage.remove(...keys.map(snapshotCopyKey)); // takes the copies in the preferences with it
+      for (const key of keys) this._copies.forget(key);
+    } finally {
+      for (const key of keys) this._removing.delete(key);
+    }
   }
 
   private _isFresh(key: string, snapshot: Snapshot): boolean {

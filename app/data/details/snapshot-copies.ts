@@ -2,6 +2,7 @@ import type { Preferences } from '../../platform/platform.ts';
 
 const prefix = 'pdp.v1:';
 const mostCopies = 32;
+const renewalMs = 3_600_000;
 /** All copies together, in characters. */
 const mostCharacters = 5_242_880;
 
@@ -19,8 +20,11 @@ export class SnapshotCopies {
     this._preferences = preferences;
   }
 
+  /** One that is not old stays as it is: a shop that changes its prices often has each page written once, not twice. */
   async keep(key: string, text: string, at: number): Promise<void> {
     const copies = this._copies;
+    const age = at - (copies.get(snapshotCopyKey(key))?.at ?? -Infinity);
+    if (age >= 0 && age < renewalMs) return;
     copies.set(snapshotCopyKey(key), { at, size: text.length });
     await this._preferences.setString(snapshotCopyKey(key), text);
     const newestFirst = [...copies].sort(([, a], [, b]) => b.at - a.at);

@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, test } from 'vitest';
+import { afterEach, describe, expect, test, vi } from 'vitest';
 import { settle } from '../../base/fake-clock.testing.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
@@ -120,7 +120,7 @@ test('what a repair can lift: broken answers at once, a catalog too large never'
 test('a new revision seen elsewhere makes the stored catalog stale once', async () => {
   const { replica, storage, clock, exhaust } = setUp();
   const observe = async (revision: string | undefined) => {
-    clock.setWallClock(clock.now() + 1);
+    await clock.advance(5 * second);
     const before = await storage.read(dirtyMarkKey);
     const worthwhile = await replica.observeFreshRevision(revision);
     await settle();
@@ -140,6 +140,23 @@ test('a new revision seen elsewhere makes the stored catalog stale once', async 
   await exhaust();
   expect(await observe('r1')).toEqual([false, false]);
   expect(replica.blocked).toBe(true);
+});
+
+test('a shop that sells all day has little written, and nothing is forgotten when the application may end', async () => {
+  const { replica, storage, clock, start } = setUp();
+  await replica.synchronize();
+  const write = vi.spyOn(storage, 'write');
+  for (let sold = 0; sold < 200; sold++) {
+    replica.invalidate();
+    await clock.advance(50);
+  }
+  expect(write.mock.calls.length).toBeLessThanOrEqual(3);
+  expect(await start().verifiedStatus()).toMatchObject({ fresh: false });
+  expect(await replica.synchronize(undefined, true)).toBe(true);
+  replica.invalidate();
+  replica.invalidate();
+  replica.eligible = false;
+  await expect.poll(() => start().verifiedStatus()).toMatchObject({ fresh: false });
 });
 
 test('a revision that only a failed run has seen is known to be missing here', async () => {

@@ -101,7 +101,9 @@ export class CatalogReplica {
     this._eligible = eligible;
     if (!eligible) {
       this._snapshot.release();
-      void this._run?.keep(); // the phone may end the application from now on
+      // The phone may end the application from now on.
+      void this._dirtyMark.settled();
+      void this._run?.keep();
     }
     this._wake();
   }
@@ -208,9 +210,8 @@ export class CatalogReplica {
   /** What is stored, once all of it has been checked; fails only when the storage does. */
   async verifiedStatus(): Promise<VerifiedCatalogStatus | undefined> {
     const isCurrent = this._watch();
-    await this._dirtyMark.settled();
-    if (!isCurrent()) return undefined;
     const dirtyMark = await this._dirtyMark.read();
+    if (!isCurrent()) return undefined;
     const status = await this._snapshot.ask(({ pointer }) => {
       const { total, model_count: models, at } = pointer;
       if (pointer.models_complete !== true || !isInteger(total) || !isInteger(models)) return undefined;

@@ -1,8 +1,12 @@
 import type { Clock } from '../../../base/clock.ts';
 import { StateError } from '../../../base/errors.ts';
 import { parseObject } from '../../../base/json.ts';
+import { PacedAction } from '../../../base/paced-action.ts';
 import { SerialChain } from '../../../base/serial-chain.ts';
 import { type CatalogStorage, dirtyMarkKey, doubtKey } from '../../catalog-storage.ts';
+
+/** A shop that sells all day has the mark written once in so many milliseconds, not with each piece. */
+const pauseMs = 5000;
 
 /**
  * A text in the storage that changes with every known change of the shop's catalog. A stored snapshot is
@@ -13,6 +17,9 @@ export class DirtyMark {
   private readonly _storage: CatalogStorage;
   private readonly _clock: Clock;
   private readonly _writes = new SerialChain();
+  private readonly _pace: PacedAction;
+  /** Changes that are not written yet. */
+  private _waiting: (() => Promise<void>)[] = [];
   private _token: string | undefined;
   /** That of the last change that is more than a doubt. */
   private _certainToken: string | undefined;
@@ -21,6 +28,7 @@ export class DirtyMark {
   constructor(storage: CatalogStorage, clock: Clock) {
     this._storage = storage;
     this._clock = clock;
+    this._pace = new PacedAction(clock, pauseMs, () => this._writeWaiting());
   }
 
   /** The last change could not be written down. */
@@ -33,23 +41,25 @@ export class DirtyMark {
     const token = `${Math.floor(this._clock.now() * 1000)}:${change}`;
     this._token = token;
     if (!isDoubt) this._certainToken = token;
-    void this._writes.run(async () => {
+    this._waiting.push(async () => {
       // When many changes come at once, only the last one counts; but a doubt never stands for a change.
       if (token !== (isDoubt ? this._token : this._certainToken)) return;
       // Without the note the doubt counts as a change.
       if (isDoubt && !this._failed) await this._noteDoubt(token).catch(() => undefined);
       await this._write(token).catch(() => undefined);
     });
+    this._pace.request();
   }
 
   /** Whether nothing but doubts lies between the mark `certain` and the present one, `doubted`. */
   async isDoubt(doubted: string, certain: string): Promise<boolean> {
     const doubt = await this._readDoubt();
-    return doubt.mark === doubted && doubt.certain === certain && (await this.read()) === doubted;
+    return doubt.mark === doubted && doubt.certain === certain && (await this._readMark()) === doubted;
   }
 
   /** Goes back from the mark `doubted` to `certain`; false when more than doubts lies between them. */
   dispelDoubt(doubted: string, certain: string): Promise<boolean> {
+    this._writeWaiting();
     return this._writes.run(async () => {
       if (!(await this.isDoubt(doubted, certain))) return false;
       this._token = certain;
@@ -60,11 +70,13 @@ export class DirtyMark {
 
   /** The whole catalog was read under the present mark: a later doubt goes back to this one, not beyond. */
   async forgetDoubt(): Promise<void> {
+    this._writeWaiting();
     await this._writes.run(() => this._storage.remove(doubtKey));
   }
 
   /** Ends when every change until now is written, or has failed to be. */
   settled(): Promise<void> {
+    this._writeWaiting();
     return this._writes.idle();
   }
 
@@ -78,11 +90,20 @@ export class DirtyMark {
 
   /** The empty text when there is none. */
   async read(): Promise<string> {
+    await this.settled();
+    return this._readMark();
+  }
+
+  private _writeWaiting(): void {
+    for (const write of this._waiting.splice(0)) void this._writes.run(write);
+  }
+
+  private async _readMark(): Promise<string> {
     return (await this._storage.read(dirtyMarkKey)) ?? '';
   }
 
   private async _noteDoubt(token: string): Promise<void> {
-    const mark = await this.read();
+    const mark = await this._readMark();
     const earlier = await this._readDoubt();
     const certain = earlier.mark === mark ? earlier.certain : mark;
     await this._storage.write(doubtKey, JSON.stringify({ mark: token, certain }));
