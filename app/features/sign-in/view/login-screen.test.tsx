@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import type { AppState } from '../../../app-state/app-state.ts';
 import { TestHub } from '../../../app-state/test-hub.testing.tsx';
 import { afterFrame } from '../../../toolkit/frames.ts';
@@ -62,4 +63,25 @@ test('while the page closes behind somebody who has signed in, it does not ask f
   expect(await signedIn).toBe(true);
   watch.disconnect();
   expect(steps.filter((step) => step?.includes('شماره همراهتان را وارد کنید'))).toEqual([]);
+});
+
+test('the same wrong number sent again is told again', async () => {
+  const { auth, platform } = new AuthScene();
+  const hub = { auth, platform } as unknown as Partial<AppState>;
+  const { screen } = await renderPage(<LoginScreen />, undefined, (pages) => (
+    <TestHub hub={hub}>{pages}</TestHub>
+  ));
+  await screen.getByRole('textbox', { name: 'شماره همراه' }).fill('0912');
+  const said = () =>
+    screen
+      .getByRole('status')
+      .elements()
+      .map(({ textContent }) => textContent);
+  await userEvent.keyboard('{Enter}');
+  const fault = screen.getByRole('alert');
+  await expect.element(fault).toBeVisible();
+  const text = fault.element().textContent;
+  expect(said()).not.toContain(text);
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(said).toContain(text);
 });

@@ -2,6 +2,7 @@ import type { RefObject } from 'react';
 import { persianPhoneInput } from '../../../design/text/phone-numbers.ts';
 import { TextField } from '../../../toolkit/controls/text-field.tsx';
 import { allowCharacters } from '../../../toolkit/controls/text-formatter.ts';
+import { say } from '../../../toolkit/say.ts';
 import { ZvLoginAction } from './login-action.tsx';
 import type { LoginScreenState } from './login-screen-state.ts';
 import { StepTitle } from './step-title.tsx';
@@ -17,6 +18,12 @@ export function PhoneStep({
   field: RefObject<HTMLInputElement | null>;
 }) {
   const { busy, healing, phoneAccount } = state;
+  const request = async () => {
+    const { phoneError: told } = state;
+    await state.code.request();
+    // Nothing has changed on the screen, yet the shopper has asked again.
+    if (told !== undefined && state.phoneError === told) say(told);
+  };
   return (
     <>
       <StepTitle
@@ -43,14 +50,14 @@ export function PhoneStep({
         error={state.phoneError}
         readOnly={phoneAccount || healing}
         disabled={busy && !healing}
-        onSubmit={() => void state.code.request()}
+        onSubmit={() => void request()}
       />
       <ZvLoginAction
         icon="arrow_forward"
         iconAlignment="end"
         label={busy ? 'در حال درخواست کد…' : 'دریافت کد ورود'}
         busy={busy}
-        onPressed={state.requestAllowed ? () => void state.code.request() : undefined}
+        onPressed={state.requestAllowed ? () => void request() : undefined}
       />
     </>
   );
