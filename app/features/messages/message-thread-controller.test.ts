@@ -94,6 +94,21 @@ describe('at the sample shop', () => {
     expect(thread.answers).toBe(answers);
   });
 
+  test('a hundred answers cost a few readings, and the newest are there', async () => {
+    const id = phone.converse();
+    const thread = await phone.openThread(id);
+    phone.takeNames();
+    for (let count = 1; count <= 100; count++) {
+      phone.answer(id, `پاسخ ${count}`);
+      void thread.renew();
+      if (count % 10 === 0) await phone.clock.advance(50);
+    }
+    await phone.clock.advance(5000);
+    // Each asks for the conversation and what its states are called.
+    expect(phone.takeNames().length).toBeLessThanOrEqual(6);
+    expect(thread.connectedMessages.map(({ body }) => body)).toEqual(phone.said(id).slice(-30));
+  });
+
   test.each([
     ['the shop has it, and nobody heard', true],
     ['it never left', false],
