@@ -13,6 +13,8 @@ interface Cost {
   readonly work: number;
   /** Kilobytes written to the phone's preferences. */
   readonly written: number;
+  /** How often the phone was given something to keep or to forget. */
+  readonly writes: number;
 }
 
 /** What follows on each of the phones, and what all of them together ask of the shop. */
@@ -26,11 +28,13 @@ async function follow(
   const watches = await Promise.all(
     phones.map(async (phone) => {
       let written = 0;
+      let writes = 0;
       phone.onCall = ({ name, bytes }) => {
+        if (/^(?:preferences (?:set|remove)|databases (?:run|batch))$/.test(name)) writes++;
         if (name === 'preferences set') written += bytes / 1000;
       };
       const work = await watchWork(phone.page);
-      return async (): Promise<Cost> => ({ work: await work(), written });
+      return async (): Promise<Cost> => ({ work: await work(), written, writes });
     }),
   );
   happen();
@@ -49,6 +53,12 @@ function changePrices({ catalog, database }: Shop): void {
   database.transaction(() => {
     for (const { id, price, models } of catalog.list)
       if (price && models.length === 0) catalog.change(id, { price: price + 1000 });
+  });
+}
+
+function withdraw({ catalog, database }: Shop, count: number): void {
+  database.transaction(() => {
+    for (const { id } of catalog.list.slice(-count)) catalog.remove(id);
   });
 }
 
@@ -86,20 +96,25 @@ async function run(): Promise<readonly Figure[]> {
     }
   };
   await small.rest(12_000); // the offline catalog is renewed ten seconds after a start
+  await open('خانه');
+  const home = await follow(application, phones, () => changePrices(shop.shop));
   await open('جستجو');
   const list = await follow(application, phones, () => changePrices(shop.shop));
   await open('سبد خرید');
   await small.page.close();
   const cart = await follow(application, [large], () => changePrices(shop.shop));
   const order = await follow(application, [large], () => orderCart(shop.shop, large.account));
+  const leaving = await follow(application, [large], () => withdraw(shop.shop, 1000));
   const [a = { work: 0 }, b = { work: 0, written: 0 }] = list.costs;
   return [
     { name: 'viewed-elsewhere-requests', value: unseen, goal: 0 },
     { name: 'price-list-kilobytes-written', value: b.written, goal: 100 },
+    { name: 'price-list-at-home-kilobytes-written', value: home.costs[1]?.written ?? 0, goal: 100 },
     { name: 'price-list-requests', value: list.requests / phones.length, goal: 20 },
     { name: 'price-list-work', value: b.work / a.work, goal: 1.3 },
     { name: 'price-list-cart-of-300-requests', value: cart.requests, goal: 20 },
     { name: 'order-of-300-requests', value: order.requests, goal: 10 },
+    { name: 'thousand-leave-writes', value: leaving.costs[0]?.writes ?? 0, goal: 60 },
   ];
 }
 
