@@ -11,6 +11,7 @@ import { SecureCheckoutVault } from '../../app/features/checkout/secure-checkout
 import { MessageDelivery } from '../../app/features/messages/message-delivery.ts';
 import { PushController } from '../../app/features/push/push-controller.ts';
 import { RequestController } from '../../app/features/requests/request-controller.ts';
+import type { SecureStore } from '../../app/platform/platform.ts';
 import type { FoundFault } from './ledger.ts';
 import { Runner } from './runner.ts';
 import { candidate, Disk } from './update-history.ts';
@@ -74,6 +75,16 @@ test('an order that goes out before it is written down is found out', async () =
   });
   expect(await findOrderFault(100)).toBeDefined();
   late.mockRestore();
+}, 180_000);
+
+test('an order that goes out while it is still being written down is found out', async () => {
+  const { write } = SecureCheckoutVault.prototype;
+  const hasty = vi.spyOn(SecureCheckoutVault.prototype, 'write');
+  hasty.mockImplementation(async function (this: SecureCheckoutVault, text) {
+    write.call(this, text).catch(() => undefined);
+  });
+  expect(await findOrderFault(100)).toBeDefined();
+  hasty.mockRestore();
 }, 180_000);
 
 async function findMessageFault(count: number): Promise<(FoundFault & { seed: number }) | undefined> {
@@ -212,4 +223,15 @@ test('a merge that leaves drafts behind is found out', async () => {
   const carried = vi.spyOn(MergeDrafts.prototype, 'carryOver').mockResolvedValue(undefined);
   expect(await findMergeFault(200)).toMatchObject({ kind: 'lost' });
   carried.mockRestore();
+}, 180_000);
+
+test('a merge whose journal goes before the drafts are copied is found out', async () => {
+  const { carryOver } = MergeDrafts.prototype;
+  const hasty = vi.spyOn(MergeDrafts.prototype, 'carryOver');
+  hasty.mockImplementation(async function (this: MergeDrafts, ...move) {
+    await (Reflect.get(this, '_vault') as SecureStore).delete('zelvora.pending-account-merge');
+    return carryOver.apply(this, move);
+  });
+  expect(await findMergeFault(300)).toMatchObject({ kind: 'lost' });
+  hasty.mockRestore();
 }, 180_000);

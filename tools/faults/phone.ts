@@ -56,10 +56,14 @@ export class Phone {
     const { life } = this;
     return {
       read: (key) => this._call(life, 1, ({ secureStore }) => secureStore.read(key)),
-      delete: (key) => this._call(life, 1, ({ secureStore }) => secureStore.delete(key)),
+      delete: (key) => {
+        if (this._goesWrong(0.1)) this.doom(); // what follows may still need what is gone
+        return this._call(life, 1, ({ secureStore }) => secureStore.delete(key));
+      },
       readAll: () => this._call(life, 1, ({ secureStore }) => secureStore.readAll()),
       write: async (key, value) => {
         if (this._goesWrong(0.01)) throw new Error('The store is full');
+        if (this._goesWrong(0.02)) this.doom();
         await this._call(life, 1, async ({ secureStore }) => {
           await secureStore.write(key, value);
           if (cartKeys.some((one) => one === key)) await this._noteCarts(secureStore);
@@ -89,7 +93,12 @@ export class Phone {
       // A copy that took another way; it may even be the first to arrive, and nobody hears its answer.
       world.plan(chance.below(40_000), async () => void (await gate.ask(request)));
     }
-    const answer = await this._call(life, this._delay(), (calls) => calls.send(request));
+    const delayMs = this._delay();
+    if (this._goesWrong(0.5)) {
+      // What has left the phone arrives, also when the phone has died since.
+      world.plan(delayMs, async () => void (life.isOver && (await gate.ask(request))));
+    }
+    const answer = await this._call(life, delayMs, (calls) => calls.send(request));
     // The moment that matters most: the shop has done it, and the phone has not written it down yet.
     if (request.method !== 'GET' && this._goesWrong(0.08)) this.doom();
     await this._wait(life, this._delay());
