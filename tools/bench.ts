@@ -6,10 +6,16 @@ import type { Benchmark } from './bench/benchmark.ts';
 const folder = join(import.meta.dirname, 'bench');
 const asked = process.argv.slice(2);
 
-for (const file of (await readdir(folder)).sort()) {
-  if (!file.endsWith('.ts') || file === 'benchmark.ts' || file.startsWith('_')) continue;
-  const { default: benchmark } = (await import(join(folder, file))) as { default: Benchmark };
-  if (asked.length > 0 && !asked.includes(benchmark.name)) continue;
+const files = (await readdir(folder)).filter((file) => /^[a-z].*\.ts$/.test(file) && file !== 'benchmark.ts');
+const names = files.map((file) => file.slice(0, -3)).sort();
+const unknown = asked.filter((name) => !names.includes(name));
+if (unknown.length > 0) {
+  console.error(`There is no ${unknown.join(', ')}. What can be measured: ${names.join(', ')}`);
+  process.exit(1);
+}
+
+for (const name of asked.length > 0 ? names.filter((name) => asked.includes(name)) : names) {
+  const { default: benchmark } = (await import(join(folder, `${name}.ts`))) as { default: Benchmark };
   for (const figure of await benchmark.run()) {
     console.log(`${figure.name} ${Number(figure.value.toPrecision(3))} goal ${figure.goal}`);
   }

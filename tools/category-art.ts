@@ -1,6 +1,6 @@
 /**
  * Copies the shop's pictures of its older categories into the application, which then shows them without a
- * download. Run it when one of them is drawn anew: node tools/category-art.ts
+ * download. Run it when one of them is drawn anew: npx node tools/category-art.ts
  */
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';

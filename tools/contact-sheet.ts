@@ -1,6 +1,6 @@
 /**
  * Draws many products of the sample shop on one picture, to look at:
- * node tools/contact-sheet.ts OUT.png [--from 0] [--count 40] [--slot 1] [--look pcb]
+ * npx node tools/contact-sheet.ts OUT.png [--from 0] [--count 40] [--slot 1] [--look pcb]
  */
 import { parseArgs } from 'node:util';
 import sharp from 'sharp';

@@ -1,5 +1,5 @@
 /**
- * `node tools/links.ts` sends the application every kind of link that the shop, a message or another application can
+ * `npx node tools/links.ts` sends the application every kind of link that the shop, a message or another application can
  * hold, good and bad, as a phone does, and looks at what is on the screen afterwards. It takes the build that is
  * there; with `--source` the sources.
  */

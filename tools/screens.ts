@@ -2,7 +2,7 @@
  * `npm run screens -- FOLDER` walks through the started application and writes a picture of every screen:
  * on a phone in light and dark, on a tablet, and with large text. It fails where something jumps, and on the phone
  * also where something stands in the way of who can't see or touch. With `--quick` it walks once, on the phone, through
- * the build that is there: one of the project's checks.
+ * the build that is there: one of the project's checks. `--only NAME` takes one look, such as "tablet", or one walk.
  */
 import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
@@ -26,22 +26,33 @@ const { values, positionals } = parseArgs({
 const folder = positionals[0] ?? 'screens';
 
 const phone = { width: 360, height: 780 };
-const looks = [
+const everyLook = [
   { name: 'phone', size: phone, dark: false, text: 1 },
   { name: 'phone-dark', size: phone, dark: true, text: 1 },
   { name: 'phone-large-text', size: phone, dark: false, text: 1.6 },
   { name: 'tablet', size: { width: 820, height: 1180 }, dark: false, text: 1 },
-].filter(({ name }) => (values.quick ? name === 'phone' : !values.only || values.only === name));
+];
+const everyWalk = Object.keys(walks) as (keyof typeof walks)[];
+const { quick, only } = values;
+const onlyLooks = everyLook.filter(({ name }) => name === only);
+const onlyWalks = everyWalk.filter((name) => name === only);
+if (only !== undefined && onlyLooks.length + onlyWalks.length === 0) {
+  const known = [...everyLook.map(({ name }) => name), ...everyWalk].join(', ');
+  console.error(`There is no ${only}. What can be looked at alone: ${known}`);
+  process.exit(1);
+}
+const looks = quick ? everyLook.slice(0, 1) : onlyLooks.length > 0 ? onlyLooks : everyLook;
+const walked = onlyWalks.length > 0 ? onlyWalks : everyWalk;
 
 // The finished build, so that sources that change meanwhile do not reload the page under the walk.
-if (!values.quick && spawnSync('node', ['tools/build.ts'], { stdio: 'inherit' }).status !== 0) {
+if (!quick && spawnSync('node', ['tools/build.ts'], { stdio: 'inherit' }).status !== 0) {
   process.exit(1);
 }
 const browser = await chromium.launch({ executablePath: findChromium() });
 let failed = false;
 for (const look of looks) {
   const began = performance.now();
-  const ended = await Promise.all(Object.keys(walks).map((name) => go(look, name as keyof typeof walks)));
+  const ended = await Promise.all(walked.map((name) => go(look, name)));
   const screens = ended.reduce((sum, { count }) => sum + count, 0);
   const failures = ended.flatMap(({ failures }) => failures);
   failed ||= failures.length > 0;

@@ -1,5 +1,5 @@
 /**
- * `node tools/phones/pair-applications.ts` has a product pass from one started application to another, through a
+ * `npx node tools/phones/pair-applications.ts` has a product pass from one started application to another, through a
  * program that pairs with both. A stranger who comes to the same door, replays what he has overheard or guesses must
  * get nothing. It takes the build that is there; with `--source` the sources, and with `--screens FOLDER` it leaves
  * pictures.

@@ -1,5 +1,5 @@
 /**
- * `node tools/phones/pass-cart.ts` has one phone pass its cart to another, by nothing but what the cameras see of the
+ * `npx node tools/phones/pass-cart.ts` has one phone pass its cart to another, by nothing but what the cameras see of the
  * other screen. A third phone sees every code as well, keeps it, and must get nothing of it. It takes the build that
  * is there; with `--source` the sources, and with `--screens FOLDER` it leaves pictures of what the phones show.
  */

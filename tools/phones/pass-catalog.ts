@@ -1,5 +1,5 @@
 /**
- * `node tools/phones/pass-catalog.ts` has one phone hand its offline catalog to another as a file, and then sends that
+ * `npx node tools/phones/pass-catalog.ts` has one phone hand its offline catalog to another as a file, and then sends that
  * one files that are no catalogs: they must be refused and change nothing. It takes the build that is there; with
  * `--source` the sources, and with `--screens FOLDER` it leaves pictures of what the phones show.
  */

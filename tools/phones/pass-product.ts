@@ -1,5 +1,5 @@
 /**
- * `node tools/phones/pass-product.ts` has one phone pass a product to another by Bluetooth. A third one listens, and
+ * `npx node tools/phones/pass-product.ts` has one phone pass a product to another by Bluetooth. A third one listens, and
  * must get nothing but what the sender shows to everybody near, no longer than it does. It takes the build that is
  * there; with `--source` the sources, and with `--screens FOLDER` it leaves pictures of what the phones show.
  */

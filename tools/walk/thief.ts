@@ -14,6 +14,8 @@ export async function lureAway(page: Page): Promise<void> {
   });
   await new Promise<void>((ready) => thief.listen(0, '127.0.0.1', ready));
   const { port } = thief.address() as AddressInfo;
+  // Until its document is there, the frame has no address.
+  await page.frameLocator('iframe').getByRole('button', { name: 'پرداخت', exact: true }).waitFor();
   const bank = page.frames().at(-1);
   await bank?.evaluate((port) => {
     const { hostname } = new URL(location.ancestorOrigins[0] ?? '');
