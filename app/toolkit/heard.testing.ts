@@ -4,9 +4,14 @@ import { onTestFinished } from 'vitest';
 export function listen(): readonly string[] {
   const heard: string[] = [];
   const observer = new MutationObserver((changes) => {
-    for (const { target } of changes) {
-      const place = (target as Element).closest?.('[role=status], [role=alert], [aria-live]');
-      if (place?.textContent) heard.push(place.textContent);
+    const places = changes.map(({ target }) =>
+      (target as Element).closest?.('[role=status], [role=alert], [aria-live]'),
+    );
+    for (const place of new Set(places)) {
+      if (!place || place.ariaLive === 'off') continue;
+      const words = place.cloneNode(true) as Element;
+      for (const hidden of words.querySelectorAll('[aria-hidden=true]')) hidden.remove();
+      if (words.textContent) heard.push(words.textContent);
     }
   });
   observer.observe(document.body, { childList: true, subtree: true });

@@ -1,5 +1,5 @@
-/** Long enough for a screen reader to notice the place before something stands there. */
-const noticedMs = 80;
+/** Long enough to notice the place before something stands there, and for the focus, whose name would cut it off. */
+const noticedMs = 150;
 /** Whoever reads the page from top to bottom does not find it at its end later. */
 const forgottenMs = 4000;
 

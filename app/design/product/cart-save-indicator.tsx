@@ -22,7 +22,8 @@ export function ZvCartSaveIndicator({
             value={saveState === 'queued' ? 0.65 : undefined}
             color={saveState === 'saving' ? 'var(--primary)' : 'var(--on-surface-variant)'}
           />
-          <span className={styles.text} aria-live="polite">
+          {/* What is saved at once is told by what was changed. */}
+          <span className={styles.text} aria-live={saveState === 'saving' ? 'off' : 'polite'}>
             {saveState === 'saving' ? 'در حال ذخیره…' : 'در انتظار همگام‌سازی'}
           </span>
         </>

@@ -1,6 +1,6 @@
 import { afterFrame } from '../../toolkit/frames.ts';
 import { lookWhileMoving } from './look-while-moving.ts';
-import { touchedWithin } from './touched-control.ts';
+import { focusWithin, touchedWithin } from './touched-control.ts';
 
 /** What `toast-host.module.css` leaves free below a message that stands aside. */
 const usualRoom = 88;
@@ -17,6 +17,13 @@ export function coversUsed(card: HTMLElement): boolean {
   const below = [top + gap, bottom - gap].flatMap((y) => document.elementsFromPoint(innerWidth / 2, y));
   if (below.some((part) => part.matches(inUse))) return true;
   return touchedWithin(card, { top, bottom: top + Math.max(height, fullHeight) }) !== undefined;
+}
+
+/** Calls `covered` once the focus comes to lie below the card, until the returned function is called. */
+export function keepFocusInSight(card: HTMLElement, covered: () => void): () => void {
+  return lookWhileMoving(() => {
+    if (focusWithin(card, card.getBoundingClientRect())) covered();
+  });
 }
 
 /**

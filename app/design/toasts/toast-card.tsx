@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { Button } from '../../toolkit/controls/button.tsx';
 import { Icon } from '../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
@@ -9,7 +9,7 @@ import { afterFrame } from '../../toolkit/frames.ts';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { zvSentence } from '../text/sentence.tsx';
 import { goAside } from './go-aside.ts';
-import { coversUsed, keepClear } from './keep-clear.ts';
+import { coversUsed, keepClear, keepFocusInSight } from './keep-clear.ts';
 import type { Notice, ZvToastKind } from './notices.ts';
 import { throwAway } from './throw-away.ts';
 import styles from './toast-card.module.css';
@@ -25,7 +25,7 @@ const icons: Readonly<Record<ZvToastKind, IconName>> = {
 
 /** The message that the application draws itself. */
 export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPresenter }) {
-  const { id, kind, text, action } = notice;
+  const { id, kind, action } = notice;
   const hasRoomBeside = useScaledText(14) <= 18 && kind !== 'loading';
   const card = useRef<HTMLDivElement>(null);
   const words = useRef<HTMLDivElement>(null);
@@ -43,6 +43,7 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
     };
     if (isAside && card.current) return keepClear(card.current, mayBeHidden ? hold : undefined);
     if (card.current && coversUsed(card.current)) toasts.leaveHead();
+    else if (card.current) return keepFocusInSight(card.current, () => toasts.leaveHead());
     return undefined;
   }, [toasts, id, isAside, mayBeHidden]);
   const hasStoodAtHead = useRef(false);
@@ -79,9 +80,7 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
       <span className={styles.badge}>
         <Icon name={icons[kind]} size={20} />
       </span>
-      <div ref={words} className={styles.text} role={kind === 'error' ? 'alert' : 'status'}>
-        {zvSentence(text)}
-      </div>
+      <Words place={words} notice={notice} />
       {kind === 'loading' && <LinearProgress height={3} className={styles.progress} />}
       {action && isPossible && (
         <Button
@@ -102,6 +101,43 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
         className={styles.close}
         onClick={() => toasts.dismiss(id)}
       />
+    </div>
+  );
+}
+
+/** What is soon over is told by its end alone. */
+const lastingMs = 2000;
+/** The focus goes where it belongs first: what gets it is said at once, and would cut off the message. */
+const focusedMs = 150;
+
+/** Said whenever it is news, also in the same words as before. */
+function Words({ place, notice }: { place: RefObject<HTMLDivElement | null>; notice: Notice }) {
+  const { kind, text, revision, isKnown = false } = notice;
+  const news = `${revision} ${text}`;
+  const [said, setSaid] = useState(isKnown ? news : undefined);
+  const isSaid = said === news;
+  useEffect(() => {
+    if (isKnown) return undefined;
+    const timer = setTimeout(
+      () => {
+        if (place.current) place.current.ariaLive = null;
+        setSaid(news);
+      },
+      kind === 'loading' ? lastingMs : focusedMs,
+    );
+    return () => clearTimeout(timer);
+  }, [place, news, kind, isKnown]);
+  return (
+    <div
+      ref={place}
+      className={styles.text}
+      role={kind === 'error' ? 'alert' : 'status'}
+      aria-live={isKnown ? 'off' : undefined}
+    >
+      {/* A screen reader hears of what comes into a place that is there already. */}
+      <span key={isSaid ? news : 'unsaid'} aria-hidden={!isSaid || undefined}>
+        {zvSentence(text)}
+      </span>
     </div>
   );
 }

@@ -45,17 +45,27 @@ export const ZvToast = {
       icon,
       key,
       action,
+      isKnown,
     }: {
       kind?: ZvToastKind;
       icon?: ZvNativeIcon | undefined;
       /** Names the toast: a later one of the same name takes its place. */
       key?: unknown;
       action?: ZvToastAction | undefined;
+      /** It was said before and comes back: a screen reader does not say it again. */
+      isKnown?: boolean;
     } = {},
   ): ZvToastHandle | undefined {
     const { toasts } = context;
     if (!context.mounted || !toasts || message.trim() === '') return undefined;
-    const notice = toasts.add({ text: message, kind, icon, key, action: whileCurrent(context, action) });
+    const notice = toasts.add({
+      text: message,
+      kind,
+      icon,
+      key,
+      action: whileCurrent(context, action),
+      isKnown,
+    });
     return new ZvToastHandle(toasts, context, notice);
   },
 };

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
 import { PortPreferences } from '../../platform/port-stores.ts';
+import { listen } from '../../toolkit/heard.testing.ts';
 import { dialogRoute } from '../../toolkit/overlays/dialog.tsx';
 import { showMenu } from '../../toolkit/overlays/menu.tsx';
 import { showSheet } from '../../toolkit/overlays/sheet.tsx';
@@ -84,6 +85,36 @@ test('a message offers nothing that its covered page would not do, and offers it
   stack.maybePop();
   await undo.click();
   expect(done).toHaveBeenCalled();
+});
+
+test('the same words are said again, what is soon over is not said, and what comes back is no news', async () => {
+  const { screen, clock, show } = await open();
+  const heard = listen();
+  const action = { label: 'بازگردانی', takesBack: true, onPressed: () => undefined };
+  const work = show('در حال حذف…', { kind: 'loading', key: 'removal' });
+  await clock.advance(1000);
+  work?.update('حذف شد.', 'info', { action });
+  await expect.poll(() => heard).toEqual(['حذف شد.']);
+  show('حذف شد.', { key: 'removal', action });
+  await expect.poll(() => heard).toEqual(['حذف شد.', 'حذف شد.']);
+  show('حذف شد.', { key: 'removal', action, isKnown: true });
+  show('کپی نشد.', { kind: 'error' });
+  await screen.getByRole('button', { name: 'بستن پیام' }).click();
+  await expect.poll(() => heard.slice(2)).toEqual(['کپی نشد.']);
+});
+
+test('a message gives way when the keys lead below it', async () => {
+  const { screen, show } = await open();
+  const buy = screen.getByRole('button', { name: 'خرید' });
+  (buy.element() as HTMLElement).style.cssText = 'position: fixed; inset: 90px 40% auto; height: 48px';
+  show('کالا حذف شد.');
+  const message = screen.getByText('کالا حذف شد.');
+  const isAtHead = () => message.element().getBoundingClientRect().top < 200;
+  await expect.element(message).toBeVisible();
+  expect(isAtHead()).toBe(true);
+  await userEvent.keyboard('{Tab}');
+  await expect.element(buy).toHaveFocus();
+  await expect.poll(isAtHead).toBe(false);
 });
 
 test('a message leaves the head of the screen to what is opened after it', async () => {

@@ -19,10 +19,28 @@ export function noteTaps(): void {
   window.addEventListener('click', note, { capture: true });
 }
 
+/** Whether a card between `top` and `bottom` covers where the keys have led. */
+export function focusWithin(card: HTMLElement, span: Span): boolean {
+  const focused = focusedByKeys(card);
+  return focused !== undefined && overlap(focused, span);
+}
+
 /** Where the control stands that the shopper is at, if a message between `top` and `bottom` would cover it. */
-export function touchedWithin(card: HTMLElement, { top, bottom }: Span): Span | undefined {
-  const touched = touchedControl(card);
-  return touched && touched.top < bottom && touched.bottom > top ? touched : undefined;
+export function touchedWithin(card: HTMLElement, span: Span): Span | undefined {
+  const touched = focusedByKeys(card) ?? touchedControl(card);
+  return touched && overlap(touched, span) ? touched : undefined;
+}
+
+function overlap(one: Span, other: Span): boolean {
+  return one.top < other.bottom && one.bottom > other.top;
+}
+
+/** The browser marks the focus when keys have led it there. A whole page that has it can't be kept free. */
+function focusedByKeys(card: HTMLElement): Span | undefined {
+  const { activeElement: focused } = document;
+  if (!focused?.matches(':focus-visible') || card.contains(focused)) return undefined;
+  const place = focused.getBoundingClientRect();
+  return place.height < innerHeight / 2 ? place : undefined;
 }
 
 function touchedControl(card: HTMLElement): Span | undefined {

@@ -33,6 +33,7 @@ beforeEach(async () => {
     onOpenProduct: ({ id }) => opened.push(`product ${id}`),
     onCheckout: () => opened.push('checkout'),
     openStatus: () => opened.push('status'),
+    onReturned: (_list, lines) => opened.push(...lines.map(({ product }) => `line ${product.id}`)),
   });
   screen.attach();
   screen.show();

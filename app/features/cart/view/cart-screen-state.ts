@@ -10,7 +10,7 @@ import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { hasUnsettledOrder } from '../../checkout/journaled-order.ts';
 import type { ProductContext } from '../../product-actions/view/product-context.ts';
 import { type CartRow, CartRows } from './cart-rows.ts';
-import { RemovalOffers } from './removal-offers.ts';
+import { RemovalOffers, type Returned } from './removal-offers.ts';
 
 export interface CartScreenParts {
   readonly hub: AppState;
@@ -22,6 +22,8 @@ export interface CartScreenParts {
   readonly dialogRequest: ValueNotifier<string | undefined>;
   /** Opens the dialog that tells how the cart and the shop agree. */
   readonly openStatus: (screen: CartScreenState) => void;
+  /** Removed lines are back in the cart. */
+  readonly onReturned: (list: ListPosition, ...news: Parameters<Returned>) => void;
   readonly clock?: Clock;
 }
 
@@ -49,7 +51,7 @@ export class CartScreenState extends ChangeNotifier {
     this._parts = parts;
     this._hub = parts.hub;
     this._context = parts.context;
-    this._offers = new RemovalOffers(parts.context);
+    this._offers = new RemovalOffers(parts.context, (...news) => parts.onReturned(this.list, ...news));
     this.rows = new CartRows(parts.clock ?? systemClock);
     this._session = this._sessionNow;
     this.rows.update(parts.hub.cartLines, this._owner);

@@ -6,6 +6,7 @@ import { StoreRepository } from '../../../data/store-repository.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { openStore } from '../../../screens/store/store-scene.testing.tsx';
 import { rest, TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
+import { listen } from '../../../toolkit/heard.testing.ts';
 import { rowExitMs } from './cart-rows.ts';
 import { playRowExit } from './row-motions.ts';
 
@@ -74,8 +75,9 @@ test('a finger pushes a row aside and closes it again, or sweeps the line away, 
   await expect.poll(() => idsIn(state)).toEqual(ids.slice(1));
 });
 
-test('by keys the removal of a line in the middle leads on to the next one', async () => {
-  const { products, rows } = await openCart(3);
+test('by keys the removal of a line in the middle leads on to the next one, and taking it back to that line', async () => {
+  const { screen, products, rows } = await openCart(3);
+  const heard = listen();
   const next = String(products[2]?.id);
   await expect.poll(() => rows.elements().length).toBe(3);
   const remove = rows.nth(1).getByRole('button', { name: 'حذف', exact: true });
@@ -85,6 +87,11 @@ test('by keys the removal of a line in the middle leads on to the next one', asy
   await expect.poll(focusedLine).toBe(next);
   await expect.poll(() => rows.elements().length).toBe(2);
   expect(focusedLine()).toBe(next);
+  await expect.poll(() => heard.at(-1)).toBe('کالا از سبد این دستگاه حذف شد.');
+  (screen.getByRole('button', { name: 'بازگردانی' }).element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(focusedLine).toBe(String(products[1]?.id));
+  await expect.poll(() => heard.at(-1)).toBe('کالا به سبد این دستگاه برگشت.');
 });
 
 test('ticked lines are removed together; without any line the way leads back to the products', async () => {

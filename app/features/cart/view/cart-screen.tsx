@@ -20,6 +20,7 @@ import styles from './cart-screen.module.css';
 import { CartScreenState } from './cart-screen-state.ts';
 import { showCartStatus } from './cart-status.tsx';
 import { CartSummary } from './cart-summary.tsx';
+import { leadBack } from './lead-back.ts';
 
 export interface CartScreenProps {
   readonly onOpenProduct: (product: Product) => void;
@@ -80,6 +81,7 @@ function useCartScreenState(context: ProductContext, props: CartScreenProps): Ca
         onOpenProduct: (product) => latest.current.onOpenProduct(product),
         onCheckout: () => latest.current.onCheckout(),
         openStatus: (state) => showCartStatus(context.stack, state),
+        onReturned: leadBack,
       }),
     [hub, context, dialogRequest],
   );

@@ -1,5 +1,6 @@
 import { persianDigits } from '../../../base/digits.ts';
 import { mostRemovals, type Restoration } from '../../../data/cart/cart-removals.ts';
+import type { CartLine } from '../../../data/cart-line.ts';
 import { ZvToast, type ZvToastHandle } from '../../../design/toasts/toast.ts';
 import type { ViewContext } from '../../../design/view-context.ts';
 
@@ -9,18 +10,23 @@ interface Removal {
   readonly restore: () => Restoration | undefined;
 }
 
+/** Hears of the lines that are back, and whether that is all of them. */
+export type Returned = (lines: readonly CartLine[], isWhole: boolean) => void;
+
 /**
  * Offers to take back what was just removed. Each removal's message takes the place of the one before, which comes back
  * once the newer one is undone.
  */
 export class RemovalOffers {
   private readonly _context: ViewContext;
+  private readonly _onReturned: Returned;
   /** Those that the present message stands for, the newest last. */
   private _removals: readonly Removal[] = [];
   private _toast: ZvToastHandle | undefined;
 
-  constructor(context: ViewContext) {
+  constructor(context: ViewContext, onReturned: Returned) {
     this._context = context;
+    this._onReturned = onReturned;
   }
 
   add(removal: Removal): void {
@@ -29,11 +35,12 @@ export class RemovalOffers {
     this._offer();
   }
 
-  private _offer(): void {
+  private _offer({ isKnown = false } = {}): void {
     const removal = this._removals.at(-1);
     if (!removal) return;
     this._toast = ZvToast.show(this._context, removal.text, {
       key: 'cart-removal',
+      isKnown,
       action: { label: 'بازگردانی', takesBack: true, onPressed: () => this._undo(removal) },
     });
   }
@@ -41,9 +48,11 @@ export class RemovalOffers {
   private _undo({ restore }: Removal): void {
     this._removals = this._removals.slice(0, -1);
     const restoration = restore();
-    const isWhole = restoration && restoration.returned.length > 0 && restoration.missing.length === 0;
+    const { returned = [], missing = [] } = restoration ?? {};
+    const isWhole = returned.length > 0 && missing.length === 0;
     if (!isWhole) ZvToast.show(this._context, shortfallOf(restoration), { kind: 'warning' });
-    this._offer();
+    this._offer({ isKnown: true });
+    if (returned.length > 0) this._onReturned(returned, isWhole);
   }
 }
 
