@@ -57,7 +57,10 @@ test('from a rate the keyboard leads on to its date, then to the last look and b
       </ManagedStoreValue>
     ),
   });
-  await screen.getByRole('heading', { name: 'دلار' }).click({ button: 'right' });
+  const rate = screen.getByRole('heading', { name: 'دلار' });
+  await expect.element(rate).toBeVisible();
+  rate.element().parentElement?.focus();
+  await userEvent.keyboard('{Enter}');
   await screen.getByLabelText('نرخ هر واحد به تومان').fill('133000');
   await userEvent.keyboard('{Enter}');
   await expect.element(screen.getByLabelText('تاریخ مبنا به میلادی')).toHaveFocus();

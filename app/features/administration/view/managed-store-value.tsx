@@ -52,8 +52,16 @@ function Held({ hint, onHeld, children }: { hint: string; onHeld: () => void; ch
     if (type === 'long press') onHeld();
   });
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard's menu key stands for the long press
-    <div ref={press} tabIndex={0} aria-description={hint}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: a finger's tap does nothing here
+    <div
+      ref={press}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard's menu key and Enter stand for the long press
+      tabIndex={0}
+      aria-description={hint}
+      onKeyDown={({ key, target, currentTarget, repeat }) => {
+        if (key === 'Enter' && !repeat && target === currentTarget) onHeld();
+      }}
+    >
       {children}
     </div>
   );

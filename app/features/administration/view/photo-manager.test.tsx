@@ -4,6 +4,7 @@ import { GalleryPhotoTarget } from '../../../domain/gallery-photo-target.ts';
 import type { Product } from '../../../domain/product.ts';
 import { openStore } from '../../../screens/store/store-scene.testing.tsx';
 import { TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
+import { listen } from '../../../toolkit/heard.testing.ts';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 import { freshProfile } from './fresh-profile.testing.ts';
@@ -55,9 +56,11 @@ test('a finger takes a photo by its handle to another place, and the shop has th
   const handle = screen.getByRole('button', { name: 'برای جابه‌جایی بکشید' }).first();
   const { x, y, width, height } = handle.element().getBoundingClientRect();
   const finger = new TestFinger();
+  const heard = listen();
   await finger.down(x + width / 2, y + height / 2);
   await finger.move(0, heights[0] ?? 0);
   await finger.up();
+  await expect.poll(() => heard).toContain('تصویر 1 به جای 2 رفت.');
   const [first, second, ...others] = before;
   await expect
     .poll(() => photos.elements().map((photo) => photo.textContent?.replace(/[0-9]/, '')))

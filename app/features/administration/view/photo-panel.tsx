@@ -6,6 +6,7 @@ import { Card } from '../../../toolkit/controls/card.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { objectArea, objectButton } from '../../../toolkit/gestures/object-press.ts';
+import { say } from '../../../toolkit/say.ts';
 import { useSeen } from '../../../toolkit/use-seen.tsx';
 import type { AdminPhoto } from '../photo-candidate.ts';
 import type { PhotoDraft } from '../photo-draft.ts';
@@ -17,9 +18,7 @@ import { PhotoRowDrag } from './photo-row-drag.ts';
 /** The photos of one role: which is the default, and how they follow each other. */
 export function PhotoPanel({ state }: { state: PhotoManagerState }) {
   const { draft, role, editing } = state;
-  const [drag] = useState(
-    () => new PhotoRowDrag((from, to) => state.change(() => state.draft?.move(state.role, from, to))),
-  );
+  const [drag] = useState(() => new PhotoRowDrag((from, to) => movePhoto(state, from, to)));
   // What can't be edited any more, can't be dropped either.
   useEffect(() => (editing ? () => drag.cancel() : undefined), [drag, editing]);
   if (!draft) return null;
@@ -76,6 +75,12 @@ export function PhotoPanel({ state }: { state: PhotoManagerState }) {
   );
 }
 
+/** All photos are numbered anew: which one has gone where is told in the numbers from before. */
+function movePhoto(state: PhotoManagerState, from: number, to: number): void {
+  state.change(() => state.draft?.move(state.role, from, to));
+  say(`تصویر ${from + 1} به جای ${to + 1} رفت.`);
+}
+
 interface PhotoRowProps {
   readonly state: PhotoManagerState;
   readonly draft: PhotoDraft;
@@ -93,7 +98,8 @@ function PhotoRow({ state, draft, photo, at, count, drag }: PhotoRowProps) {
   const canChoose = draft.canChoose(role, id);
   const mayChoose = editing && canChoose;
   const choose = () => state.change(() => draft.choose(role, id));
-  const move = (to: number) => state.change(() => draft.move(role, at, to));
+  const move = (to: number) => movePhoto(state, at, to);
+  const name = `تصویر ${at + 1}`;
   return (
     <Card className={classNames(styles.row, isDefault && styles.default)}>
       {/* A photo that failed has a button of its own. */}
@@ -107,7 +113,7 @@ function PhotoRow({ state, draft, photo, at, count, drag }: PhotoRowProps) {
           disabled={!mayChoose}
         >
           <span className={styles.texts}>
-            <span className={styles.title}>{`تصویر ${at + 1} · ${backgroundNames[background]}`}</span>
+            <span className={styles.title}>{`${name} · ${backgroundNames[background]}`}</span>
             {source === 'vault' && <span>پیش‌نمایش</span>}
             {isDefaultNow && !isDefault && <span>پیش‌فرض فعلی سایت</span>}
             <span>
@@ -134,6 +140,7 @@ function PhotoRow({ state, draft, photo, at, count, drag }: PhotoRowProps) {
           <IconButton
             icon="arrow_upward"
             label="جابه‌جایی به قبل"
+            aria-description={name}
             disabled={!editing}
             ended={at === 0}
             onClick={() => move(at - 1)}
@@ -141,6 +148,7 @@ function PhotoRow({ state, draft, photo, at, count, drag }: PhotoRowProps) {
           <IconButton
             icon="arrow_downward"
             label="جابه‌جایی به بعد"
+            aria-description={name}
             disabled={!editing}
             ended={at === count - 1}
             onClick={() => move(at + 1)}
