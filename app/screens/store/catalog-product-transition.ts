@@ -1,17 +1,20 @@
 import type { RouteTransition, TransitionStage } from '../../toolkit/pages/stack-route.ts';
+import { fadeBelow } from '../../toolkit/pages/transitions.ts';
 import type { CatalogReturn } from './catalog-return.ts';
 
+const arrivalMs = 280;
 const leavingMs = 310;
 const tileRadius = 18;
 
 /** A product page opened from a list: it comes forward, and shrinks back into the tile of its product. */
 export function catalogProductTransition(origin: CatalogReturn): RouteTransition {
   return {
-    enter: ({ layer }) => [
-      layer.animate(
+    enter: (stage) => [
+      stage.layer.animate(
         { opacity: [0, 1], scale: [0.97, 1] },
-        { duration: 280, easing: 'cubic-bezier(0.215, 0.61, 0.355, 1)' },
+        { duration: arrivalMs, easing: 'cubic-bezier(0.215, 0.61, 0.355, 1)' },
       ),
+      ...fadeBelow(stage, arrivalMs, 0.2),
     ],
     leave: ({ stack, layer }: TransitionStage) => {
       const screen = stack.getBoundingClientRect();

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { LazyGrid, LazyScroller } from '../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../toolkit/lists/list-position.ts';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
@@ -69,6 +69,26 @@ test('the page shrinks into the tile of the last product, which then lights up',
   for (const animation of animations) animation.play();
   await expect.poll(() => origin.highlight.value).toBe(301);
   await expect.poll(() => origin.highlight.value).toBeUndefined();
+});
+
+test('the list is gone before the product can be read, and back when that one is left half-way', async () => {
+  const { openProduct, tile } = await open();
+  const list = tile(1).element().closest('[data-kind]');
+  const opacity = () => list && getComputedStyle(list).opacity;
+  const { animate } = Element.prototype;
+  const held = vi.spyOn(Element.prototype, 'animate').mockImplementation(function (this: Element, ...how) {
+    const animation = animate.apply(this, how);
+    animation.pause();
+    animation.currentTime = 70;
+    return animation;
+  });
+  const route = openProduct(1);
+  await expect.poll(opacity).toBe('0');
+  held.mockRestore();
+  for (const animation of document.getAnimations()) animation.play();
+  route.close();
+  await route.closed;
+  expect(opacity()).toBe('1');
 });
 
 test('without motion the list is where it should be, and nothing lights up', async () => {

@@ -162,6 +162,21 @@ test('beside a page that comes nothing of the last one is left to see; one that 
   held.mockRestore();
 });
 
+test('a sheet gives way together with its page to the one that it has opened', async () => {
+  const { screen, stack } = await renderPage(<p>خانه</p>);
+  const sheet = stack.open({ kind: 'sheet', view: () => <p>دسته‌ها</p> });
+  await expect.poll(() => sheet.isSettled).toBe(true);
+  const animate = vi.spyOn(Element.prototype, 'animate');
+  const page = stack.open({ view: () => <p>کالا</p> });
+  await expect.poll(() => page.isSettled).toBe(true);
+  const moved = new Set(animate.mock.contexts);
+  animate.mockRestore();
+  const layers = ['خانه', 'دسته‌ها', 'کالا'].map((text) =>
+    screen.getByText(text).element().closest('[data-kind]'),
+  );
+  expect(layers.map((layer) => moved.has(layer))).toEqual([true, true, true]);
+});
+
 test('a page with its own way to leave can aim at what it uncovers', async () => {
   const { screen, stack } = await renderPage(<button type="button">کالا</button>);
   const tile = screen.getByText('کالا').element();
@@ -171,7 +186,7 @@ test('a page with its own way to leave can aim at what it uncovers', async () =>
     transition: {
       enter: () => [],
       leave: ({ layer, below }) => {
-        aimed.push(below?.contains(tile) === true && tile.checkVisibility({ visibilityProperty: true }));
+        aimed.push(below[0]?.contains(tile) === true && tile.checkVisibility({ visibilityProperty: true }));
         return [layer.animate({ scale: 0.1 }, 50)];
       },
     },

@@ -86,6 +86,18 @@ export const RouteLayer = memo(function RouteLayer({
 /** Marks a route that waits at the door. */
 const awaited = 'data-awaited';
 
+/** Down to the next page, without what waits at the door or goes by itself. */
+function seenBelow(layer: HTMLElement): readonly HTMLElement[] {
+  const seen: HTMLElement[] = [];
+  let other = layer.previousElementSibling;
+  for (; other instanceof HTMLElement; other = other.previousElementSibling) {
+    if (other.hasAttribute(awaited) || other.classList.contains(styles.leaving ?? '')) continue;
+    seen.push(other);
+    if (other.dataset.kind === 'page') break;
+  }
+  return seen;
+}
+
 /** Plays the transitions of a route and tells its stack when they have ended. */
 function useMotion(
   route: StackRoute,
@@ -101,11 +113,10 @@ function useMotion(
     if (reducedMotion || !stack.current || !layer.current) return [];
     // It was never seen.
     if (direction === 'leave' && layer.current.hasAttribute(awaited)) return [];
-    const below = layer.current.previousElementSibling;
     return (route.transition ?? standardTransitions[route.kind])[direction]({
       stack: stack.current,
       layer: layer.current,
-      below: below instanceof HTMLElement ? below : undefined,
+      below: seenBelow(layer.current),
       rightToLeft: getComputedStyle(stack.current).direction === 'rtl',
     });
   });

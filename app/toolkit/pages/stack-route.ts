@@ -8,8 +8,8 @@ export interface TransitionStage {
   readonly stack: HTMLElement;
   /** The route itself, as large as the stack. */
   readonly layer: HTMLElement;
-  /** The layer right below it, if any. */
-  readonly below: HTMLElement | undefined;
+  /** What is seen below it: the page there, and what lies over that one. */
+  readonly below: readonly HTMLElement[];
   readonly rightToLeft: boolean;
 }
 

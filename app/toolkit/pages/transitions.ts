@@ -5,7 +5,8 @@ const arriving = 'cubic-bezier(0.05, 0.7, 0.1, 1)';
 const leaving = 'cubic-bezier(0.3, 0, 0.8, 0.15)';
 
 /** A new page is opaque, and the old one gone, after so much of the way. */
-const offset = [0, 0.36, 1];
+const changed = 0.36;
+const arrivalMs = 280;
 
 /**
  * A new page comes from where reading leads. The old one gives way a little, and fades meanwhile: else a strip of it
@@ -13,17 +14,13 @@ const offset = [0, 0.36, 1];
  */
 const page: RouteTransition = {
   enter: (stage) => [
-    stage.layer.animate({ opacity: [0, 1, 1], offset }, 280),
+    stage.layer.animate({ opacity: [0, 1, 1], offset: [0, changed, 1] }, arrivalMs),
     stage.layer.animate(
       { translate: [`${towardsEnd(stage, 20)}%`, '0'] },
-      { duration: 280, easing: arriving },
+      { duration: arrivalMs, easing: arriving },
     ),
-    ...moveBelow(
-      stage,
-      ['0', `${towardsEnd(stage, -6)}%`],
-      { opacity: [1, 0, 0], offset },
-      { duration: 280, easing: arriving },
-    ),
+    ...moveBelow(stage, ['0', `${towardsEnd(stage, -6)}%`], { duration: arrivalMs, easing: arriving }),
+    ...fadeBelow(stage, arrivalMs, changed),
   ],
   leave: (stage) => [
     stage.layer.animate({ opacity: [1, 1, 0] }, 180),
@@ -31,15 +28,8 @@ const page: RouteTransition = {
       { translate: ['0', `${towardsEnd(stage, 20)}%`] },
       { duration: 180, easing: 'ease-in' },
     ),
-    ...moveBelow(
-      stage,
-      [`${towardsEnd(stage, -6)}%`, '0'],
-      { opacity: [0, 0, 1] },
-      {
-        duration: 180,
-        easing: 'ease-out',
-      },
-    ),
+    ...moveBelow(stage, [`${towardsEnd(stage, -6)}%`, '0'], { duration: 180, easing: 'ease-out' }),
+    ...stage.below.map((layer) => layer.animate({ opacity: [0, 0, 1] }, 180)),
   ],
 };
 
@@ -95,12 +85,14 @@ function towardsEnd({ rightToLeft }: TransitionStage, distance: number): number 
 function moveBelow(
   { below }: TransitionStage,
   translate: string[],
-  fade: PropertyIndexedKeyframes,
   timing: KeyframeAnimationOptions,
 ): Animation[] {
-  return below?.dataset.kind === 'page'
-    ? [below.animate({ translate }, timing), below.animate(fade, timing.duration as number)]
-    : [];
+  return below.map((layer) => layer.animate({ translate }, timing));
+}
+
+/** Takes away what lay there before, in a part of the time, so that its words are not read through the new ones. */
+export function fadeBelow({ below }: TransitionStage, duration: number, within: number): Animation[] {
+  return below.map((layer) => layer.animate({ opacity: [1, 0, 0], offset: [0, within, 1] }, duration));
 }
 
 /** Where a sheet waits outside its edge. */
