@@ -6,6 +6,9 @@ import { ignoreLostHost } from '../../platform/port-channels.ts';
 import type { ZvNativeFeedback } from '../native-feedback.ts';
 import { type Notice, Notices, type ToastContent } from './notices.ts';
 
+/** What is done sooner is told by its end alone. */
+const quickMs = 200;
+
 /** A mouse or the focus rests on the message, or something else hides it. */
 type Hold = 'pointer' | 'focus' | 'cover';
 
@@ -20,6 +23,10 @@ export class ToastPresenter extends ChangeNotifier {
   private readonly _notices = new Notices();
   private readonly _heldBy = new Set<Hold>();
   private _timer: Timer | undefined;
+  /** Until it is worth telling that something is under way. */
+  private _pause: Timer | undefined;
+  /** What was told last. */
+  private _told: Notice | undefined;
   /** The present message has had its time, and stays only because its button may still be wanted. */
   private _isOverdue = false;
   private _isForeground = true;
@@ -39,7 +46,8 @@ export class ToastPresenter extends ChangeNotifier {
   }
 
   get card(): Notice | undefined {
-    return this._isDrawn ? this._notices.current : undefined;
+    if (!this._isDrawn) return undefined;
+    return this._pause?.active ? this._told : this._notices.current;
   }
 
   /** The card would hide what the shopper looks at, such as the head of what was opened after it. */
@@ -147,7 +155,15 @@ export class ToastPresenter extends ChangeNotifier {
 
   private _showCurrent(): void {
     this._startTimer();
-    void this._present();
+    this._pause?.cancel();
+    const notice = this._notices.current;
+    if (notice?.kind !== 'loading' || notice.revision === this._told?.revision) {
+      void this._present();
+      return;
+    }
+    // The message whose place it takes is there until then.
+    if (notice.id !== this._told?.id) this._isDrawn = false;
+    this._pause = this._clock.after(quickMs, () => void this._present());
   }
 
   private _startTimer(): void {
@@ -177,6 +193,7 @@ export class ToastPresenter extends ChangeNotifier {
       this._dismissNative();
       return;
     }
+    this._told = notice;
     const token = this._feedback.nextToken();
     this._tokens = [...this._tokens, token];
     const isShown = await this._feedback

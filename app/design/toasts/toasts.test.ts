@@ -135,6 +135,22 @@ test.each<[string, Parameters<typeof ZvToast.show>[2], number]>([
   expect(toasts.card).toBe(ms === Number.POSITIVE_INFINITY ? toasts.card : undefined);
 });
 
+test('of work that is done at once only the end is told, in place of what was told before', async () => {
+  const { show, clock, toasts } = open();
+  const seen: (string | undefined)[] = [];
+  toasts.addListener(() => seen.at(-1) !== toasts.card?.text && seen.push(toasts.card?.text));
+  for (const told of ['یکی افزوده شد', 'هر دو افزوده شدند']) {
+    const work = show('در حال افزودن', { kind: 'loading', key: 'cart-add' });
+    await clock.advance(199);
+    work?.update(told, 'success');
+    await clock.advance(1000);
+  }
+  expect(seen).toEqual(['یکی افزوده شد', 'هر دو افزوده شدند']);
+  show('در حال افزودن', { kind: 'loading', key: 'cart-add' });
+  await clock.advance(200);
+  expect(toasts.card?.text).toBe('در حال افزودن');
+});
+
 test('work that has ended gives its message a time to go', async () => {
   const { show, clock, toasts } = open();
   const handle = show('در حال ارسال', { kind: 'loading' });
@@ -224,7 +240,7 @@ test('a message whose button leads to where the shopper is has nothing left to s
   isThere = true;
   toasts.stepAside();
   const toast = show('در حال افزودن', { kind: 'loading' });
-  await clock.advance(0);
+  await clock.advance(200);
   expect(toasts.card?.text).toBe('در حال افزودن');
   toast?.update('افزوده شد', 'success', { action });
   await clock.advance(0);
@@ -280,7 +296,7 @@ test('a phone with toasts of its own shows them, and the application draws nothi
 test('late answers of the phone never bring an old card back, nor leave an old toast behind', async () => {
   const { show, clock, toasts, phone } = open({ canShow: true });
   const first = show('یک', { kind: 'loading' });
-  await clock.advance(0);
+  await clock.advance(200);
   phone.canShow = false;
   phone.held = [];
   first?.update('دو', 'loading');

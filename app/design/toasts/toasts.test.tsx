@@ -42,6 +42,7 @@ async function open({ around = (pages) => pages }: { around?: (pages: ReactNode)
 test('messages follow each other, alike ones become one, and each goes in its time', async () => {
   const { screen, clock, show } = await open();
   show('در حال افزودن…', { kind: 'loading', key: 'cart-add' });
+  await clock.advance(200);
   show('کپی انجام نشد.', { kind: 'error' });
   show('کپی انجام نشد.', { kind: 'error' });
   await expect.element(screen.getByRole('status')).toHaveTextContent('در حال افزودن…');
@@ -122,6 +123,7 @@ test('a message leaves the head of the screen to what is opened after it', async
   const message = screen.getByRole('status');
   const top = () => message.element().getBoundingClientRect().top;
   show('در حال افزودن…', { kind: 'loading', key: 'cart-add' });
+  await clock.advance(200);
   await expect.element(message).toBeVisible();
   expect(top()).toBeLessThan(120);
   stepAside();
@@ -161,6 +163,7 @@ test('a message does not come up over what was just tapped', async () => {
   ] as const) {
     await screen.getByRole('button', { name: `تعداد ${top}` }).click();
     show('در حال افزودن…', { kind: 'loading', key: 'cart-add' });
+    await clock.advance(200);
     await expect.element(message).toBeVisible();
     await expect.poll(() => message.element().getBoundingClientRect().top < 200).toBe(isAtTop);
     show('به سبد افزوده شد.', { kind: 'success', key: 'cart-add' });
@@ -403,6 +406,7 @@ test('a message that shrinks away from below the mouse does not wait for it', as
     kind: 'loading',
     key: 'cart-add',
   });
+  await clock.advance(200);
   const message = screen.getByRole('status');
   await expect.element(message).toBeVisible();
   const { height } = message.element().getBoundingClientRect();

@@ -9,6 +9,7 @@ import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { usePlace } from '../../../toolkit/pages/place.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
+import { useUnhurried } from '../../../toolkit/use-unhurried.tsx';
 import { sendCartLineExchange } from '../../line-exchange/view/product-line-exchange.tsx';
 import type { ProductContext } from '../../product-actions/view/product-context.ts';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
@@ -102,10 +103,11 @@ function Actions({ screen, context }: { screen: CartScreenState; context: Produc
       hasTrouble: trouble,
     };
   });
-  const { isSelecting, isBusy } = useListenable(screen, ({ selected, checkingOut }) => ({
+  const { isSelecting, isCheckingOut } = useListenable(screen, ({ selected, checkingOut }) => ({
     isSelecting: selected.size > 0,
-    isBusy: checkingOut,
+    isCheckingOut: checkingOut,
   }));
+  const isBusy = useUnhurried(isCheckingOut, isCheckingOut);
   if (count === 0) {
     return (
       needsAttention && (

@@ -63,7 +63,7 @@ function SavedAddressCard({ state, of: role }: AddressProps) {
   const address = state.selectedAddresses.get(role);
   return (
     <div data-field={role}>
-      <Card>
+      <Card className={styles.address}>
         <ListTile
           leading="location_on"
           title={

@@ -9,6 +9,7 @@ import { listen } from '../../../toolkit/heard.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { SavedAddressRepository } from '../../addresses/saved-address-repository.ts';
 import { Order } from '../../orders/order.ts';
+import { AddressStep } from './address-step.tsx';
 import type { CheckoutScreenState } from './checkout-screen-state.ts';
 import { DeliveryStep } from './delivery-step.tsx';
 import { OrderReceipt } from './order-outcome.tsx';
@@ -66,6 +67,10 @@ test('a first order, from the name to the payment, with an answer that gets lost
   const order = screen.getByRole('button', { name: 'ثبت سفارش' });
   await goOnTo(order);
   await expect.element(order).toBeDisabled();
+  // One under the other, down to the sum beside the button.
+  const units = screen.getByText('تومان', { exact: true }).elements();
+  const edges = units.map(({ parentElement: unit }) => Math.round(unit?.getBoundingClientRect().left ?? 0));
+  expect(new Set(edges).size).toBe(1);
   await screen.getByRole('checkbox').click();
   for (let tries = 2; tries > 0; tries--) await host.network.loseNextAnswer('/checkout');
   await order.click();
@@ -117,6 +122,25 @@ test('who goes on while the line is lost for a moment is led on; a failure that 
   await host.network.setOnline(true);
   await expect.element(failure).not.toBeVisible();
   expect(online.element().getBoundingClientRect().top).toBe(before);
+});
+
+test('an address that arrives late moves nothing below it', async () => {
+  const address = { label: 'خانه', summary: 'تهران، خیابان گلستان، کوچه نسترن، پلاک ۱۲، طبقه ۳، واحد ۵' };
+  const heights: number[] = [];
+  for (const selectedAddresses of [new Map(), new Map([['billing', address]])]) {
+    const checkout = { snapshot: {}, choices: { billing: {} }, busy: false };
+    const state = { checkout, selectedAddresses, savedAddressesEnabled: true, isReadingBook: true };
+    const { screen } = await renderPage(
+      <div style={{ padding: 20 }}>
+        <AddressStep state={state as unknown as CheckoutScreenState} checks={new FormChecks()} />
+      </div>,
+    );
+    const form = screen.getByText('ارسال به نشانی دیگر');
+    await expect.element(form).toBeVisible();
+    heights.push(form.element().getBoundingClientRect().top);
+    await screen.unmount();
+  }
+  expect(heights[1]).toBe(heights[0]);
 });
 
 const noRates = 'برای این نشانی روش ارسال در دسترس نیست. نشانی را بررسی کنید.';

@@ -29,6 +29,7 @@ import { usePlace } from '../../../toolkit/pages/place.tsx';
 import { useNextStep } from '../../../toolkit/pages/use-next-step.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { useMedia } from '../../../toolkit/use-media.tsx';
+import { useUnhurried } from '../../../toolkit/use-unhurried.tsx';
 import { needsPhone } from '../../account/view/needs-phone.ts';
 import { PhoneCompletion } from '../../account/view/phone-completion.tsx';
 import { useOrderPage } from '../../orders/view/use-order-page.tsx';
@@ -235,7 +236,8 @@ function Actions({ state, scroller }: Pick<BodyProps, 'state'> & { scroller: Bod
   const { step, checkout, busy } = state;
   const id = useId();
   const isLast = step === 2;
-  const hindrance = isLast && !busy ? checkout.hindrance : undefined;
+  const hindrance = useUnhurried(isLast && !busy ? checkout.hindrance : undefined, busy);
+  const label = useUnhurried(busy ? 'در حال بررسی…' : isLast ? 'ثبت سفارش' : 'ادامه', busy);
   const leadTo = (part: string) => {
     const place = scroller.current?.querySelector<HTMLElement>(`[data-part=${part}]`);
     place?.scrollIntoView({ block: 'center' });
@@ -261,7 +263,7 @@ function Actions({ state, scroller }: Pick<BodyProps, 'state'> & { scroller: Bod
             {...(hindrance && { 'aria-disabled': true, 'aria-describedby': id })}
             onClick={() => (hindrance ? leadTo(hindrance) : void (isLast ? state.submit() : state.next()))}
           >
-            {busy ? 'در حال بررسی…' : isLast ? 'ثبت سفارش' : 'ادامه'}
+            {label}
           </Button>
           {step > 0 && (
             // It comes where the last step had its way on: a second tap there would lead back.

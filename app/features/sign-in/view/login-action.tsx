@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
 import { outOfUse } from '../../../toolkit/controls/out-of-use.ts';
+import { useUnhurried } from '../../../toolkit/use-unhurried.tsx';
 import styles from './login-action.module.css';
 
 /** Marks it in the page. */
@@ -22,12 +23,14 @@ export function ZvLoginAction({
   label: ReactNode;
 }) {
   const drawing = <Icon name={icon} size={20} />;
+  const looksBusy = useUnhurried(busy, busy);
+  const words = useUnhurried(label, busy);
   return (
     <div
       {...{ [stepAction]: '' }}
       className={styles.action}
       aria-live={busy ? 'polite' : undefined}
-      data-busy={busy || undefined}
+      data-busy={looksBusy || undefined}
     >
       <button
         type="button"
@@ -37,10 +40,10 @@ export function ZvLoginAction({
         {...outOfUse({ busy })}
       >
         {iconAlignment === 'start' && drawing}
-        <span>{label}</span>
+        <span>{words}</span>
         {iconAlignment === 'end' && drawing}
       </button>
-      {busy && (
+      {looksBusy && (
         <svg viewBox="0 0 18 18" className={styles.ring} data-key="login-busy-ring" aria-hidden="true">
           <circle cx="9" cy="9" r="8" opacity="0.42" />
           <path d="M3.34 3.34A8 8 0 0 1 14.66 3.34" />
