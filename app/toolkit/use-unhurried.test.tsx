@@ -16,7 +16,7 @@ test('a button is locked at once, and looks busy only when that takes its time',
   const press = vi.fn();
   const screen = await render(<Way busy={false} onPress={press} />);
   const button = screen.getByRole('button').element() as HTMLButtonElement;
-  const look = () => [button.textContent, getComputedStyle(button).backgroundColor];
+  const look = () => [button.textContent, getComputedStyle(button).cursor];
   const ready = look();
   // A busy machine draws late: what counts is what was shown in the first moment.
   const began = performance.now();

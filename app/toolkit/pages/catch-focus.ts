@@ -18,10 +18,11 @@ export function catchFocus(pages: HTMLElement): () => void {
     if (usesPointer || relatedTarget || !(target instanceof Element)) return;
     if (target.matches(':disabled')) giveBackTo(target as HTMLElement);
     const around = ancestors(target, pages);
+    const after = entryAfter(target, around);
     const give = () => {
       const isThere = target.checkVisibility() && !target.closest('[inert]');
       if (isThere || document.activeElement !== document.body) return;
-      nearestControl(around, target)?.focus({ preventScroll: true });
+      nearestControl(around, target.isConnected ? target : after)?.focus({ preventScroll: true });
     };
     // What is lost now counts, not what was lost a moment ago.
     callOff();
@@ -58,18 +59,24 @@ function ancestors(element: Element, end: Element): readonly Element[] {
   return [...found, end];
 }
 
+/** What follows in the same list; the entry itself may be gone before anybody is led on. */
+function entryAfter(target: Element, around: readonly Element[]): Element | null {
+  const list = around.findIndex((element) => element.matches('[role=list]'));
+  return list < 0 ? null : (around[list - 1] ?? target).nextElementSibling;
+}
+
 /** Nobody is led into a message: it belongs to no page, and may be gone at once. */
 const outOfReach = '[inert], [data-key=zv-toast-surface]';
 
-/** Of a list the first control after `lost`: whoever removes an entry in its middle goes on there. */
-function nearestControl(around: readonly Element[], lost: Element): HTMLElement | undefined {
+/** Of a list the first control from `place` on: whoever removes an entry in its middle goes on there. */
+function nearestControl(around: readonly Element[], place: Element | null): HTMLElement | undefined {
   for (const element of around) {
     if (!element.isConnected) continue;
-    const isInList = lost.isConnected && element.matches('[role=list]');
+    const following = place?.isConnected && element.matches('[role=list]') ? place : undefined;
     let first: HTMLElement | undefined;
     for (const control of element.querySelectorAll<HTMLElement>('button:enabled, a[href]')) {
       if (control.tabIndex < 0 || control.closest(outOfReach) || !control.checkVisibility()) continue;
-      if (!isInList || lost.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING)
+      if (!following || following.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING)
         return control;
       first ??= control;
     }

@@ -68,9 +68,13 @@ test('a first order, from the name to the payment, with an answer that gets lost
   await goOnTo(order);
   await expect.element(order).toBeDisabled();
   // One under the other, down to the sum beside the button.
-  const units = screen.getByText('تومان', { exact: true }).elements();
+  const review = order.element().closest('[data-kind=page]');
+  const units = screen
+    .getByText('تومان', { exact: true })
+    .elements()
+    .filter((unit) => review?.contains(unit));
   const edges = units.map(({ parentElement: unit }) => Math.round(unit?.getBoundingClientRect().left ?? 0));
-  expect(new Set(edges).size).toBe(1);
+  expect([...new Set(edges)]).toEqual([edges[0]]);
   await screen.getByRole('checkbox').click();
   for (let tries = 2; tries > 0; tries--) await host.network.loseNextAnswer('/checkout');
   await order.click();
