@@ -5,15 +5,17 @@ import { Order } from './order.ts';
 
 const notYours = 'این سفارش در حساب شما در دسترس نیست.';
 
+type Account = Pick<AuthController, 'hasAccount' | 'sessionIdentity' | 'orderById'>;
+
 /** One order, for the sign-in that was told of it and for no other. */
 export class OrderReading extends ShopReading<Order> {
   readonly session: string | undefined;
-  private readonly _auth: AuthController;
+  private readonly _auth: Account;
   private readonly _orderId: string;
   private _order: Order | undefined;
   private _isRefused = false;
 
-  constructor(auth: AuthController, orderId: string, linkedSession?: string) {
+  constructor(auth: Account, orderId: string, linkedSession?: string) {
     super();
     this._auth = auth;
     this._orderId = orderId;

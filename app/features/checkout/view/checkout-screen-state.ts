@@ -2,6 +2,7 @@ import type { AppState } from '../../../app-state/app-state.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { type JsonObject, objectList, objectMap, textForm } from '../../../base/json.ts';
+import { PassLoop } from '../../../base/pass-loop.ts';
 import { isPassing } from '../../../data/passing-failure.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
@@ -68,6 +69,7 @@ export class CheckoutScreenState extends ChangeNotifier {
   /** The receipt as it was when she came back from paying. */
   private _paidReceipt: JsonObject | undefined;
   private _isHealing = false;
+  private readonly _news = new PassLoop(async () => void (await this.checkout.follow()));
 
   constructor(page: CheckoutPage) {
     super();
@@ -454,8 +456,8 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   /** Something has happened to the account's orders. */
-  async renew(): Promise<void> {
-    await this.checkout.follow();
+  renew(): Promise<void> {
+    return this._news.request();
   }
 
   private async _lookAtPayment(): Promise<void> {

@@ -18,7 +18,6 @@ const outside = 'این نشانی خارج از مسیر پرداخت است.';
 class Account extends ChangeNotifier {
   isMiniApp = false;
   sessionIdentity: string | undefined = 'me';
-  accountRevision = 0;
   /** As the shop tells it now. */
   order: JsonObject = { id: 5, status: 'pending', payment };
   orderById = async () => this.order;
@@ -99,9 +98,7 @@ test.each([
   if (errorText !== undefined) page.tell({ kind: 'failed' });
   const hear = async (order: JsonObject) => {
     page.auth.order = { id: 5, ...order };
-    page.auth.accountRevision++;
-    page.auth.notifyListeners();
-    await settle();
+    await page.state.renew();
     return page.left;
   };
   expect(await hear({ status: 'failed', payment })).toBe(0);
@@ -110,6 +107,18 @@ test.each([
   expect(await hear({ status: 'processing', payment: { status: 'paid' } })).toBe(1);
   page.tell({ kind: 'finished', url: 'https://shop.example/done?id=5' });
   expect([page.left, page.state.errorText]).toEqual([1, errorText]);
+});
+
+test('a storm of news about other orders has this one read once, and once more after it', async () => {
+  const { state, auth } = await open();
+  let readings = 0;
+  auth.orderById = async () => {
+    readings++;
+    await settle();
+    return auth.order;
+  };
+  await Promise.all(Array.from({ length: 200 }, () => state.renew()));
+  expect(readings).toBeLessThanOrEqual(2);
 });
 
 test('a first page that gets lost on the way is asked for once more, a later one is not', async () => {

@@ -1,9 +1,9 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { unreachable } from '../../../base/unreachable.ts';
 import { Uri } from '../../../base/uri.ts';
-import { isPassing } from '../../../data/passing-failure.ts';
 import type { WebView, WebViewEvent, WebViews } from '../../../platform/platform.ts';
-import { Order } from '../../orders/order.ts';
+import type { Order } from '../../orders/order.ts';
+import { OrderReading } from '../../orders/order-reading.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 import type { PaymentNavigation } from '../payment-navigation.ts';
 
@@ -12,13 +12,7 @@ export interface PaymentScreenParts {
   readonly order: Order;
   readonly auth: Pick<
     AuthController,
-    | 'isMiniApp'
-    | 'hasAccount'
-    | 'sessionIdentity'
-    | 'accountRevision'
-    | 'orderById'
-    | 'addListener'
-    | 'removeListener'
+    'isMiniApp' | 'hasAccount' | 'sessionIdentity' | 'orderById' | 'addListener' | 'removeListener'
   >;
   readonly webViews: WebViews;
   /** Leaves the page: the payment page has come to its end. */
@@ -48,14 +42,16 @@ export class PaymentScreenState extends ChangeNotifier {
   private _errorText: string | undefined;
   private _finished = false;
   private _closed = false;
-  private _seenRevision: number;
+  /** The order as the shop tells it now. */
+  private readonly _present: OrderReading;
 
   constructor(parts: PaymentScreenParts) {
     super();
     this._parts = parts;
     this._policy = parts.order.payment;
     this._session = parts.auth.sessionIdentity;
-    this._seenRevision = parts.auth.accountRevision;
+    this._present = new OrderReading(parts.auth, parts.order.id);
+    this._present.addListener(() => this._lookAtOrder());
   }
 
   /** The page of the bank, as long as it may be shown. */
@@ -79,6 +75,12 @@ export class PaymentScreenState extends ChangeNotifier {
   start(): void {
     this._parts.auth.addListener(this._accountChanged);
     void this.open();
+    if (this.sessionValid) void this._present.heal();
+  }
+
+  /** Something has happened to the account's orders. */
+  async renew(): Promise<void> {
+    if (!this._finished && this._isSameSession) await this._present.renew();
   }
 
   /**
@@ -86,12 +88,8 @@ export class PaymentScreenState extends ChangeNotifier {
    * not asked again, since it may have been done: the way leads back to the order, which knows.
    */
   async heal(): Promise<void> {
-    const { auth, order } = this._parts;
-    const isAnswered = await auth.orderById(order.id).then(
-      () => true,
-      (error: unknown) => !isPassing(error),
-    );
-    if (!isAnswered || this.disposed) return;
+    await this._present.load();
+    if (this._present.isCutOff || this._finished || this.disposed) return;
     this.isCutOff = false;
     if (this._hasBegun) {
       this._finish();
@@ -110,7 +108,6 @@ export class PaymentScreenState extends ChangeNotifier {
       this._fail('مسیر پرداخت در دسترس نیست. وضعیت سفارش را بررسی کنید.');
       return;
     }
-    void this._lookAtOrder();
     try {
       const view = await this._parts.webViews.open({
         scripts: true,
@@ -132,6 +129,7 @@ export class PaymentScreenState extends ChangeNotifier {
   override dispose(): void {
     this._end();
     this._parts.auth.removeListener(this._accountChanged);
+    this._present.dispose();
     super.dispose();
   }
 
@@ -188,24 +186,14 @@ export class PaymentScreenState extends ChangeNotifier {
   }
 
   private readonly _accountChanged = (): void => {
-    if (this._finished) return;
-    if (!this._isSameSession) {
-      this._fail('برای پیگیری پرداخت دوباره وارد حساب شوید.');
-      return;
-    }
-    const { accountRevision } = this._parts.auth;
-    if (accountRevision === this._seenRevision) return;
-    this._seenRevision = accountRevision;
-    void this._lookAtOrder();
+    if (!this._finished && !this._isSameSession) this._fail('برای پیگیری پرداخت دوباره وارد حساب شوید.');
   };
 
   /** The order may have been paid elsewhere, before this page opened or since, or here before the bank was lost. */
-  private async _lookAtOrder(): Promise<void> {
-    const { auth, order } = this._parts;
-    const answer = await auth.orderById(order.id).catch(() => undefined);
-    if (!answer) return; // the page stays: its own bank knows what is paid
-    const { status, payment } = new Order(answer);
-    const isSettled = status !== order.status && !payment.supported;
+  private _lookAtOrder(): void {
+    const { order } = this._present;
+    if (!order) return; // the page stays: its own bank knows what is paid
+    const isSettled = order.status !== this._parts.order.status && !order.payment.supported;
     if (isSettled && this._isSameSession && !this.disposed) this._finish();
   }
 

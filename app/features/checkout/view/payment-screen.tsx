@@ -22,7 +22,7 @@ export function PaymentScreen({ order }: { readonly order: Order }) {
   const state = usePageData(
     () => new PaymentScreenState({ order, auth, webViews: platform.webViews, close }),
     (state) => state.start(),
-    [],
+    ['orders'],
   );
   useOrderPage(order);
   const { errorText, progress, view } = useListenable(state);
