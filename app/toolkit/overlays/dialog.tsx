@@ -1,7 +1,6 @@
 import type { CSSProperties, ReactNode } from 'react';
 import type { PageStackController } from '../pages/page-stack.ts';
-import type { RouteOptions, RouteTransition, StackRoute, TransitionStage } from '../pages/stack-route.ts';
-import { standardTransitions } from '../pages/transitions.ts';
+import type { RouteOptions, RouteTransition, StackRoute } from '../pages/stack-route.ts';
 import styles from './dialog.module.css';
 import { ModalFrame, ModalTitle } from './modal-frame.tsx';
 
@@ -17,7 +16,7 @@ export interface DialogOptions<T> {
   readonly width?: number;
   /** As large as the screen, without a frame: the view brings its own background. */
   readonly fullScreen?: boolean;
-  /** The view leaves nothing of the page to see, always or on a phone: there it fades in and out as a whole. */
+  /** The view leaves nothing of the page to see, always or on a phone. */
   readonly covers?: 'screen' | 'phone';
 }
 
@@ -31,21 +30,15 @@ export function dialogRoute<T>(options: DialogOptions<T>): RouteOptions<T> {
   return {
     kind: 'dialog',
     name: options.name,
-    ...(options.covers && { transition: covering(options.covers) }),
+    ...(options.covers === 'screen' && { transition: covering }),
     view: (route) => <DialogFrame options={options} route={route} />,
   };
 }
 
-function covering(covers: 'screen' | 'phone'): RouteTransition {
-  const { dialog } = standardTransitions;
-  const isCovered = ({ stack }: TransitionStage) => covers === 'screen' || stack.clientWidth < 600;
-  return {
-    enter: (stage) =>
-      isCovered(stage) ? [stage.layer.animate({ opacity: [0, 1] }, 160)] : dialog.enter(stage),
-    leave: (stage) =>
-      isCovered(stage) ? [stage.layer.animate({ opacity: [1, 0] }, 140)] : dialog.leave(stage),
-  };
-}
+const covering: RouteTransition = {
+  enter: ({ layer }) => [layer.animate({ opacity: [0, 1] }, 160)],
+  leave: ({ layer }) => [layer.animate({ opacity: [1, 0] }, 140)],
+};
 
 function DialogFrame<T>({ options, route }: { options: DialogOptions<T>; route: StackRoute<T> }) {
   const { label, dismissible, fullScreen, covers, width = 560 } = options;

@@ -137,10 +137,12 @@ function useMotion(
       return;
     }
     layer.current?.toggleAttribute(awaited, entrance.isHeld);
-    entrance.whenFree(() => {
+    const enter = () => {
       if (route.phase !== 'entering') return;
       layer.current?.removeAttribute(awaited);
       play();
-    });
+    };
+    // A photo, to which a transition may aim, is put on its page right after that.
+    entrance.whenFree(() => queueMicrotask(enter));
   }, [phase, route, motion, entrance, layer]);
 }

@@ -86,6 +86,7 @@ export function GalleryPhoto({
             <div
               role="img"
               data-key={`gallery-photo-${at}`}
+              data-photo={image.url}
               className={styles.picture}
               aria-label={`${image.alt.trim() || name}، تصویر ${at + 1} از ${count}${caption}`}
               aria-description={controlsHidden ? 'نمایش کنترل‌های تصویر' : 'پنهان‌کردن کنترل‌های تصویر'}

@@ -46,7 +46,13 @@ export function InlineProductPhoto(props: InlineProductPhotoProps) {
       gallery
       active={active}
       rasterBuilder={(picture) => (
-        <Touchable zoom={zoom} label={label} onTap={onTap} data-key={props['data-key']}>
+        <Touchable
+          zoom={zoom}
+          label={label}
+          onTap={onTap}
+          data-key={props['data-key']}
+          data-photo={image.url}
+        >
           {showWhole ? picture : <div className={styles.enlarged}>{picture}</div>}
         </Touchable>
       )}
@@ -101,6 +107,7 @@ function Touchable({
   onTap: () => void;
   children: ReactNode;
   'data-key': string | undefined;
+  'data-photo': string;
 }) {
   const button = useRef<HTMLButtonElement>(null);
   const isZoomed = useListenable(zoom, ({ zoomed }) => zoomed);
