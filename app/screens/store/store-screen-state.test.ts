@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { HubScene } from '../../app-state/hub-scene.testing.ts';
 import type { Page, PageOf } from '../../app-state/page.ts';
 import { Pages } from '../../app-state/pages.ts';
@@ -282,10 +282,15 @@ test('one scan at a time; what it reads opens unless the shopper has gone on', a
 });
 
 test('one retry and one message, which tells how it went', async () => {
-  const { store } = scene;
+  const { store, state } = scene;
+  const answer = Promise.withResolvers<void>();
+  const retry = state.retryConnection.bind(state);
+  vi.spyOn(state, 'retryConnection').mockImplementationOnce(() => answer.promise.then(retry));
   const retries = [store.retryConnection(), store.retryConnection()];
   expect(retries[0]).toBe(retries[1]);
+  await scene.clock.advance(200);
   expect(scene.message).toBe('در حال بررسی اتصال و تازه‌سازی این صفحه…');
+  answer.resolve();
   await scene.settle();
   await retries[0];
   expect(scene.message).toBe('اطلاعات این صفحه تازه شد.');

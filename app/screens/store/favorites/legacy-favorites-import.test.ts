@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { settle } from '../../../base/fake-clock.testing.ts';
+import { FakeClock, settle } from '../../../base/fake-clock.testing.ts';
 import { ZvNativeFeedback } from '../../../design/native-feedback.ts';
 import { plainLook } from '../../../design/theme/plain-look.testing.ts';
 import { ToastPresenter } from '../../../design/toasts/toast-presenter.ts';
@@ -9,7 +9,8 @@ function open() {
   const auth = { hasAccount: true, sessionIdentity: 'one' as string | undefined };
   const answer = Promise.withResolvers<boolean>();
   const question = Promise.withResolvers<boolean>();
-  const toasts = new ToastPresenter(new ZvNativeFeedback(undefined, () => plainLook));
+  const clock = new FakeClock();
+  const toasts = new ToastPresenter(new ZvNativeFeedback(undefined, () => plainLook), undefined, clock);
   const imports: string[] = [];
   const legacy = new LegacyFavoritesImport({
     auth,
@@ -20,7 +21,7 @@ function open() {
   } as unknown as ConstructorParameters<typeof LegacyFavoritesImport>[0]);
   const context = { mounted: true, isCurrent: true, toasts, device: undefined };
   const run = () => legacy.run(context, () => question.promise);
-  return { auth, answer, question, toasts, imports, run, told: () => toasts.card?.text };
+  return { auth, clock, answer, question, imports, run, told: () => toasts.card?.text };
 }
 
 test.each([
@@ -28,10 +29,11 @@ test.each([
   [false, 'افزودن علاقه‌های قبلی در انتظار همگام‌سازی است.'],
   [undefined, 'افزودن علاقه‌های قبلی کامل نشد. دوباره تلاش کنید.'],
 ])('an import that ends with %s is told as it ended, and runs once', async (saved, message) => {
-  const { answer, question, imports, run, told } = open();
+  const { clock, answer, question, imports, run, told } = open();
   const running = [run(), run()];
   question.resolve(true);
   await settle();
+  await clock.advance(200);
   expect([imports, told()]).toEqual([['one'], 'در حال ذخیره علاقه‌های قبلی…']);
   if (saved === undefined) answer.reject(new Error('Offline'));
   else answer.resolve(saved);
