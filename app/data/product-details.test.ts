@@ -53,18 +53,37 @@ test('a document is fresh for five minutes, and never when the clock went back',
   expect(await details.load(key, answers({ n: 3 }))).toEqual({ n: 3 });
 });
 
-test('callers at the same time share one fetch; an invalidation meanwhile asks again', async () => {
+test('callers share one fetch; of any number of changes on its way, one more is asked for after it', async () => {
   const { details, storage } = setUp();
   const { asked, loader } = slowShop();
-  const loads = [details.load(key, loader), details.load(key, loader)];
+  const early = [details.load(key, loader), details.load(key, loader)];
   await expect.poll(() => asked).toHaveLength(1);
-  details.invalidate([key]);
+  const late = [1, 2, 3].map(() => {
+    details.invalidate([key]);
+    return details.load(key, loader);
+  });
   asked[0]?.resolve({ n: 'old' });
+  expect(await Promise.all(early)).toEqual([{ n: 'old' }, { n: 'old' }]);
+  expect(details.value(key)).toEqual({ n: 'old' });
+  expect(details.isFreshValue(key, details.value(key) ?? {})).toBe(false);
+  await expect.poll(() => asked).toHaveLength(2);
+  asked[1]?.resolve({ n: 'new' });
+  expect(await Promise.all(late)).toEqual(Array(3).fill({ n: 'new' }));
+  await expect.poll(() => storage.read(stored)).toContain('"new"');
+  expect(asked).toHaveLength(2);
+});
+
+test('a document that was forgotten while it was on its way is asked for again', async () => {
+  const { details } = setUp();
+  const { asked, loader } = slowShop();
+  const load = details.load(key, loader);
+  await expect.poll(() => asked).toHaveLength(1);
+  details.remove(key);
+  asked[0]?.resolve({ n: 'gone' });
   await expect.poll(() => asked).toHaveLength(2);
   expect(details.value(key)).toBeUndefined();
-  asked[1]?.resolve({ n: 'new' });
-  expect(await Promise.all(loads)).toEqual([{ n: 'new' }, { n: 'new' }]);
-  await expect.poll(() => storage.read(stored)).toContain('"new"');
+  asked[1]?.reject(new StoreException(404));
+  await expect(load).rejects.toEqual(new StoreException(404));
 });
 
 test('what the shop no longer has is forgotten everywhere, for every caller', async () => {
@@ -183,23 +202,22 @@ test('too many single invalidations become one for everything, also after a rest
   for (const each of [details, start()]) expect(await each.load(key, answers({ n: 2 }))).toEqual({ n: 2 });
 });
 
-test('in a storm of changes a document that is on its way is asked for again once, and for its own change', async () => {
+test('in a storm of changes only its own one makes a document old', async () => {
   const { details, start } = setUp();
-  const { asked, loader } = slowShop();
   const storm = () => {
     for (let id = 1000; id < 2000; id++) details.invalidate([ProductDetails.productKey(id)]);
   };
   storm();
+  const { asked, loader } = slowShop();
   const load = details.load(key, loader);
   await expect.poll(() => asked).toHaveLength(1);
   storm();
+  asked[0]?.resolve({ n: 1 });
+  await load;
+  expect(await details.load(key, fails('not asked'))).toEqual({ n: 1 });
   details.invalidate([key]);
   storm();
-  asked[0]?.resolve({ n: 1 });
-  await expect.poll(() => asked).toHaveLength(2);
-  storm();
-  asked[1]?.resolve({ n: 2 });
-  expect(await load).toEqual({ n: 2 });
+  expect(await details.load(key, answers({ n: 2 }))).toEqual({ n: 2 });
   expect(await start().load(key, answers({ n: 3 }))).toEqual({ n: 3 }); // nothing older counts after a restart
 });
 

@@ -24,6 +24,8 @@ interface Snapshot {
 interface PendingFetch {
   readonly marks: Marks;
   readonly result: Promise<Snapshot>;
+  /** The document was removed meanwhile: what comes no longer counts. */
+  isForgotten: boolean;
   /** The marks that were set because this fetch found the document gone. */
   marksOfRemoval: Marks | undefined;
 }
@@ -109,20 +111,27 @@ export class ProductDetails {
     return (await this._read(key))?.value;
   }
 
+  /**
+   * What the shop says to somebody who asks now. When something changes while the answer is on its way, it counts all
+   * the same, though not as fresh: whoever hears of the change asks again, and has one more fetch after this one.
+   */
   async load(key: string, loader: DocumentLoader): Promise<JsonObject> {
     const known = await this._read(key);
     if (known && this._isFresh(key, known)) return known.value;
+    const underWay = this._fetches.get(key);
+    const isLate = underWay && !this._marks.areCurrent(key, underWay.marks);
+    if (isLate) await underWay.result.catch(() => undefined);
     for (;;) {
       const fetch = this._fetches.get(key) ?? this._start(key, loader);
       try {
-        const snapshot = await fetch.result;
-        if (this._marks.areCurrent(key, snapshot.marks)) return snapshot.value;
+        const { value } = await fetch.result;
+        if (!fetch.isForgotten) return value;
       } catch (error) {
         if (this._marks.areCurrent(key, fetch.marks)) return this._afterFailure(key, fetch, error);
         // Another caller of the same fetch has just removed the document: it is gone for all of them.
         if (this._marks.areCurrent(key, fetch.marksOfRemoval)) throw error;
       }
-      // An invalidation overtook the fetch, so the shop is asked again.
+      // It has failed or was forgotten before the last change, so the shop is asked again.
     }
   }
 
@@ -142,6 +151,8 @@ export class ProductDetails {
   /** Forgets a document that no longer exists. */
   remove(key: string): void {
     this.invalidate([key]);
+    const underWay = this._fetches.get(key);
+    if (underWay) underWay.isForgotten = true;
     this._snapshots.delete(key);
     this._removing.add(key);
     this._clearing.request();
@@ -181,22 +192,22 @@ export class ProductDetails {
 
   private _start(key: string, loader: DocumentLoader): PendingFetch {
     const marks = this._marks.begin(key);
-    const result = this._fetch(key, marks, loader).finally(() => this._fetches.delete(key));
-    const fetch = { marks, result, marksOfRemoval: undefined };
+    const result = loader()
+      .then((value) => this._take(key, { value, at: this._clock.now(), marks }))
+      .finally(() => this._fetches.delete(key));
+    const fetch = { marks, result, isForgotten: false, marksOfRemoval: undefined };
     this._fetches.set(key, fetch);
     return fetch;
   }
 
-  private async _fetch(key: string, marks: Marks, loader: DocumentLoader): Promise<Snapshot> {
-    const value = await loader();
-    const snapshot = { value, at: this._clock.now(), marks };
-    if (this._marks.areCurrent(key, marks)) {
-      this._readErrors.delete(key);
-      this._removing.delete(key);
-      const known = this.value(key);
-      this._remember(key, snapshot);
-      if (!isReplicaAnswer(value) && !this._hasCopy(snapshot, known)) void this._copy(key, snapshot);
-    }
+  private _take(key: string, snapshot: Snapshot): Snapshot {
+    if (this._fetches.get(key)?.isForgotten) return snapshot;
+    this._readErrors.delete(key);
+    this._removing.delete(key);
+    const known = this.value(key);
+    this._remember(key, snapshot);
+    const isKept = isReplicaAnswer(snapshot.value) || this._hasCopy(snapshot, known);
+    if (!isKept) void this._copy(key, snapshot);
     return snapshot;
   }
 
@@ -262,6 +273,6 @@ export class ProductDetails {
 }
 
 /** What the offline catalog answered is shown, but the shop is asked again at the next chance. */
-function isReplicaAnswer(value: JsonObject): boolean {
+export function isReplicaAnswer(value: JsonObject): boolean {
   return value.catalog_replica_cached === true;
 }

@@ -2,7 +2,7 @@ import { dropOldest } from '../../base/drop-oldest.ts';
 import type { JsonObject } from '../../base/json.ts';
 import { sameJson } from '../../base/same-json.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
-import { ProductDetails } from '../../data/product-details.ts';
+import { isReplicaAnswer, ProductDetails } from '../../data/product-details.ts';
 import { isRefusal, StoreException } from '../../data/store-exception.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import { BoardPinout } from '../../domain/board-pinout.ts';
@@ -53,8 +53,14 @@ export class ProductLoader {
     if (forceRefresh) details.invalidate([key]);
     const before = details.value(key);
     let document: JsonObject;
+    let answer: JsonObject | undefined;
+    let known: Product | undefined;
     try {
-      document = await details.load(key, async () => (await repository.product(id)).json);
+      document = await details.load(key, async () => {
+        known = memory.get(id);
+        answer = (await repository.product(id)).json;
+        return answer;
+      });
     } catch (error) {
       if (error instanceof StoreException && error.statusCode === 404) {
         this.remove(id);
@@ -67,7 +73,9 @@ export class ProductLoader {
     const isFresh = details.isFreshValue(key, document);
     const wasRemoved = memory.readmit(id);
     if (document !== before || wasRemoved) {
-      if (isFresh) memory.remember([new Product(document)], { by: 'page' });
+      // A change may have overtaken the answer: it still counts when nobody has said anything newer.
+      const isNewest = known && memory.get(id) === known && document === answer && !isReplicaAnswer(document);
+      if (isFresh || isNewest) memory.remember([new Product(document)], { by: 'page' });
       else this._recall(document);
       notify();
     }

@@ -1,6 +1,6 @@
 import { type JsonObject, objectList, textForm } from '../../base/json.ts';
 import { sameItems } from '../../base/same-items.ts';
-import { ProductDetails } from '../../data/product-details.ts';
+import { isReplicaAnswer, ProductDetails } from '../../data/product-details.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import { Product } from '../../domain/product.ts';
 import { toldBy } from '../../domain/product-copy.ts';
@@ -20,7 +20,6 @@ interface Surroundings {
 /** The models of products that have some. */
 export class ProductModels {
   private readonly _hub: Surroundings;
-  private readonly _loads = new Map<number, Promise<void>>();
   private readonly _failed = new Set<number>();
   /** The models in each document, as products. */
   private readonly _items = new WeakMap<JsonObject, readonly Product[]>();
@@ -71,14 +70,36 @@ export class ProductModels {
     return this._hub.bootstrap.capability('product_models') || textForm(product.json.models_endpoint) !== '';
   }
 
-  /** Reads the models, once for everybody who asks at the same time. Never fails: `hasFailed` tells. */
-  load(product: Product): Promise<void> {
+  /** Reads the models. Never fails: `hasFailed` tells. */
+  async load(product: Product): Promise<void> {
+    const { details, memory, loader, repository, notify } = this._hub;
     const { id } = product;
-    const running = this._loads.get(id);
-    if (running) return running;
-    const load = this._load(product).finally(() => this._loads.delete(id));
-    this._loads.set(id, load);
-    return load;
+    const key = ProductDetails.modelsKey(id);
+    const before = details.value(key);
+    let answer: JsonObject | undefined;
+    let known: ReadonlyMap<number, Product> = new Map();
+    try {
+      const document = await details.load(key, async () => {
+        const newest = loader.detail(id) ?? product;
+        known = memory.known;
+        answer = await repository.productModels(newest, this.hasRoute(newest));
+        return answer;
+      });
+      const models = this._itemsOf(document);
+      if (details.isFreshValue(key, document)) {
+        memory.remember(models, { by: 'family' });
+      } else {
+        // A change may have overtaken the answer: it still counts for models of which nobody has said anything newer.
+        const isNewest = ({ id }: Product) => known.has(id) && memory.get(id) === known.get(id);
+        if (document === answer && !isReplicaAnswer(document)) {
+          memory.remember(models.filter(isNewest), { by: 'family' });
+        }
+        this._recall(document);
+      }
+      if (this._failed.delete(id) || document !== before) notify();
+    } catch {
+      this.markFailed(id); // the page shows it and offers another try
+    }
   }
 
   /** Takes up what this phone has kept of the product's models; false when there is nothing. */
@@ -117,23 +138,5 @@ export class ProductModels {
     const { memory } = this._hub;
     const known = this._itemsOf(document).filter(({ id }) => memory.get(id));
     memory.recall(known.map((model) => toldBy('family', model)));
-  }
-
-  private async _load(product: Product): Promise<void> {
-    const { details, memory, loader, repository, notify } = this._hub;
-    const { id } = product;
-    const key = ProductDetails.modelsKey(id);
-    const before = details.value(key);
-    try {
-      const document = await details.load(key, () => {
-        const newest = loader.detail(id) ?? product;
-        return repository.productModels(newest, this.hasRoute(newest));
-      });
-      if (details.isFreshValue(key, document)) memory.remember(this._itemsOf(document), { by: 'family' });
-      else this._recall(document);
-      if (this._failed.delete(id) || document !== before) notify();
-    } catch {
-      this.markFailed(id); // the page shows it and offers another try
-    }
   }
 }

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { instantText } from '../../base/instant.ts';
+import type { JsonObject } from '../../base/json.ts';
 import { sampleProduct } from '../../data/scripted-shop.testing.ts';
+import { CatalogChange } from '../../domain/catalog-change.ts';
 import { Product } from '../../domain/product.ts';
 import { HubScene } from '../hub-scene.testing.ts';
 
@@ -90,6 +92,47 @@ describe('the page on screen', () => {
     scene.shop.on('/app-api/products/1', { body: sampleProduct(1, { description: 'About 1' }) });
     await scene.settle(1000);
     expect(scene.state.productDetail(1)?.description).toBe('About 1');
+  });
+
+  test.each(['simple', 'variable'])('a %s product that changes faster than it is read', async (type) => {
+    const readingMs = 400;
+    const clock = scene.clock;
+    const slowly = (body: () => JsonObject) => async () => {
+      const answer = { body: body() };
+      await new Promise<void>((resolve) => void clock.after(readingMs, resolve));
+      return answer;
+    };
+    let price = 1000;
+    const prices = () => ({ prices: { price: String(price), currency_code: 'IRT' } });
+    scene.put(9, { type, variation_count: 1 });
+    scene.shop.on(
+      '/app-api/products/9',
+      slowly(() => ({ ...scene.products.get(9), ...prices() })),
+    );
+    scene.shop.on(
+      '/app-api/products/9/models',
+      slowly(() => ({ ...onlyModel.body, items: [sampleProduct(10, { ...model, ...prices() })] })),
+    );
+    const shown = () =>
+      (type === 'variable' ? scene.state.modelsFor(9)?.[0] : scene.state.productDetail(9))?.price;
+    scene.state.watchPdp({}, new Product(scene.products.get(9) ?? {}));
+    await scene.settle(5000);
+    expect(shown()).toBe(1000);
+
+    scene.shop.takePaths();
+    const seen: (number | undefined)[] = [];
+    for (let passed = 0; passed < 20_000; passed += 400) {
+      price++;
+      scene.hub.changes.apply(CatalogChange.event('product.updated', { product_id: 9 }));
+      await scene.settle(400);
+      seen.push(shown());
+    }
+    expect(seen[4]).toBeGreaterThan(1000); // two seconds after the first change
+    expect(seen).toEqual(seen.toSorted()); // an older answer never takes the place of a newer one
+    await scene.settle(3000);
+    expect(shown()).toBe(price);
+    const readings = scene.shop.takePaths().filter((path) => path === '/app-api/products/9');
+    expect(readings.length).toBeLessThanOrEqual((20_000 + 3000) / readingMs); // one at a time
   });
 
   test('a failure is over as soon as the page is read again', async () => {
