@@ -4,13 +4,12 @@ import { latinDigits } from '../../base/digits.ts';
 import { Generation } from '../../base/generation.ts';
 import { parseInstant } from '../../base/instant.ts';
 import { type JsonObject, objectMap, textForm } from '../../base/json.ts';
-import { requestUuid } from '../../base/uuid.ts';
 import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { toldMessage } from '../../data/told-message.ts';
 import type { AuthController } from './auth-controller.ts';
 import { normalizePhone } from './normalize-phone.ts';
-import { issuedChallenge, type OtpChallenge, secondsUntilResend } from './otp-request.ts';
+import { issuedChallenge, type OtpChallenge, OtpRequest, secondsUntilResend } from './otp-request.ts';
 
 /** What the shopper may do with a phone that belongs to another account. */
 export type PhoneResolutionAction = 'merge_accounts' | 'sign_in_phone' | 'try_another_phone';
@@ -44,14 +43,6 @@ export class PhoneLinkController extends ChangeNotifier {
   /** Until when the last proof holds, in milliseconds since 1970. */
   verifiedUntil: number | undefined;
 
-  /** The code that was sent and waits to be typed. */
-  challenge: OtpChallenge | undefined;
-  /** The last code that the shop did not accept. */
-  refusedCode: string | undefined;
-  requestId: string | undefined;
-  requestPhone: string | undefined;
-  androidSms = false;
-
   /** The phone belongs to another account: the shopper decides how to go on. */
   reviewRequired = false;
   /** The phone in question, or the one that was just linked. */
@@ -64,6 +55,7 @@ export class PhoneLinkController extends ChangeNotifier {
 
   private readonly _clock: Clock;
   private readonly _checks = new Generation();
+  private readonly _otp = new OtpRequest();
 
   constructor(auth: AuthController, mergeReview = false) {
     super();
@@ -90,6 +82,28 @@ export class PhoneLinkController extends ChangeNotifier {
     return this.verifiedUntil === undefined || this.verifiedUntil <= this._clock.now();
   }
 
+  /** The code that was sent and waits to be typed. */
+  get challenge(): OtpChallenge | undefined {
+    return this._otp.challenge;
+  }
+
+  /** The last code that the shop did not accept. */
+  get refusedCode(): string | undefined {
+    return this._otp.refusedCode;
+  }
+
+  get requestId(): string | undefined {
+    return this._otp.requestId;
+  }
+
+  get requestPhone(): string | undefined {
+    return this._otp.phone;
+  }
+
+  get androidSms(): boolean {
+    return this._otp.androidSms;
+  }
+
   /** Until another message can be asked for. */
   get retrySeconds(): number {
     return secondsUntilResend(this.challenge, this._clock.now());
@@ -102,9 +116,8 @@ export class PhoneLinkController extends ChangeNotifier {
 
   /** Whether the code for this phone should come in a message that the phone reads by itself. */
   preferAndroidSms(phoneText: string, resend: boolean): boolean {
-    const isRepetition =
-      !resend && this.requestId !== undefined && this.requestPhone === normalizePhone(phoneText);
-    return isRepetition ? this.androidSms : this.auth.androidSmsRetriever;
+    const isSame = this._isSameRequest(normalizePhone(phoneText), resend);
+    return isSame ? this.androidSms : this.auth.androidSmsRetriever;
   }
 
   /** Asks the shop how the account stands; true when it said so. `quietly` shows nothing of it until it has worked. */
@@ -146,12 +159,7 @@ export class PhoneLinkController extends ChangeNotifier {
     if (!this.canRequest) return this._refuse();
     const phone = normalizePhone(phoneText);
     if (phone === undefined) return this._refuse('شماره همراه را به‌درستی وارد کنید.');
-    // The shop knows a repeated request by its id: when only the answer was lost, no second message is sent.
-    if (resend || this.requestId === undefined || this.requestPhone !== phone) {
-      this.requestId = requestUuid();
-      this.requestPhone = phone;
-      this.androidSms = androidSms;
-    }
+    if (!this._isSameRequest(phone, resend)) this._otp.begin(phone, androidSms);
     this.resolution = {};
     this.resolutionPhone = undefined;
     return this._run(async () => {
@@ -164,7 +172,7 @@ export class PhoneLinkController extends ChangeNotifier {
         countsOnce: true,
       });
       if (!this.active) return false;
-      this.challenge = readChallenge(answer, phone, this._clock.now());
+      this._otp.challenge = readChallenge(answer, phone, this._clock.now());
       this.reauthenticationRequired = false;
       return true;
     });
@@ -184,7 +192,7 @@ export class PhoneLinkController extends ChangeNotifier {
       const answer = await this.auth
         .request('POST', '/account/phone/verify', { body })
         .catch((error: unknown) => {
-          if (!isPassing(error)) this.refusedCode = code;
+          if (!isPassing(error)) this._otp.refusedCode = code;
           throw error;
         });
       if (!this.active) return false;
@@ -204,7 +212,7 @@ export class PhoneLinkController extends ChangeNotifier {
       if (!this.active) return false;
       this.phoneVerified = true;
       this.resolutionPhone = challenge.phone;
-      this.challenge = undefined;
+      this._otp.challenge = undefined;
       return true;
     });
   }
@@ -212,16 +220,19 @@ export class PhoneLinkController extends ChangeNotifier {
   /** The shopper turns to another phone. */
   changePhone(): void {
     if (!this.active || this.busy) return;
-    this.challenge = undefined;
+    this._otp.forget();
     this.error = undefined;
     this.reviewRequired = false;
     this.dismissedChallengeId = this.resolutionChallengeId ?? this.dismissedChallengeId;
     this.resolutionChallengeId = undefined;
     this.resolutionPhone = undefined;
     this.resolution = {};
-    this.requestPhone = undefined;
-    this.requestId = undefined;
     this.notifyListeners();
+  }
+
+  /** The shop knows a repeated request by its id: when only the answer was lost, no second message is sent. */
+  private _isSameRequest(phone: string | undefined, resend: boolean): boolean {
+    return !resend && this.requestId !== undefined && this.requestPhone === phone;
   }
 
   private _takeEligibility(answer: JsonObject): void {
@@ -242,7 +253,7 @@ export class PhoneLinkController extends ChangeNotifier {
     this.resolutionPhone = undefined;
     this.resolutionChallengeId = undefined;
     this.phoneVerified = verified;
-    if (verified) this.challenge = undefined;
+    if (verified) this._otp.challenge = undefined;
     else if (!this.mergeReview) this._takeReview(objectMap(answer.pending_resolution));
   }
 
@@ -258,7 +269,7 @@ export class PhoneLinkController extends ChangeNotifier {
     this.resolutionPhone = phone;
     this.resolutionChallengeId = challengeId;
     this.resolution = resolution;
-    this.challenge = undefined;
+    this._otp.challenge = undefined;
   }
 
   private async _run(work: () => Promise<boolean>): Promise<boolean> {
@@ -280,8 +291,8 @@ export class PhoneLinkController extends ChangeNotifier {
   private _fail(error: unknown): false {
     const code = error instanceof AuthFailure ? error.body.code : undefined;
     if (code === 'android_sms_unavailable') {
-      this.requestId = undefined;
-      this.androidSms = false;
+      this._otp.requestId = undefined;
+      this._otp.androidSms = false;
       this.auth.androidSmsRetriever = false;
     }
     if (!this.active) return false;
