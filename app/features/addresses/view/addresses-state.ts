@@ -1,22 +1,21 @@
-import { ChangeNotifier, ValueNotifier } from '../../../base/change-notifier.ts';
+import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import type { Clock } from '../../../base/clock.ts';
-import { latinDigits } from '../../../base/digits.ts';
 import { type JsonObject, type JsonValue, objectMap, textForm } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
 import { isPassing } from '../../../data/passing-failure.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { toldMessage } from '../../../data/told-message.ts';
-import { persianPhoneDisplay } from '../../../design/text/phone-numbers.ts';
 import { onLeave } from '../../../platform/follow-state.ts';
 import type { Platform } from '../../../platform/platform.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
-import { AddressDraftController, type AddressSection } from '../address-draft-controller.ts';
+import type { AddressDraftController, AddressSection } from '../address-draft-controller.ts';
 import type { AddressDraftSave } from '../address-draft-save.ts';
-import { AddressField } from '../address-field.ts';
+import { AddressDrafts, addressInProfile } from '../address-drafts.ts';
 import { AddressLocation } from '../address-location.ts';
 import { AddressMapConfig } from '../address-map-config.ts';
 import { locationKey, plainFields } from '../address-snapshot.ts';
 import { orderedAddressFields } from '../ordered-address-fields.ts';
+import { type ShownAddressField, ShownAddressFields } from './shown-address-fields.ts';
 
 /** What the page does for its state while an address is saved. */
 export interface AddressesPage {
@@ -41,23 +40,6 @@ export interface AddressesOptions {
   readonly clock?: Clock;
 }
 
-/** A field of the form. */
-export interface ShownAddressField {
-  /** A new one makes the control begin afresh. */
-  readonly identity: string;
-  readonly record: JsonObject;
-  readonly controller: ValueNotifier<string> | undefined;
-}
-
-/** What stands in a text field, also while the other section is on the screen. */
-interface FieldText {
-  readonly section: AddressSection;
-  readonly key: string;
-  readonly controller: ValueNotifier<string>;
-}
-
-const sections = ['billing', 'shipping'] as const;
-
 /** By these the account says that it has stored nothing. */
 const refusals: readonly unknown[] = [
   'unsupported_profile_field',
@@ -74,18 +56,14 @@ const refusals: readonly unknown[] = [
 export class AddressesState extends ChangeNotifier {
   isCutOff = false;
   private readonly _auth: AuthController;
-  private readonly _platform: AddressesOptions['platform'];
   private readonly _addressMap: unknown;
   private readonly _page: AddressesPage;
-  private readonly _clock: Clock | undefined;
   private readonly _locations: boolean;
   private readonly _owner: number;
   private readonly _session: string | undefined;
   private readonly _stopFollowing: () => void;
-  private readonly _drafts = new Map<AddressSection, AddressDraftController>();
-  private readonly _texts = new Map<string, FieldText>();
-  /** What the shopper sees in the fields with a choice, and how often it was changed by somebody else. */
-  private readonly _choices = new Map<string, { readonly shown: string; readonly edition: number }>();
+  private readonly _drafts: AddressDrafts;
+  private readonly _fields = new ShownAddressFields();
   private _section: AddressSection;
   private _schema: JsonObject = {};
   private _map: AddressMapConfig | undefined;
@@ -99,14 +77,19 @@ export class AddressesState extends ChangeNotifier {
     super();
     const { auth, platform } = options;
     this._auth = auth;
-    this._platform = platform;
     this._addressMap = options.addressMap;
     this._page = options.page;
-    this._clock = options.clock;
     this._locations = options.locations;
     this._section = options.section === 'shipping' ? 'shipping' : 'billing';
     this._owner = auth.accountId;
     this._session = auth.sessionIdentity;
+    this._drafts = new AddressDrafts({
+      isActive: () => this.active,
+      owner: this._owner,
+      vault: platform.secureStore,
+      clock: options.clock,
+      onChange: this._draftChanged,
+    });
     this._stopFollowing = onLeave(platform.device, () => void this.flushAll());
   }
 
@@ -136,7 +119,7 @@ export class AddressesState extends ChangeNotifier {
 
   /** The draft on the screen. */
   get draft(): AddressDraftController | undefined {
-    return this._drafts.get(this._section);
+    return this._drafts.of(this._section);
   }
 
   get addressMap(): AddressMapConfig | undefined {
@@ -179,18 +162,7 @@ export class AddressesState extends ChangeNotifier {
 
   get fields(): readonly ShownAddressField[] {
     const { values, _section: section } = this;
-    const country = textForm(values.country);
-    return orderedAddressFields(this._schema[section], country).map((record) => {
-      const key = textForm(record.key);
-      const place = `address.${section}.${key}`;
-      if (new AddressField(record, values).options.length > 0) {
-        const edition = this._editionOf(`${section}.${key}`, textForm(values[key]));
-        const owner = key === 'country' ? '' : country;
-        return { record, identity: `${place}.options.${owner}.${edition}`, controller: undefined };
-      }
-      const identity = key === 'state' ? `${place}.${country}` : place;
-      return { record, identity, controller: this._controllerOf(section, key, values[key]) };
-    });
+    return this._fields.of(section, this._schema[section], values);
   }
 
   get canSave(): boolean {
@@ -199,12 +171,12 @@ export class AddressesState extends ChangeNotifier {
   }
 
   get hasUnsavedWork(): boolean {
-    return [...this._drafts.values()].some((draft) => draft.hasUnsavedWork);
+    return this._drafts.haveUnsavedWork;
   }
 
   /** Something was sent whose outcome is not known yet. */
   get awaitsOutcome(): boolean {
-    return this._saving || [...this._drafts.values()].some((draft) => draft.pending);
+    return this._saving || this._drafts.awaitOutcome;
   }
 
   /** What the account said last of a section's field, or of its point. */
@@ -264,9 +236,7 @@ export class AddressesState extends ChangeNotifier {
 
   change(key: string, text: string): void {
     const { draft } = this;
-    const name = `${this._section}.${key}`;
-    const choice = this._choices.get(name);
-    if (choice) this._choices.set(name, { ...choice, shown: text });
+    this._fields.changed(this._section, key, text);
     // A province belongs to its country.
     if (key === 'country' && text !== textForm(this.values.country)) draft?.edit('state', '');
     draft?.edit(key, text);
@@ -300,14 +270,13 @@ export class AddressesState extends ChangeNotifier {
   }
 
   /** Gives up all edits; fails when that can't be stored. */
-  async discardAll(): Promise<void> {
-    for (const draft of this._drafts.values()) await draft.discard();
+  discardAll(): Promise<void> {
+    return this._drafts.discard();
   }
 
   /** Whether everything is stored. */
-  async flushAll(): Promise<boolean> {
-    const flushes = await Promise.allSettled([...this._drafts.values()].map((draft) => draft.flush()));
-    return flushes.every(({ status }) => status === 'fulfilled');
+  flushAll(): Promise<boolean> {
+    return this._drafts.flush();
   }
 
   /** Tries again what the draft on the screen could not do: to store itself, or to be read. */
@@ -325,44 +294,15 @@ export class AddressesState extends ChangeNotifier {
 
   override dispose(): void {
     this._stopFollowing();
-    for (const draft of this._drafts.values()) {
-      draft.removeListener(this._draftChanged);
-      // Its last words are written as long as this page counts as being there.
-      draft.dispose();
-    }
+    this._drafts.dispose();
     super.dispose();
   }
 
   private readonly _draftChanged = () => {
     if (!this.active) return;
-    for (const { section, key, controller } of this._texts.values()) {
-      // A field that the draft lacks, or lacks again, is empty.
-      const value = this._drafts.get(section)?.working[key];
-      if (!isShown(key, controller.value, value)) controller.value = shownText(key, value);
-    }
+    this._fields.follow((section, key) => this._drafts.of(section)?.working[key]);
     this.notifyListeners();
   };
-
-  /** Rises when the field must be drawn anew to show its value. */
-  private _editionOf(name: string, value: string): number {
-    const known = this._choices.get(name) ?? { shown: value, edition: 0 };
-    const choice = known.shown === value ? known : { shown: value, edition: known.edition + 1 };
-    this._choices.set(name, choice);
-    return choice.edition;
-  }
-
-  private _controllerOf(
-    section: AddressSection,
-    key: string,
-    value: JsonValue | undefined,
-  ): ValueNotifier<string> {
-    const name = `${section}.${key}`;
-    const known = this._texts.get(name);
-    if (known) return known.controller;
-    const controller = new ValueNotifier(shownText(key, value));
-    this._texts.set(name, { section, key, controller });
-    return controller;
-  }
 
   private async _refresh(): Promise<void> {
     try {
@@ -378,30 +318,8 @@ export class AddressesState extends ChangeNotifier {
     const { profile } = this._auth;
     this._schema = objectMap(profile.address_schema);
     this._map = AddressMapConfig.fromJson(profile.address_map ?? this._addressMap);
-    for (const section of sections) {
-      const draft = this._draftOf(section);
-      const values = objectMap(profile[section]);
-      const point = AddressLocation.fromJson(objectMap(profile.address_locations)[section]);
-      if (!draft.ready) await draft.restore(values, point, isFresh);
-      else if (isFresh) await draft.rebase(values, point);
-      if (!this.active) return;
-    }
+    await this._drafts.follow(profile, isFresh);
     this._draftChanged();
-  }
-
-  private _draftOf(section: AddressSection): AddressDraftController {
-    const known = this._drafts.get(section);
-    if (known) return known;
-    const draft = new AddressDraftController({
-      isActive: () => this.active,
-      owner: this._owner,
-      section,
-      vault: this._platform.secureStore,
-      ...(this._clock && { clock: this._clock }),
-    });
-    draft.addListener(this._draftChanged);
-    this._drafts.set(section, draft);
-    return draft;
   }
 
   /** Gives what the shopper must look at before anything can be sent. */
@@ -439,9 +357,8 @@ export class AddressesState extends ChangeNotifier {
     });
     if (!this.active) return undefined;
     progress.isAccepted = true;
-    const { profile } = this._auth;
-    const point = AddressLocation.fromJson(objectMap(profile.address_locations)[section]);
-    await draft.confirmSaved(save, objectMap(profile[section]), point);
+    const { values, point } = addressInProfile(this._auth.profile, section);
+    await draft.confirmSaved(save, values, point);
     if (this.active) this._page.toast('نشانی ذخیره شد.', 'success');
     return undefined;
   }
@@ -472,15 +389,4 @@ interface SaveProgress {
   save: AddressDraftSave | undefined;
   /** The account has it. */
   isAccepted: boolean;
-}
-
-function shownText(key: string, value: JsonValue | undefined): string {
-  const text = textForm(value);
-  return key === 'phone' ? persianPhoneDisplay(text, { groupLandline: false }) : text;
-}
-
-/** A phone number stands there in other digits than it is stored in: that is no reason to write it anew. */
-function isShown(key: string, shown: string, value: JsonValue | undefined): boolean {
-  const text = shownText(key, value);
-  return key === 'phone' ? latinDigits(shown) === latinDigits(text) : shown === text;
 }
