@@ -65,7 +65,7 @@ function Banner({
       data-picture={image ? '' : undefined}
       {...(onPress && objectArea(onPress))}
     >
-      {image && isFetched && <ZvImage url={image} height="fill" fit="cover" compactFeedback />}
+      {image && isFetched && <ZvImage fullUrl={image} height="fill" fit="cover" compactFeedback />}
       {onPress ? (
         <Ink {...objectButton} className={styles.title}>
           {title}
