@@ -158,7 +158,7 @@ function Sections({
   return (
     <div ref={list} className={styles.list} data-open={isOpen || undefined}>
       <ZvReadableColumn>
-        <Form checks={checks} className={styles.content}>
+        <Form checks={checks} className={isOpen ? styles.content : ''}>
           {isOpen && <SectionChoice state={state} />}
           <div role="status" aria-atomic="false" className={styles.notices}>
             {isOpen && <Notices state={state} />}

@@ -43,9 +43,11 @@ function AccountNotifications({ eventId }: { eventId: string | undefined }) {
     (state) => state.start(eventId),
     ['notices'],
   );
+  const isLoading = useListenable(state, ({ loading }) => loading);
   return (
     <div className={styles.page}>
       <AppBar title="اعلان‌های من" />
+      <PageProgress busy={isLoading} label="در حال دریافت اعلان‌ها" />
       <PullToRefresh position={position} onRefresh={() => state.load()} className={styles.list ?? ''}>
         <LazyScroller position={position}>
           <ZvReadableColumn>
@@ -66,7 +68,6 @@ function Notifications({ state }: { state: AccountNotificationsState }) {
   return (
     <div className={styles.notifications}>
       <OrderPushCard state={state} />
-      <PageProgress busy={loading} label="در حال دریافت اعلان‌ها" />
       {error !== undefined && (
         <div className={styles.failure} role="alert">
           <span>{error}</span>

@@ -39,9 +39,11 @@ function RequestHistory() {
     [],
   );
   const loadMore = useCallback(() => void history.load({ more: true }), [history]);
+  const isBusy = useListenable(history, ({ loading, loadingMore }) => loading || loadingMore);
   return (
     <div className={styles.page}>
       <AppBar title="درخواست‌های من" />
+      <PageProgress busy={isBusy} label="در حال دریافت درخواست‌ها" />
       <PullToRefresh position={position} onRefresh={() => history.load()} className={styles.list ?? ''}>
         <LazyScroller position={position} onNearEnd={loadMore} nearEnd={nearEnd}>
           <ZvReadableColumn>
@@ -60,7 +62,6 @@ function Content({ history }: { history: RequestHistoryState }) {
     <div className={styles.content}>
       <p className={styles.line}>درخواست‌های ساخت برد و تأمین قطعات شما</p>
       {cached && <p className={styles.line}>اطلاعات ذخیره‌شده؛ برای تازه‌سازی به پایین بکشید.</p>}
-      <PageProgress busy={busy} label="در حال دریافت درخواست‌ها" />
       {items.length === 0 && restored && !loading && <NoRequests history={history} />}
       <LazyList
         items={items}
