@@ -10,7 +10,10 @@ export class Entrance {
   /** Something is not there yet. Gives the way to say that it is, or that it will never be. */
   hold(): () => void {
     this._awaited++;
+    let isHeld = true;
     return () => {
+      if (!isHeld) return;
+      isHeld = false;
       this._awaited--;
       // What has come is still being put on the page.
       queueMicrotask(() => this._open());

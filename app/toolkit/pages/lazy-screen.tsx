@@ -1,5 +1,5 @@
-import { type ComponentType, use, useLayoutEffect, useState } from 'react';
-import { EntranceContext } from './route-layer.tsx';
+import { type ComponentType, useLayoutEffect, useState } from 'react';
+import { useHeldEntrance } from './use-held-entrance.tsx';
 
 type LazyScreen<Props> = ComponentType<Props> & {
   /** Fetches the code before the view is drawn, which then comes at once. Fails when that does. */
@@ -20,11 +20,9 @@ export function lazyScreen<Props extends object>(
   };
   // biome-ignore lint/correctness/noComponentHookFactories: called once for each page, as its module loads
   function LazyScreen(props: Props) {
-    const entrance = use(EntranceContext);
     const [failure, setFailure] = useState<{ readonly error: unknown }>();
     const [, setLoaded] = useState(false);
-    const isAwaited = Screen === undefined;
-    useLayoutEffect(() => (isAwaited ? entrance?.hold() : undefined), [isAwaited, entrance]);
+    useHeldEntrance(Screen === undefined);
     // At once: with its code there already, the view is drawn before the next frame.
     useLayoutEffect(() => {
       if (Screen) return;

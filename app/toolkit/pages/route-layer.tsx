@@ -110,7 +110,7 @@ function useMotion(
   const motion = useMemo(() => new RouteMotion(), []);
   const played = useRef<RoutePhase>(undefined);
   const start = useEffectEvent((direction: 'enter' | 'leave') => {
-    if (reducedMotion || !stack.current || !layer.current) return [];
+    if (reducedMotion || route.isCovered || !stack.current || !layer.current) return [];
     // It was never seen.
     if (direction === 'leave' && layer.current.hasAttribute(awaited)) return [];
     return (route.transition ?? standardTransitions[route.kind])[direction]({

@@ -14,6 +14,8 @@ import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
+import { usePlace } from '../../../toolkit/pages/place.tsx';
+import { useHeldEntrance } from '../../../toolkit/pages/use-held-entrance.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import styles from './account-notifications-screen.module.css';
@@ -43,7 +45,9 @@ function AccountNotifications({ eventId }: { eventId: string | undefined }) {
     (state) => state.start(eventId),
     ['notices'],
   );
-  const isLoading = useListenable(state, ({ loading }) => loading);
+  const { isLoading, leads } = useListenable(state, ({ loading, leads }) => ({ isLoading: loading, leads }));
+  const isUnseen = usePlace(({ offstage }) => offstage);
+  useHeldEntrance(eventId !== undefined && leads && !isUnseen);
   return (
     <div className={styles.page}>
       <AppBar title="اعلان‌های من" />

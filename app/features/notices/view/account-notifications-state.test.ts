@@ -24,6 +24,8 @@ class Inbox {
   badges = 0;
   readonly asked: string[] = [];
   readonly opened: unknown[] = [];
+  /** Ends when the shopper leaves the order that was opened. */
+  visit = Promise.resolve();
   page: () => Promise<JsonObject> = async () => ({ items: [item(2), item(1)], unread_count: 2 });
   readonly clock = new FakeClock();
   readonly reconnects = new ValueNotifier(0);
@@ -56,7 +58,10 @@ class Inbox {
     });
     this.state = new AccountNotificationsState(
       hub as unknown as ConstructorParameters<typeof AccountNotificationsState>[0],
-      async (...order) => void this.opened.push(order),
+      (...order) => {
+        this.opened.push(order);
+        return this.visit;
+      },
       this.clock,
     );
   }
@@ -152,6 +157,32 @@ test('an event opens its order for the session that was told, and nothing for an
   inbox.asked.length = 0;
   await Promise.all([inbox.state.load(), inbox.state.openEvent('wp-panel:1'), inbox.state.read(item(1))]);
   expect(inbox.asked).toEqual([]);
+});
+
+test('whoever comes for an order is led past the inbox, unless that takes long or goes wrong', async () => {
+  const found = new Inbox();
+  const visit = Promise.withResolvers<void>();
+  found.visit = visit.promise;
+  found.state.start('wp-panel:1');
+  await found.clock.advance(5000);
+  expect([found.opened.length, found.state.leads]).toEqual([1, true]);
+  visit.resolve();
+  await settle();
+  expect(found.state.leads).toBe(false);
+
+  const slow = new Inbox();
+  slow.page = () => new Promise(() => undefined);
+  slow.state.start('wp-panel:1');
+  await slow.clock.advance(400);
+  expect(slow.state.leads).toBe(true);
+  await slow.clock.advance(200);
+  expect(slow.state.leads).toBe(false);
+
+  const offline = new Inbox();
+  offline.page = () => Promise.reject(new ConnectionError('offline'));
+  offline.state.start('wp-panel:1');
+  await settle();
+  expect(offline.state.leads).toBe(false);
 });
 
 test('the order of a notification that was tapped without a network opens once the shop is back, unless another was', async () => {

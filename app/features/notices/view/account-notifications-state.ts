@@ -18,6 +18,8 @@ interface InboxPage extends ListedPage<JsonObject> {
   readonly unread: number;
 }
 
+/** Whoever has tapped a notification sees nothing come for so long at most, while its order is looked for. */
+const leadingMs = 500;
 /** After so long without news of what was marked as read, none will come. */
 const newsMs = 1000;
 const inboxPath = '/account/notifications?limit=30';
@@ -32,6 +34,7 @@ export class AccountNotificationsState extends ShopList<JsonObject, InboxPage> {
   private _unreadCount = 0;
   /** The shopper has come for its order. */
   private _wantedEvent: string | undefined;
+  private _leads = true;
   private readonly _marking = new Set<string>();
   private readonly _opening = new Set<number>();
 
@@ -55,6 +58,11 @@ export class AccountNotificationsState extends ShopList<JsonObject, InboxPage> {
   /** The one who opened the page is still signed in. */
   get isOwner(): boolean {
     return this._owner !== undefined && this._hub.auth.sessionIdentity === this._owner;
+  }
+
+  /** Who came for an order may still be led there without seeing this page, or is there. */
+  get leads(): boolean {
+    return this._leads;
   }
 
   get unreadCount(): number {
@@ -111,17 +119,20 @@ export class AccountNotificationsState extends ShopList<JsonObject, InboxPage> {
   /** Opens the order that an event tells of, however late the shop is back, unless the shopper goes on by herself. */
   async openEvent(eventId: string): Promise<void> {
     this._wantedEvent = eventId;
+    void delay(this.clock, leadingMs).then(() => this._opening.size === 0 && this._stopLeading());
     const isWanted = () => this.allowed && this._wantedEvent === eventId;
     const find = async () => {
       try {
         return await this._find(eventId, isWanted);
       } catch (error) {
         if (isWanted()) this.fail('باز کردن اعلان انجام نشد.');
+        this._stopLeading();
         throw error;
       }
     };
     const item = await this._hub.recovery.insist(find, isWanted).catch(() => undefined);
     if (item) await this.openOrder(item);
+    this._stopLeading();
   }
 
   protected get isWanted(): boolean {
@@ -166,6 +177,12 @@ export class AccountNotificationsState extends ShopList<JsonObject, InboxPage> {
     });
     if (isCurrent()) this.fail(found ? undefined : 'این اعلان در صندوق حساب شما پیدا نشد.');
     return found;
+  }
+
+  private _stopLeading(): void {
+    if (!this._leads) return;
+    this._leads = false;
+    this.notifyListeners();
   }
 
   private _wasRead(eventId: string): void {
