@@ -15,7 +15,7 @@ import { type ItemKey, LazySection } from './lazy-section.ts';
 import { ListPosition } from './list-position.ts';
 import { MeasuredHeights } from './measured-heights.ts';
 
-const Scroller = createContext<ListPosition | undefined>(undefined);
+export const Scroller = createContext<ListPosition | undefined>(undefined);
 
 /** More items take about as long to come. A flung list has moved on by then, and would run into its end. */
 const answerMs = 500;

@@ -2,8 +2,11 @@ import type { ItemKey, Place, Span } from './lazy-section.ts';
 import { type AnySection, ListFiller, type PlacedSection } from './list-filler.ts';
 import { ScrollPosition } from './scroll-position.ts';
 
-/** Where in the view an item is brought; `nearest` moves no further than it takes to show it whole. */
-export type Align = 'start' | 'center' | 'end' | 'nearest';
+/**
+ * Where in the view an item is brought; `nearest` moves no further than it takes to show it whole. A number stands for
+ * so many points below the upper edge.
+ */
+export type Align = 'start' | 'center' | 'end' | 'nearest' | number;
 
 export interface ScrollToKeyOptions {
   readonly align?: Align;
@@ -177,7 +180,7 @@ export class ListPosition extends ScrollPosition {
   scrollToKey(key: ItemKey, options: ScrollToKeyOptions = {}): boolean {
     const { align = 'nearest', unlessVisible = false, animate = 0 } = options;
     const goal = { key, align };
-    const span = this._spanOf(key);
+    const span = this.spanOf(key);
     if (!span || !this.element) return false;
     if (
       unlessVisible &&
@@ -219,6 +222,17 @@ export class ListPosition extends ScrollPosition {
     return undefined;
   }
 
+  /** Where an item stands in what is scrolled, as it was last laid out. */
+  spanOf(key: ItemKey): Span | undefined {
+    for (const [section, { top }] of this._sections) {
+      const index = section.indexOf(key);
+      if (index === undefined) continue;
+      const { from, to } = section.spanOf(index);
+      return { from: top + from, to: top + to };
+    }
+    return undefined;
+  }
+
   override stop(): void {
     super.stop();
     this._goal = undefined;
@@ -240,21 +254,11 @@ export class ListPosition extends ScrollPosition {
   }
 
   private _reach(goal: Goal): void {
-    const span = this._spanOf(goal.key);
+    const span = this.spanOf(goal.key);
     if (!span) return;
     this.place(this._offsetFor(span, goal.align));
     // Heights that are measured on arrival move the item once more.
     this._goal = goal;
-  }
-
-  private _spanOf(key: ItemKey): Span | undefined {
-    for (const [section, { top }] of this._sections) {
-      const index = section.indexOf(key);
-      if (index === undefined) continue;
-      const { from, to } = section.spanOf(index);
-      return { from: top + from, to: top + to };
-    }
-    return undefined;
   }
 
   private _offsetFor({ from, to }: Span, align: Align): number {
@@ -262,14 +266,15 @@ export class ListPosition extends ScrollPosition {
     const end = to - this._height;
     // An item that is higher than the view shows its beginning.
     const nearest = this.offset > start || start < end ? start : Math.max(this.offset, end);
-    const offset = { start, center: (start + end) / 2, end, nearest }[align];
+    const offset =
+      typeof align === 'number' ? from - align : { start, center: (start + end) / 2, end, nearest }[align];
     return Math.max(0, Math.min(offset, this.maxOffset));
   }
 
   /** Where the view must stand after a change, to show what it showed or was asked for. */
   private _wantedOffset(): number | undefined {
     if (this._goal) {
-      const span = this._spanOf(this._goal.key);
+      const span = this.spanOf(this._goal.key);
       return span && this._offsetFor(span, this._goal.align);
     }
     if (this.moving) return undefined;

@@ -13,8 +13,9 @@ import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { SearchField } from '../../../toolkit/controls/search-field.tsx';
-import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
+import { NewsList } from '../../../toolkit/lists/news-list.tsx';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
@@ -146,7 +147,8 @@ function Content({ center, waiting, onOpen }: ContentProps) {
         />
       )}
       {rows.length === 0 && restored && !loading && <NoConversations center={center} onOpen={onOpen} />}
-      <LazyList
+      <NewsList
+        isAwaited={loading}
         items={rows}
         keyOf={keyOf}
         tile={(ticket) => {

@@ -11,8 +11,9 @@ import { PageProgress } from '../../../design/page-progress.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
-import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
+import { NewsList } from '../../../toolkit/lists/news-list.tsx';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { usePlace } from '../../../toolkit/pages/place.tsx';
 import { useHeldEntrance } from '../../../toolkit/pages/use-held-entrance.tsx';
@@ -92,7 +93,15 @@ function Notifications({ state }: { state: AccountNotificationsState }) {
           message="با تغییر وضعیت سفارش، خبر آن را اینجا می‌بینید."
         />
       )}
-      <LazyList items={items} keyOf={keyOf} tile={tile} gap={12} estimate={152} label="اعلان‌ها" />
+      <NewsList
+        isAwaited={loading}
+        items={items}
+        keyOf={keyOf}
+        tile={tile}
+        gap={12}
+        estimate={152}
+        label="اعلان‌ها"
+      />
       {hasMore && (
         <Button variant="outlined" busy={loading} onClick={() => void state.load({ more: true })}>
           اعلان‌های پیشین

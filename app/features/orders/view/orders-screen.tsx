@@ -6,8 +6,9 @@ import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
-import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
+import { NewsList } from '../../../toolkit/lists/news-list.tsx';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { CustomerFeatureGuard } from '../../account/view/customer-feature-guard.tsx';
@@ -74,7 +75,8 @@ function OrderList({ state }: { state: OrdersState }) {
   }
   return (
     <div className={styles.orders}>
-      <LazyList
+      <NewsList
+        isAwaited={loading}
         items={orders}
         keyOf={keyOf}
         tile={(order) => (

@@ -7,8 +7,9 @@ import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { PageProgress } from '../../../design/page-progress.tsx';
 import { AppBar } from '../../../toolkit/controls/app-bar.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
-import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
+import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
+import { NewsList } from '../../../toolkit/lists/news-list.tsx';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
@@ -63,7 +64,8 @@ function Content({ history }: { history: RequestHistoryState }) {
       <p className={styles.line}>درخواست‌های ساخت برد و تأمین قطعات شما</p>
       {cached && <p className={styles.line}>اطلاعات ذخیره‌شده؛ برای تازه‌سازی به پایین بکشید.</p>}
       {items.length === 0 && restored && !loading && <NoRequests history={history} />}
-      <LazyList
+      <NewsList
+        isAwaited={loading}
         items={items}
         keyOf={keyOf}
         tile={(request) => <RequestCard request={request} />}
