@@ -1,19 +1,25 @@
+import { useRef } from 'react';
 import { Button } from '../../toolkit/controls/button.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { type DirectUpdates, updateBanner } from './direct-updates.ts';
 import styles from './update-banner.module.css';
+import { useQuietChange, useRoomAbove } from './use-quiet-change.tsx';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';
 
 /** Tells of a newer version, above the pages. */
 export function UpdateBanner({ root, updates }: { root: ZelvoraAppState; updates: DirectUpdates }) {
-  const mayShow = useListenable(
-    root.gates,
-    (gates) => gates.showsStore && gates.isClear && gates.support === undefined,
-  );
-  const banner = useListenable(updates.service, ({ status }) => updateBanner(status, root.clock.now()));
-  if (!mayShow || !banner) return null;
+  const { isInStore, isClear } = useListenable(root.gates, ({ showsStore, support, isClear }) => ({
+    isInStore: showsStore && support === undefined,
+    isClear,
+  }));
+  const news = useListenable(updates.service, ({ status }) => updateBanner(status, root.clock.now()));
+  const banner = useQuietChange(root, isInStore && isClear ? news : undefined);
+  const bar = useRef<HTMLDivElement>(null);
+  const isThere = isInStore && banner !== undefined;
+  useRoomAbove(bar, isThere);
+  if (!isThere) return null;
   return (
-    <div className={styles.banner} data-urgent={banner.isUrgent || undefined} data-banner>
+    <div ref={bar} className={styles.banner} data-urgent={banner.isUrgent || undefined} data-banner>
       <span className={styles.text}>{banner.text}</span>
       <Button
         variant="text"

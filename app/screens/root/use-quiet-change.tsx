@@ -1,0 +1,67 @@
+import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
+import type { StackRoute } from '../../toolkit/pages/stack-route.ts';
+import type { ZelvoraAppState } from './zelvora-app-state.ts';
+
+/**
+ * What is to stand above the pages, which begin below it: it comes and goes with a change of page, or while nobody
+ * looks. A page that is being left stays where it was.
+ */
+export function useQuietChange<T>(
+  { navigator, platform: { device } }: ZelvoraAppState,
+  wanted: T | undefined,
+): T | undefined {
+  const [shown, setShown] = useState<T>();
+  const isDue = (wanted === undefined) !== (shown === undefined);
+  useEffect(() => {
+    if (!isDue) return;
+    const change = () => setShown(() => wanted);
+    const changePage = ({ kind }: StackRoute) => {
+      if (kind !== 'page') return;
+      keepInPlace(navigator);
+      change();
+    };
+    const look = () => {
+      if (['hidden', 'paused'].includes(device.state)) change();
+    };
+    device.addListener(look);
+    const stop = navigator.observe({ pushed: changePage, replaced: changePage, popped: changePage });
+    return () => {
+      device.removeListener(look);
+      stop();
+    };
+  }, [navigator, device, isDue, wanted]);
+  return shown && (wanted ?? shown);
+}
+
+/** Has the pages begin below `bar`, which stands right before them. */
+export function useRoomAbove(bar: RefObject<HTMLElement | null>, isThere: boolean): void {
+  useLayoutEffect(() => {
+    const pages = bar.current?.nextElementSibling;
+    if (!isThere || !bar.current || !(pages instanceof HTMLElement)) return;
+    const { current } = bar;
+    const measure = () => pages.style.setProperty('--above', `${current.offsetHeight}px`);
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(current);
+    return () => {
+      observer.disconnect();
+      pages.style.removeProperty('--above');
+    };
+  }, [bar, isThere]);
+}
+
+/** Until the next page covers it, or it is gone. */
+function keepInPlace(navigator: ZelvoraAppState['navigator']): void {
+  const pages = document.querySelectorAll<HTMLElement>('[data-kind=page]:not([data-still])');
+  const places = ['--above', '--safe-top'];
+  for (const page of pages) {
+    const present = getComputedStyle(page);
+    for (const place of places) page.style.setProperty(place, present.getPropertyValue(place) || '0px');
+  }
+  const release = () => {
+    if (!navigator.top.isSettled) return;
+    navigator.removeListener(release);
+    for (const page of pages) for (const place of places) page.style.removeProperty(place);
+  };
+  navigator.addListener(release);
+}
