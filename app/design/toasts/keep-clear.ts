@@ -8,14 +8,18 @@ const gap = 12;
 /** As high is a message with a button, which each may become. */
 const fullHeight = 98;
 
-/** What no message lies over when it comes: the search, an offer, and what has become of an order. */
-const inUse = '[type=search], [data-part=offer], [data-part=outcome]';
+/** What no message lies over when it comes: the search, an offer, what has become of an order, and a product. */
+const inUse = '[type=search], [data-part=offer], [data-part=outcome], [data-product]';
+/** What is pressed again and again, as a quantity's plus: no message lies over that either, wherever it stands. */
+const repeated = '[data-repeats]';
 
 /** Whether the card, which comes up at the head of the screen, lies over what is in use there, or was just touched. */
 export function coversUsed(card: HTMLElement): boolean {
   const { top, bottom, height } = card.getBoundingClientRect();
-  const below = [top + gap, bottom - gap].flatMap((y) => document.elementsFromPoint(innerWidth / 2, y));
+  const below = [top + gap, bottom - gap].flatMap(partsAt);
   if (below.some((part) => part.matches(inUse))) return true;
+  // A line that leaves its list draws the next ones up to where the card is.
+  if (document.querySelector('[data-leaving]')) return true;
   return touchedWithin(card, { top, bottom: top + Math.max(height, fullHeight) }) !== undefined;
 }
 
@@ -59,8 +63,19 @@ function roomOnPage(card: HTMLElement): number {
   const most = Math.max(innerHeight - card.offsetHeight - gap, gap);
   const room = Math.min(Math.max(footHeight() + gap, usualRoom), most);
   const bottom = innerHeight - room;
-  const touched = touchedWithin(card, { top: bottom - card.offsetHeight, bottom });
-  return touched && hasRoomAbove(card, touched) ? innerHeight - touched.top + gap : room;
+  const span = { top: bottom - card.offsetHeight, bottom };
+  const used = touchedWithin(card, span) ?? repeatedWithin(span);
+  return used && hasRoomAbove(card, used) ? innerHeight - used.top + gap : room;
+}
+
+function repeatedWithin(span: { readonly top: number; readonly bottom: number }): DOMRect | undefined {
+  // They are on their way to where the line before them was.
+  if (document.querySelector('[data-leaving]')) return undefined;
+  return Array.from(document.querySelectorAll(repeated), (part) =>
+    part.checkVisibility({ visibilityProperty: true, checkVisibilityCSS: true })
+      ? part.getBoundingClientRect()
+      : undefined,
+  ).find((place) => place && place.top < span.bottom && place.bottom > span.top);
 }
 
 /** The same beside a menu or a sheet, if there is a place for it. */
@@ -89,11 +104,21 @@ function footHeight(): number {
   const offer = document.querySelector('[data-part=offer]');
   const isOffered = offer?.checkVisibility({ visibilityProperty: true, checkVisibilityCSS: true }) === true;
   let height = offer && isOffered ? innerHeight - offer.getBoundingClientRect().top : 0;
-  for (const part of document.elementsFromPoint(innerWidth / 2, innerHeight * 0.4)) {
+  for (const part of partsAt(innerHeight * 0.4)) {
     const { top, bottom } = part.getBoundingClientRect();
     const { position, overflowY } = getComputedStyle(part);
     const isScroller = /auto|scroll/.test(overflowY) && position !== 'fixed';
     if (isScroller && bottom - top > innerHeight / 4) height = Math.max(height, innerHeight - bottom);
   }
   return height;
+}
+
+/** Of the page that is on its way, too, which can't be touched yet: a message must not follow it in steps. */
+function partsAt(y: number): readonly Element[] {
+  const coming = document.querySelector<HTMLElement>('[data-kind=page]:not([inert])');
+  const isUntouchable = coming !== null && getComputedStyle(coming).pointerEvents === 'none';
+  if (isUntouchable) coming.style.pointerEvents = 'auto';
+  const parts = document.elementsFromPoint(innerWidth / 2, y);
+  if (isUntouchable) coming.style.pointerEvents = '';
+  return isUntouchable ? parts.filter((part) => coming.contains(part)) : parts;
 }

@@ -137,6 +137,30 @@ test('a message leaves the head of the screen to what is opened after it', async
   await expect.poll(top).toBeLessThan(120);
 });
 
+test('a message stands aside for a product at the head, and over no button that is pressed again and again', async () => {
+  const { screen, stack, clock, show } = await open();
+  stack.open({
+    kind: 'page',
+    view: () => (
+      <div style={{ position: 'fixed', inset: 0 }}>
+        <article data-product="1" style={{ height: 200 }}>
+          کالا
+        </article>
+        <button type="button" data-repeats style={{ position: 'absolute', insetBlockEnd: 120, height: 48 }}>
+          افزایش
+        </button>
+      </div>
+    ),
+  });
+  await expect.element(screen.getByRole('button', { name: 'افزایش' })).toBeVisible();
+  show('کالا حذف شد.');
+  await clock.advance(0);
+  const card = () => document.querySelector('[data-key=zv-toast-surface]')?.getBoundingClientRect();
+  await expect.poll(() => card()?.top).toBeGreaterThan(200);
+  const plus = screen.getByRole('button', { name: 'افزایش' }).element().getBoundingClientRect();
+  await expect.poll(() => card()?.bottom).toBeLessThanOrEqual(plus.top);
+});
+
 test('a message does not come up over what was just tapped', async () => {
   noteTaps();
   const { screen, clock, stack, show } = await open();
