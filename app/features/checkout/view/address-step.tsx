@@ -11,7 +11,8 @@ import { AddressFormField } from '../../addresses/view/address-form-field.tsx';
 import { AddressLocationCard } from '../../addresses/view/address-location-card.tsx';
 import styles from './address-step.module.css';
 import { CheckoutHeading } from './checkout-heading.tsx';
-import type { AddressRole, CheckoutScreenState } from './checkout-screen-state.ts';
+import type { CheckoutScreenState } from './checkout-screen-state.ts';
+import type { AddressRole } from './chosen-addresses.ts';
 
 const contactKeys: readonly unknown[] = ['first_name', 'last_name', 'phone', 'email'];
 

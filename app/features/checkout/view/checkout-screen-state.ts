@@ -1,28 +1,23 @@
 import type { AppState } from '../../../app-state/app-state.ts';
-import { StoreTab } from '../../../app-state/store-tab.ts';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
-import { type JsonObject, objectList, objectMap, textForm } from '../../../base/json.ts';
-import { PassLoop } from '../../../base/pass-loop.ts';
-import { isPassing } from '../../../data/passing-failure.ts';
+import { type JsonObject, objectList, textForm } from '../../../base/json.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import { needsPhone } from '../../account/view/needs-phone.ts';
 import { AddressLocation } from '../../addresses/address-location.ts';
 import { AddressMapConfig } from '../../addresses/address-map-config.ts';
 import type { SavedAddress } from '../../addresses/saved-address.ts';
-import { SavedAddressRepository } from '../../addresses/saved-address-repository.ts';
 import { chooseSavedAddress } from '../../addresses/view/choose-saved-address.ts';
 import { pickAddressLocation } from '../../addresses/view/pick-address-location.ts';
-import { Order } from '../../orders/order.ts';
-import type { ProductContext } from '../../product-actions/view/product-context.ts';
-import { isSameCode, type NewChoices } from '../checkout-choices.ts';
+import type { Order } from '../../orders/order.ts';
+import type { NewChoices } from '../checkout-choices.ts';
 import { CheckoutController } from '../checkout-controller.ts';
 import { checkoutJournalKey } from '../journaled-order.ts';
 import { SecureCheckoutVault } from '../secure-checkout-vault.ts';
-import { payOrder } from './pay-order.ts';
-
-const addressRoles = ['billing', 'shipping'] as const;
-export type AddressRole = (typeof addressRoles)[number];
+import type { CheckoutPage } from './checkout-page.ts';
+import { type AddressRole, ChosenAddresses } from './chosen-addresses.ts';
+import { CouponField } from './coupon-field.ts';
+import { SentOrder } from './sent-order.ts';
 
 export type CheckoutStep = 0 | 1 | 2;
 const lastStep = 2;
@@ -30,46 +25,24 @@ const lastStep = 2;
 /** For so many milliseconds the shopper still waits for a way on of which she has read that the shop is out of reach. */
 const patience = 10_000;
 
-export interface CheckoutPage {
-  readonly hub: AppState;
-  readonly context: ProductContext;
-  /** Checks the address form and shows what is wrong; false also when there is none. */
-  validate(): boolean;
-  /** Leads to a field of the step. */
-  leadTo(field: string): void;
-  /** The shopper has finished writing. */
-  blur(): void;
-  /** Leads down to the tabs, past all pages between. */
-  leave(): void;
-  /** Shows the order that was placed last. */
-  readonly followsOrder?: boolean | undefined;
-}
-
-/** What belongs to the checkout's page. Everything that counts for the order is in its `checkout`. */
+/**
+ * What belongs to the checkout's page: the way through its steps, and what the shopper does in them. Everything that
+ * counts for the order is in its `checkout`.
+ */
 export class CheckoutScreenState extends ChangeNotifier {
   readonly checkout: Readonly<CheckoutController>;
   private readonly _page: CheckoutPage;
   private readonly _hub: AppState;
+  private readonly _addresses: ChosenAddresses;
+  private readonly _coupon: CouponField;
+  private readonly _sent: SentOrder;
   private _hasBegun = false;
-  /** The reading of the address book that is under way; whether the choices fit the book by its end. */
-  private _bookRead: Promise<boolean> | undefined;
-  private _isBookRead = false;
-  /** The address book is missing because the shop was out of reach or busy. */
-  private _lacksBook = false;
   private _isWaiting = false;
   private _step: CheckoutStep = 0;
   /** The way on was pressed, and the shop could not be asked: when, and for which choices. */
   private _heldUp: { readonly at: number; readonly generation: number } | undefined;
-  private _selectedAddresses: ReadonlyMap<AddressRole, SavedAddress> = new Map();
   private _editContact = false;
-  private _couponText = '';
-  private _refusedCoupon: string | undefined;
-  /** She waits for what the shop says to the code in the field. */
-  private _isApplying = false;
-  /** The receipt as it was when she came back from paying. */
-  private _paidReceipt: JsonObject | undefined;
   private _isHealing = false;
-  private readonly _news = new PassLoop(async () => void (await this.checkout.follow()));
 
   constructor(page: CheckoutPage) {
     super();
@@ -87,10 +60,15 @@ export class CheckoutScreenState extends ChangeNotifier {
       },
       vault: new SecureCheckoutVault(platform.secureStore, checkoutJournalKey(auth.accountId)),
       followsOrder: page.followsOrder ?? false,
-      onCodesRefused: (codes) => this._codesRefused(codes),
+      onCodesRefused: (codes) => this._coupon.tellRefused(codes),
       clock: auth.shopClock,
     });
-    this.checkout.addListener(() => this.notifyListeners());
+    const { checkout } = this;
+    const notify = () => this.notifyListeners();
+    checkout.addListener(notify);
+    this._addresses = new ChosenAddresses(page.hub, checkout, notify);
+    this._coupon = new CouponField({ page, checkout, quote: () => this.quote(), notify });
+    this._sent = new SentOrder(page, checkout, notify);
   }
 
   /** What can be ordered is on its way, or about to be asked for. */
@@ -100,13 +78,12 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   /** Something has failed for want of the shop, or the shop has not told yet what it knows of a payment. */
   get isCutOff(): boolean {
-    return this.checkout.isCutOff || this._lacksBook || this.isPaymentOpen;
+    return this.checkout.isCutOff || this._addresses.isCutOff || this.isPaymentOpen;
   }
 
   /** She may have paid, and the shop has not told yet. */
   get isPaymentOpen(): boolean {
-    const { receipt } = this.checkout;
-    return receipt !== undefined && receipt === this._paidReceipt;
+    return this._sent.isPaymentOpen;
   }
 
   /** The shop is asked for what the next step needs: the buttons wait. */
@@ -116,7 +93,7 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   /** Which address is the usual one is not known yet. */
   get isReadingBook(): boolean {
-    return this._bookRead !== undefined && !this._isHealing;
+    return this._addresses.isReading && !this._isHealing;
   }
 
   get step(): CheckoutStep {
@@ -125,13 +102,12 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   /** The placed order, once there is a receipt. */
   get order(): Order | undefined {
-    const { receipt } = this.checkout;
-    return receipt && Order.ofReceipt(receipt);
+    return this._sent.order;
   }
 
   /** The addresses of the book that were chosen on this page, or were there from the start. */
   get selectedAddresses(): ReadonlyMap<AddressRole, SavedAddress> {
-    return this._selectedAddresses;
+    return this._addresses.all;
   }
 
   /** The contact details show as fields, not as they will be printed. */
@@ -140,12 +116,12 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   get couponText(): string {
-    return this._couponText;
+    return this._coupon.text;
   }
 
   /** The code that the shop did not take, until another one is written. */
   get refusedCoupon(): string | undefined {
-    return this._refusedCoupon;
+    return this._coupon.refused;
   }
 
   get savedAddressesEnabled(): boolean {
@@ -161,20 +137,20 @@ export class CheckoutScreenState extends ChangeNotifier {
     this._isHealing = false;
     this.notifyListeners();
     await this.checkout.initialize();
-    await this._readBook();
+    await this._addresses.read();
   }
 
   /** Asks again for what is missing, without a word until it is there. */
   async heal(): Promise<void> {
     if (this.isPaymentOpen) {
-      await this._lookAtPayment();
+      await this._sent.lookAtPayment();
       return;
     }
     // Who has chosen something else since has to press anew.
     const press = this._heldUp?.generation === this.checkout.generation ? this._heldUp : undefined;
     this._isHealing = true;
-    await this._followOrder(() => this.checkout.heal({ stillHolds: press !== undefined }));
-    if (!this._isBookRead) await this._readBook();
+    await this._sent.follow(() => this.checkout.heal({ stillHolds: press !== undefined }));
+    if (!this._addresses.isRead) await this._addresses.read();
     this._isHealing = false;
     this.notifyListeners();
     if (press && press === this._heldUp && !this.isCutOff) await this._resume(press.at);
@@ -217,10 +193,50 @@ export class CheckoutScreenState extends ChangeNotifier {
       return false;
     }
     this._page.blur();
-    if (!(await this._quoteWithCoupon()) || this.disposed) return false;
+    if (!(await this._priceNextStep()) || this.disposed) return false;
     this._step = Math.min(this._step + 1, lastStep) as CheckoutStep;
     this.notifyListeners();
     return true;
+  }
+
+  /** What the address step still needs; the form itself says what is wrong in it. */
+  private async _missingAddress(): Promise<string | undefined> {
+    const { _addresses: addresses } = this;
+    if (!this._page.validate()) return '';
+    if (!this.savedAddressesEnabled || !addresses.missing) return undefined;
+    // The usual address may stand in the book: nobody has to choose before it was read.
+    const isRead = addresses.isRead || (await this._waitFor(addresses.read()));
+    const { missing } = addresses;
+    if (!missing) return undefined;
+    this._page.leadTo(missing);
+    return isRead ? 'نشانی را انتخاب کنید.' : 'دریافت نشانی‌ها انجام نشد. اتصال را بررسی کنید.';
+  }
+
+  private async _waitFor<T>(work: Promise<T>): Promise<T> {
+    this._isWaiting = true;
+    this.notifyListeners();
+    try {
+      return await work;
+    } finally {
+      this._isWaiting = false;
+      this.notifyListeners();
+    }
+  }
+
+  private _missingChoice(): string | undefined {
+    const { choices, snapshot } = this.checkout;
+    const { paymentMethod, shippingMethods } = choices;
+    const hasRates = objectList(snapshot.shipping_packages).every(({ package_id: id }) =>
+      shippingMethods.has(textForm(id)),
+    );
+    if (paymentMethod !== '' && hasRates) return undefined;
+    this._page.validate(); // shows which, and leads there
+    return 'روش ارسال و پرداخت را انتخاب کنید.';
+  }
+
+  /** A code that was only written counts with the way on. */
+  private _priceNextStep(): Promise<boolean> {
+    return this._step === 1 && this._coupon.counts ? this.applyCoupon() : this.quote();
   }
 
   /** Asks for the price of everything that is chosen. */
@@ -249,22 +265,8 @@ export class CheckoutScreenState extends ChangeNotifier {
     return true;
   }
 
-  async submit(): Promise<void> {
-    const { checkout, _page: page } = this;
-    const toast = checkout.canSubmit
-      ? ZvToast.show(page.context, 'در حال ثبت سفارش…', { kind: 'loading', key: 'checkout-submit' })
-      : undefined;
-    try {
-      await checkout.submit();
-      if (checkout.receipt) {
-        toast?.update('سفارش ثبت شد.', 'success');
-        await this._ordered();
-      } else if (checkout.rejection) toast?.update('سفارش ثبت نشد. جزئیات را بررسی کنید.', 'error');
-      else if (checkout.operation) toast?.update('نتیجه ثبت سفارش را بررسی کنید.', 'warning');
-      else toast?.dismiss();
-    } finally {
-      if (!page.context.mounted) toast?.dismiss();
-    }
+  submit(): Promise<void> {
+    return this._sent.submit();
   }
 
   // Addresses
@@ -293,26 +295,15 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   setDifferentAddress(isDifferent: boolean): void {
-    const { checkout } = this;
-    if (isDifferent) {
-      checkout.choose({ differentAddress: true });
-      return;
-    }
-    this._selectedAddresses = new Map([...this._selectedAddresses].filter(([role]) => role !== 'shipping'));
-    const { shipping: _, ...addressSelection } = checkout.choices.addressSelection;
-    checkout.choose({ differentAddress: false, addressSelection });
+    this._addresses.setDifferent(isDifferent);
   }
 
   async chooseAddress(role: AddressRole): Promise<void> {
     const { context } = this._page;
     const session = this._hub.auth.sessionIdentity;
     const address = await chooseSavedAddress(context.pages, this.addressMap);
-    if (!address || this.disposed || this._hub.auth.sessionIdentity !== session) return;
-    this._showAddress(role, address);
-    const { checkout } = this;
-    checkout.choose({
-      addressSelection: { ...checkout.choices.addressSelection, [role]: address.selection },
-    });
+    const isWanted = !this.disposed && this._hub.auth.sessionIdentity === session;
+    if (address && isWanted) this._addresses.choose(role, address);
   }
 
   locationOf(role: AddressRole): AddressLocation | undefined {
@@ -329,6 +320,10 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   clearLocation(role: AddressRole): void {
     this._setLocation(role, null);
+  }
+
+  private _setLocation(role: AddressRole, point: JsonObject | null): void {
+    this.checkout.choose({ addressLocations: { ...this.checkout.choices.addressLocations, [role]: point } });
   }
 
   // Delivery and payment
@@ -350,47 +345,17 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   writeCoupon(text: string): void {
-    this._couponText = text;
-    this._refusedCoupon = undefined;
-    this.notifyListeners();
+    this._coupon.write(text);
   }
 
   /** Has the shop reckon with the code in the field; false when there is no price, or none with this code. */
-  async applyCoupon(): Promise<boolean> {
-    const { checkout } = this;
-    const code = this._couponText.trim();
-    if (code === '' || checkout.busy) return false;
-    const { coupons } = checkout.choices;
-    if (!coupons.some((known) => isSameCode(known, code))) checkout.choose({ coupons: [...coupons, code] });
-    this._refusedCoupon = undefined;
-    this._isApplying = true;
-    const isPriced = await this.quote();
-    this._isApplying = false;
-    if (!isPriced || this.disposed) return false;
-    if (this._refusedCoupon === undefined) return true;
-    this._page.leadTo('coupon');
-    return false;
-  }
-
-  /** The code in the field is told there to who has asked for it; nobody looks there for any other one. */
-  private _codesRefused(codes: readonly string[]): void {
-    const isWritten = (code: string) => isSameCode(code, this._couponText);
-    if (codes.some(isWritten)) this._refusedCoupon = this._couponText.trim();
-    const others = this._isApplying ? codes.filter((code) => !isWritten(code)) : codes;
-    for (const code of others)
-      ZvToast.show(this._page.context, `کد تخفیف «${code}» برای این سفارش پذیرفته نشد.`, { kind: 'warning' });
+  applyCoupon(): Promise<boolean> {
+    return this._coupon.apply();
   }
 
   removeCoupon(code: string): void {
-    // Otherwise the way on would take it up again.
-    if (isSameCode(code, this._couponText)) this._couponText = '';
+    this._coupon.removed(code);
     this._chooseAndReckon({ coupons: this.checkout.choices.coupons.filter((other) => other !== code) });
-  }
-
-  /** The price for the way on. What stands in the field counts, unless the shopper knows that it is refused. */
-  private _quoteWithCoupon(): Promise<boolean> {
-    const counts = this._couponText.trim() !== '' && this._refusedCoupon === undefined;
-    return this._step === 1 && counts ? this.applyCoupon() : this.quote();
   }
 
   /** What was chosen has its price, which shows as soon as the shop has told it. */
@@ -407,11 +372,11 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   /** Asks what has become of the order, or how it stands by now. */
   recover(): Promise<void> {
-    return this._followOrder(() => this.checkout.recover());
+    return this._sent.follow(() => this.checkout.recover());
   }
 
   retrySubmission(): Promise<void> {
-    return this._followOrder(() => this.checkout.retrySubmission());
+    return this._sent.follow(() => this.checkout.retrySubmission());
   }
 
   /** Takes a refused order back to the address, to be put together anew. */
@@ -420,158 +385,24 @@ export class CheckoutScreenState extends ChangeNotifier {
     this._step = 0;
     this.notifyListeners();
     // A page that began with the refused order has not seen the book yet.
-    await this._readBook();
+    await this._addresses.read();
   }
 
   /** The page on which the order is paid; the shop knows what came of it. */
-  async pay(): Promise<void> {
-    const { order } = this;
-    if (!order || !(await payOrder(this._page.context, order))) return;
-    this._paidReceipt = this.checkout.receipt;
-    this.notifyListeners();
-    await this._lookAtPayment();
+  pay(): Promise<void> {
+    return this._sent.pay();
   }
 
-  async reviewCart(): Promise<void> {
-    await this._finishReceipt();
-    await this._hub.syncCart();
-    if (this._isLeft) return;
-    this._hub.selectTab(StoreTab.cart);
-    this._page.leave();
+  reviewCart(): Promise<void> {
+    return this._sent.reviewCart();
   }
 
-  async showOrders(): Promise<void> {
-    await this._finishReceipt();
-    if (!this._isLeft) this._page.context.pages.replace({ kind: 'orders' }, { underOwnName: true });
-  }
-
-  /** The way on stays open on a phone that can't forget the receipt: the next checkout shows it once more. */
-  private _finishReceipt(): Promise<void> {
-    return this.checkout.finishReceipt().catch(() => undefined);
-  }
-
-  /** The page is gone, or on its way out: what lies on top by now is another one. */
-  private get _isLeft(): boolean {
-    return this.disposed || !this._page.context.mounted;
+  showOrders(): Promise<void> {
+    return this._sent.showOrders();
   }
 
   /** Something has happened to the account's orders. */
   renew(): Promise<void> {
-    return this._news.request();
-  }
-
-  private async _lookAtPayment(): Promise<void> {
-    if (await this.checkout.follow()) this._paidReceipt = undefined;
-    this.notifyListeners();
-  }
-
-  private async _followOrder(ask: () => Promise<void>): Promise<void> {
-    const wasPlaced = this.checkout.receipt !== undefined;
-    await ask();
-    if (!wasPlaced && this.checkout.receipt) await this._ordered();
-  }
-
-  /** What was ordered has left the cart, and stands among the orders. */
-  private async _ordered(): Promise<void> {
-    await this._hub.syncCart();
-    this._hub.auth.accountInvalidated('order.updated');
-  }
-
-  /** What the address step still needs; the form itself says what is wrong in it. */
-  private async _missingAddress(): Promise<string | undefined> {
-    if (!this._page.validate()) return '';
-    if (!this.savedAddressesEnabled || this._hasAddresses) return undefined;
-    // The usual address may stand in the book: nobody has to choose before it was read.
-    const isRead = this._isBookRead || (await this._waitFor(this._readBook()));
-    if (this._hasAddresses) return undefined;
-    this._page.leadTo(this._selectedAddresses.has('billing') ? 'shipping' : 'billing');
-    return isRead ? 'نشانی را انتخاب کنید.' : 'دریافت نشانی‌ها انجام نشد. اتصال را بررسی کنید.';
-  }
-
-  private get _hasAddresses(): boolean {
-    const roles: readonly AddressRole[] = this.checkout.choices.differentAddress ? addressRoles : ['billing'];
-    return roles.every((role) => this._selectedAddresses.has(role));
-  }
-
-  private async _waitFor<T>(work: Promise<T>): Promise<T> {
-    this._isWaiting = true;
-    this.notifyListeners();
-    try {
-      return await work;
-    } finally {
-      this._isWaiting = false;
-      this.notifyListeners();
-    }
-  }
-
-  private _missingChoice(): string | undefined {
-    const { choices, snapshot } = this.checkout;
-    const { paymentMethod, shippingMethods } = choices;
-    const hasRates = objectList(snapshot.shipping_packages).every(({ package_id: id }) =>
-      shippingMethods.has(textForm(id)),
-    );
-    if (paymentMethod !== '' && hasRates) return undefined;
-    this._page.validate(); // shows which, and leads there
-    return 'روش ارسال و پرداخت را انتخاب کنید.';
-  }
-
-  private _showAddress(role: AddressRole, address: SavedAddress): void {
-    this._selectedAddresses = new Map(this._selectedAddresses).set(role, address);
-  }
-
-  private _setLocation(role: AddressRole, point: JsonObject | null): void {
-    this.checkout.choose({ addressLocations: { ...this.checkout.choices.addressLocations, [role]: point } });
-  }
-
-  /** Brings the kept choices in line with the address book as it is now; false when it could not be read. */
-  private async _readBook(): Promise<boolean> {
-    const { checkout } = this;
-    // A checkout that could not be loaded says why, and begins anew.
-    const isLoaded = Object.keys(checkout.snapshot).length > 0;
-    if (this.disposed || !isLoaded || !this.savedAddressesEnabled || checkout.hasOpenOperation) return false;
-    this._lacksBook = false;
-    this._bookRead ??= this._matchAddresses()
-      // Without the book the choices stay as they are, and the next step reads it again.
-      .then(
-        () => true,
-        (error: unknown) => {
-          this._lacksBook = isPassing(error);
-          return false;
-        },
-      )
-      .finally(() => {
-        this._bookRead = undefined;
-        this.notifyListeners();
-      });
-    this.notifyListeners();
-    this._isBookRead = await this._bookRead;
-    return this._isBookRead;
-  }
-
-  private async _matchAddresses(): Promise<void> {
-    const { auth, platform } = this._hub;
-    const book = await new SavedAddressRepository(auth, platform.secureStore).list();
-    if (this.disposed) return;
-    const addressSelection = { ...this.checkout.choices.addressSelection };
-    let hasChanged = false;
-    for (const role of addressRoles) {
-      const stored = objectMap(addressSelection[role]);
-      const known = book.byId(stored.id);
-      const isChosen = this._selectedAddresses.has(role);
-      if (known && known.revision === stored.revision) {
-        if (!isChosen) this._showAddress(role, known);
-      } else if (isChosen) continue;
-      else if (Object.keys(stored).length > 0) {
-        delete addressSelection[role];
-        hasChanged = true;
-      } else if (role === 'billing') {
-        const usual = book.byId(book.defaults.billing_id);
-        if (!usual) continue;
-        this._showAddress(role, usual);
-        addressSelection.billing = usual.selection;
-        hasChanged = true;
-      }
-    }
-    if (hasChanged) this.checkout.choose({ addressSelection });
+    return this._sent.renew();
   }
 }
