@@ -25,6 +25,33 @@ export type NewChoices = Partial<Omit<CheckoutChoices, 'addressLocationsEnabled'
 
 const personKeys: readonly string[] = ['first_name', 'last_name', 'company', 'phone', 'email'];
 
+export function noChoices(addressLocationsEnabled: boolean): CheckoutChoices {
+  return {
+    billing: {},
+    shipping: {},
+    addressLocations: {},
+    addressSelection: {},
+    shippingMethods: new Map(),
+    coupons: [],
+    paymentMethod: '',
+    customerNote: '',
+    differentAddress: false,
+    addressLocationsEnabled,
+  };
+}
+
+/** What the account knows of its addresses fills the gaps that the shopper has left. */
+export function withProfile(choices: CheckoutChoices, reply: JsonObject): NewChoices {
+  const { billing, shipping, addressLocations, addressLocationsEnabled } = choices;
+  const profile = objectMap(reply.profile);
+  const points = objectMap(reply.address_locations ?? profile.address_locations);
+  return {
+    billing: { ...objectMap(profile.billing), ...billing },
+    shipping: { ...objectMap(profile.shipping), ...shipping },
+    ...(addressLocationsEnabled && { addressLocations: { ...points, ...addressLocations } }),
+  };
+}
+
 /** What the shop is asked, for its offer. */
 export function quoteRequest(choices: CheckoutChoices, revision: JsonValue | undefined): JsonObject {
   const { addressSelection, addressLocations } = choices;
@@ -71,6 +98,17 @@ export function addressRecord(choices: CheckoutChoices): JsonObject {
     ...(isFilled(addressSelection) && { address_selection: addressSelection }),
     ...(hasPoints && { address_locations: addressLocations }),
     different_address: differentAddress,
+  };
+}
+
+/** Reads what `addressRecord` has written. */
+export function keptAddresses(journal: JsonObject) {
+  return {
+    billing: objectMap(journal.billing),
+    shipping: objectMap(journal.shipping),
+    addressSelection: objectMap(journal.address_selection),
+    addressLocations: objectMap(journal.address_locations),
+    differentAddress: journal.different_address === true,
   };
 }
 

@@ -1,6 +1,6 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../base/clock.ts';
-import { type JsonObject, objectMap, parseObject, textForm } from '../../base/json.ts';
+import { type JsonObject, parseObject, textForm } from '../../base/json.ts';
 import { NotStored } from '../../data/not-stored.ts';
 import { isPassing } from '../../data/passing-failure.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
@@ -9,9 +9,12 @@ import {
   addressRecord,
   type CheckoutChoices,
   isSameCode,
+  keptAddresses,
   keptOrder,
   type NewChoices,
+  noChoices,
   orderRecord,
+  withProfile,
 } from './checkout-choices.ts';
 import type { CheckoutItem } from './checkout-item.ts';
 import { CheckoutOffer, type Hindrance } from './checkout-offer.ts';
@@ -70,18 +73,7 @@ export class CheckoutController extends ChangeNotifier {
     this._vault = vault;
     this._savedAddressesEnabled = options.savedAddressesEnabled;
     this._onCodesRefused = options.onCodesRefused ?? (() => undefined);
-    this.choices = {
-      billing: {},
-      shipping: {},
-      addressLocations: {},
-      addressSelection: {},
-      shippingMethods: new Map(),
-      coupons: [],
-      paymentMethod: '',
-      customerNote: '',
-      differentAddress: false,
-      addressLocationsEnabled: options.addressLocationsEnabled,
-    };
+    this.choices = noChoices(options.addressLocationsEnabled);
     this._offer = new CheckoutOffer(request, clock, () => this._expire());
     this._order = new CheckoutOrder({
       request,
@@ -446,13 +438,11 @@ export class CheckoutController extends ChangeNotifier {
     const journal = await this._readJournal();
     if (this.disposed) return;
     const kept = keptOrder(journal);
-    const { addressLocationsEnabled } = this.choices;
     this._keep({
-      billing: objectMap(journal.billing),
-      shipping: objectMap(journal.shipping),
-      addressSelection: this._savedAddressesEnabled ? objectMap(journal.address_selection) : {},
-      addressLocations: addressLocationsEnabled ? objectMap(journal.address_locations) : {},
-      differentAddress: journal.different_address === true,
+      ...keptAddresses(journal),
+      // Neither counts where the shop does not offer it.
+      ...(!this._savedAddressesEnabled && { addressSelection: {} }),
+      ...(!this.choices.addressLocationsEnabled && { addressLocations: {} }),
       ...kept,
     });
     if (this.operation) {
@@ -472,14 +462,7 @@ export class CheckoutController extends ChangeNotifier {
   private async _load(): Promise<void> {
     const reply = await this._offer.read();
     if (this.disposed) return;
-    const { billing, shipping, addressLocations, addressLocationsEnabled } = this.choices;
-    const profile = objectMap(reply.profile);
-    const points = objectMap(reply.address_locations ?? profile.address_locations);
-    this._keep({
-      billing: { ...objectMap(profile.billing), ...billing },
-      shipping: { ...objectMap(profile.shipping), ...shipping },
-      ...(addressLocationsEnabled && { addressLocations: { ...points, ...addressLocations } }),
-    });
+    this._keep(withProfile(this.choices, reply));
     this._keepOffered(this._offer.begin(reply, this.choices));
   }
 
