@@ -5,26 +5,24 @@ import type { BackgroundUpdateController } from '../background-update-controller
 import type { UpdateCandidate } from '../background-update-status.ts';
 import type { UpdateProgress, UpdateService } from '../update-service.ts';
 import { TransferRate } from './transfer-rate.ts';
+import type { TransferWindow } from './transfer-window.ts';
 import { updateErrorText } from './update-error-text.ts';
+import type { UpdateNotices } from './update-notices.ts';
 
 type Service = Pick<UpdateService, 'check' | 'prepare' | 'cancel' | 'discardPartial'>;
 
 /** The screen on which the shopper follows it. */
-interface Surroundings {
+interface Screen {
   readonly controller: Readonly<BackgroundUpdateController>;
   readonly isMounted: boolean;
   readonly candidate: UpdateCandidate | undefined;
   readonly ready: boolean;
-  /** The transfer of a package is to be seen. */
-  readonly follow: (sha256: string) => void;
-  /** What was said of earlier ones is gone. */
-  readonly forget: () => void;
-  readonly tell: (info: string) => void;
-  readonly fail: (text: string) => void;
-  readonly notify: () => void;
+  readonly window: Pick<TransferWindow, 'want'>;
+  notifyListeners(): void;
 }
 
 interface ManualPreparationOptions {
+  readonly notices: UpdateNotices;
   readonly clock: Clock;
   /** Where releases are announced. */
   readonly manifestUri: string | undefined;
@@ -39,17 +37,17 @@ export class ManualPreparation {
   progress: UpdateProgress | undefined;
   candidate: UpdateCandidate | undefined;
   readonly rate: TransferRate;
-  private readonly _screen: Surroundings;
+  private readonly _screen: Screen;
   private readonly _options: ManualPreparationOptions;
   /** Each preparation is one, and each cancel ends it. */
   private readonly _runs = new Generation();
   private _service: Service | undefined;
 
-  constructor(screen: Surroundings, options: ManualPreparationOptions) {
+  constructor(screen: Screen, options: ManualPreparationOptions) {
     this._screen = screen;
     this._options = options;
     this.rate = new TransferRate(options.clock, () => {
-      if (screen.isMounted && this.active) screen.notify();
+      if (screen.isMounted && this.active) screen.notifyListeners();
     });
   }
 
@@ -61,23 +59,24 @@ export class ManualPreparation {
   async prepare(offered: UpdateCandidate): Promise<void> {
     const { _screen: screen } = this;
     const { controller } = screen;
+    const { notices } = this._options;
     const { sha256 } = offered;
     const run = this._runs.next();
     const isStale = () => !screen.isMounted || run.stale;
     if (screen.candidate?.sha256 !== sha256) {
-      screen.fail(updateErrorText('candidate_changed'));
+      notices.fail(updateErrorText('candidate_changed'));
       return;
     }
     try {
       await controller.pause();
       if (isStale() || screen.ready || controller.status.phase !== 'paused') return;
       this.active = true;
-      screen.follow(sha256);
+      screen.window.want(sha256);
       this.paused = false;
       this.candidate = offered;
       this.progress = undefined;
       this.rate.reset();
-      screen.forget();
+      notices.forget();
       const candidate = await this._complete(offered);
       if (!candidate || isStale() || screen.candidate?.sha256 !== sha256) return;
       this.candidate = candidate;
@@ -85,14 +84,14 @@ export class ManualPreparation {
       if (isStale() || screen.candidate?.sha256 !== sha256) return;
       await controller.adoptPrepared(path, candidate);
       if (!isStale() && controller.errorCode === undefined)
-        screen.tell('فایل بررسی شد و برای نصب آماده است.');
+        notices.tell('فایل بررسی شد و برای نصب آماده است.');
     } catch {
-      if (!isStale()) screen.fail('دریافت یا بررسی فایل کامل نشد. بخش دریافت‌شده برای ادامه حفظ می‌شود.');
+      if (!isStale()) notices.fail('دریافت یا بررسی فایل کامل نشد. بخش دریافت‌شده برای ادامه حفظ می‌شود.');
     } finally {
       if (!isStale()) {
         this.rate.reset();
         this.active = false;
-        screen.notify();
+        screen.notifyListeners();
       }
     }
   }
@@ -104,7 +103,7 @@ export class ManualPreparation {
     this.rate.reset();
     this._service?.cancel();
     this.active = false;
-    this._screen.notify();
+    this._screen.notifyListeners();
   }
 
   /** Deletes what has arrived. */
@@ -134,13 +133,13 @@ export class ManualPreparation {
     const { run } = this;
     const announced = await this._service.check(manifestUri);
     if (announced?.sha256 === offered.sha256) return announced;
-    if (!run.stale) this._screen.fail(updateErrorText('candidate_changed'));
+    if (!run.stale) this._options.notices.fail(updateErrorText('candidate_changed'));
     return undefined;
   }
 
   /** Gives the path of the finished package. */
   private _fetch(candidate: UpdateCandidate, isStale: () => boolean): Promise<string> {
-    const { controller, notify } = this._screen;
+    const { controller } = this._screen;
     const count = (hasStarted: boolean) =>
       void controller.recordManualTransfer(candidate.sha256, hasStarted).catch(() => undefined); // it only counts
     count(false);
@@ -154,7 +153,7 @@ export class ManualPreparation {
       }
       this.rate.observe(event, this.progress);
       this.progress = event;
-      notify();
+      this._screen.notifyListeners();
     });
   }
 }

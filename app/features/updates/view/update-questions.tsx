@@ -4,9 +4,9 @@ import { AlertDialog, showDialog } from '../../../toolkit/overlays/dialog.tsx';
 import { ModalTitle } from '../../../toolkit/overlays/modal-frame.tsx';
 import { showSheet } from '../../../toolkit/overlays/sheet.tsx';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
+import type { ConnectionQuestion } from './confirm-connection.ts';
 import { FileLabel } from './transfer-card.tsx';
 import styles from './update-questions.module.css';
-import type { ConnectionQuestion } from './update-screen-state.ts';
 
 /** Asks whether the package may come over a connection that may cost money. */
 export function askConnection(

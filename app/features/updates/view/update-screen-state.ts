@@ -9,22 +9,17 @@ import type { BackgroundUpdateStatus, UpdateCandidate } from '../background-upda
 import { DistributionPolicy } from '../distribution-policy.ts';
 import type { UpdateEventSync } from '../update-event-sync.ts';
 import type { UpdateProgress, UpdateService } from '../update-service.ts';
+import { type ConnectionQuestion, confirmConnection } from './confirm-connection.ts';
+import { discardDownload } from './discard-download.ts';
 import { ManualPreparation } from './manual-preparation.ts';
 import { SeenOffers } from './seen-offers.ts';
 import type { TransferRate } from './transfer-rate.ts';
-import { fileNameOf } from './transfer-view.ts';
 import { TransferWindow } from './transfer-window.ts';
 import { updateErrorText } from './update-error-text.ts';
-import { updateSizeText } from './update-figures.ts';
+import { UpdateNotices } from './update-notices.ts';
 
 /** What stays free on the phone after a download. */
 const reserve = 1024 ** 3;
-
-export interface ConnectionQuestion {
-  readonly text: string;
-  /** Size of the whole package. */
-  readonly size: string;
-}
 
 export interface UpdateScreenOptions {
   /** Where releases are announced. */
@@ -51,12 +46,6 @@ export interface UpdateScreenSurroundings {
   readonly askDiscard: (fileName: string) => Promise<boolean | undefined>;
 }
 
-interface Confirmation {
-  /** The shopper accepts what the present connection costs. */
-  readonly meteredConsent: boolean;
-  readonly sha256: string;
-}
-
 const mostLostChecks = 3;
 
 /**
@@ -71,10 +60,9 @@ export class UpdateScreenState extends ChangeNotifier {
   readonly window: TransferWindow;
   private readonly _options: UpdateScreenOptions;
   private readonly _around: UpdateScreenSurroundings;
+  private readonly _notices = new UpdateNotices(this);
   private readonly _manual: ManualPreparation;
   private readonly _seenOffers: SeenOffers;
-  private _info: { readonly text: string; readonly isOfPackage: boolean } | undefined;
-  private _failure: string | undefined;
   /** So often in a row the shop could not be asked for its newest release. */
   private _lostChecks = 0;
   /** What the shopper has tapped is about to begin. */
@@ -86,7 +74,12 @@ export class UpdateScreenState extends ChangeNotifier {
     this._options = options;
     this._around = around;
     this.window = new TransferWindow(this, around.feedback);
-    this._manual = this._createManual();
+    this._manual = new ManualPreparation(this, {
+      notices: this._notices,
+      clock: around.clock,
+      manifestUri: options.manifestUri,
+      createService: around.createService,
+    });
     this._seenOffers = new SeenOffers({
       events: around.events,
       isSeen: (sha256) =>
@@ -179,12 +172,12 @@ export class UpdateScreenState extends ChangeNotifier {
 
   /** What has come of the last touch; of a package that waits for its installation, only as long as it does. */
   get info(): string | undefined {
-    return this._info?.isOfPackage && !this.ready ? undefined : this._info?.text;
+    return this._notices.info;
   }
 
   get errorText(): string | undefined {
     const { errorCode } = this.controller;
-    return this._failure ?? (errorCode === undefined ? undefined : updateErrorText(errorCode));
+    return this._notices.failure ?? (errorCode === undefined ? undefined : updateErrorText(errorCode));
   }
 
   get isMounted(): boolean {
@@ -229,7 +222,7 @@ export class UpdateScreenState extends ChangeNotifier {
       }
       if (!this.candidate && !this.required && this.status.checkedAt === undefined) await this.check();
     } catch {
-      this._fail('وضعیت فایل دریافت نشد. دوباره بررسی کنید.');
+      this._notices.fail('وضعیت فایل دریافت نشد. دوباره بررسی کنید.');
     }
   }
 
@@ -242,14 +235,14 @@ export class UpdateScreenState extends ChangeNotifier {
   async check(): Promise<void> {
     if (this.checking) return;
     this.checking = true;
-    this._forget();
+    this._notices.forget();
     try {
       await this.controller.check();
       const { errorCode } = this.controller;
       this.checkedIdle = errorCode === undefined && this.status.phase === 'idle';
       this._lostChecks = errorCode === 'manifest_unavailable' ? this._lostChecks + 1 : 0;
     } catch {
-      this._fail('ارتباط با سرور به‌روزرسانی برقرار نشد. دوباره تلاش کنید.');
+      this._notices.fail('ارتباط با سرور به‌روزرسانی برقرار نشد. دوباره تلاش کنید.');
     } finally {
       this.checking = false;
       this.notifyListeners();
@@ -260,19 +253,19 @@ export class UpdateScreenState extends ChangeNotifier {
   async download(selectedSha?: string): Promise<void> {
     const { candidate } = this;
     if (!candidate) return;
-    const confirmed = await this._begin(() => this._confirmConnection(candidate, { selectedSha }));
-    if (!confirmed || !this.isMounted) return;
-    if (selectedSha !== undefined && !this._isSelected(selectedSha)) return;
+    const isWanted = () => selectedSha === undefined || this._isSelected(selectedSha);
+    const confirmed = await this._begin(() => this._confirmConnection(candidate, { isWanted }));
+    if (!confirmed || !this.isMounted || !isWanted()) return;
     const { meteredConsent, sha256 } = confirmed;
     if (this.candidate?.sha256 !== sha256) {
-      this._fail(updateErrorText('candidate_changed'));
+      this._notices.fail(updateErrorText('candidate_changed'));
       return;
     }
-    this._forget();
+    this._notices.forget();
     this._around.context.device?.haptic('selection');
     try {
       if (this.status.candidate?.sha256 !== sha256 || this.ready) {
-        this._fail(updateErrorText('candidate_changed'));
+        this._notices.fail(updateErrorText('candidate_changed'));
         return;
       }
       this.window.want(sha256);
@@ -282,7 +275,7 @@ export class UpdateScreenState extends ChangeNotifier {
       if (this.isMounted && !this.transferring) this.window.hide();
     } catch {
       this.window.hide();
-      this._fail('آغاز دریافت کامل نشد. اتصال و فضای آزاد را دوباره بررسی کنید.');
+      this._notices.fail('آغاز دریافت کامل نشد. اتصال و فضای آزاد را دوباره بررسی کنید.');
     }
   }
 
@@ -303,12 +296,12 @@ export class UpdateScreenState extends ChangeNotifier {
 
   async install(): Promise<void> {
     if (this.controller.isHandingOver) return; // one more tap before the installer's window is seen
-    this._forget();
+    this._notices.forget();
     this._around.context.device?.haptic('medium');
     try {
       const result = await this._begin(() => this.controller.install());
       if (!this.isMounted || result === undefined) return;
-      this._tell(
+      this._notices.tell(
         result === 'permission_required'
           ? 'اجازهٔ نصب را در تنظیمات Android فعال کنید و به همین صفحه برگردید. فایل آماده است.'
           : result === 'installer_opened'
@@ -316,7 +309,7 @@ export class UpdateScreenState extends ChangeNotifier {
             : 'پنجرهٔ نصب باز نشد. دوباره تلاش کنید.',
       );
     } catch {
-      this._fail('آماده‌سازی نصب کامل نشد. وضعیت فایل را دوباره بررسی کنید.');
+      this._notices.fail('آماده‌سازی نصب کامل نشد. وضعیت فایل را دوباره بررسی کنید.');
     }
   }
 
@@ -328,9 +321,10 @@ export class UpdateScreenState extends ChangeNotifier {
     this.notifyListeners();
     try {
       this.window.hide();
-      if (await this._confirmDiscard(candidate)) await this._discard(candidate);
+      const { _manual: manual, _notices: notices, _around: around } = this;
+      await discardDownload(this, candidate, { manual, notices, around });
     } catch {
-      this._fail('لغو دریافت کامل نشد. دوباره وضعیت را بررسی کنید.');
+      this._notices.fail('لغو دریافت کامل نشد. دوباره وضعیت را بررسی کنید.');
     } finally {
       this.discarding = false;
       this.notifyListeners();
@@ -345,76 +339,6 @@ export class UpdateScreenState extends ChangeNotifier {
     super.dispose();
   }
 
-  private async _confirmDiscard(candidate: UpdateCandidate): Promise<boolean> {
-    const fileName = fileNameOf(this, candidate);
-    const answer = await this._around.feedback.confirm(this._around.context, {
-      title: 'دریافت لغو شود؟',
-      message: `${fileName}\nبا لغو، فایل ناقص حذف می‌شود و دریافت بعدی از ابتدا خواهد بود. برای حفظ فایل، از «توقف دریافت» استفاده کنید.`,
-      confirmLabel: 'لغو و حذف فایل',
-      cancelLabel: 'بازگشت',
-      icon: 'warning',
-    });
-    if (!this.isTopmost || this.candidate?.sha256 !== candidate.sha256 || this.ready) return false;
-    const isConfirmed = answer ?? (await this._around.askDiscard(fileName));
-    return isConfirmed === true && this.isMounted;
-  }
-
-  private async _discard(candidate: UpdateCandidate): Promise<void> {
-    const { sha256, versionCode } = candidate;
-    const before = this.status;
-    await this.controller.refresh();
-    if (!this.isTopmost) return;
-    const { status } = this;
-    const isUnknown = status === before;
-    const isOther =
-      this.ready ||
-      this.candidate?.sha256 !== sha256 ||
-      status.candidate?.sha256 !== sha256 ||
-      status.candidate.versionCode !== versionCode ||
-      (this.manualActive && this.manualCandidate?.sha256 !== sha256);
-    if (isUnknown || isOther) {
-      this._fail(updateErrorText(isUnknown ? 'download_unavailable' : 'candidate_changed'));
-      return;
-    }
-    if (status.phase === 'cancelled') return;
-    if (this.manualActive) this._manual.cancel();
-    if (this.isDirect) await this._manual.discardPartial(candidate);
-    await this.controller.cancelDownload(sha256);
-    const { errorCode } = this.controller;
-    if (errorCode !== undefined || this.status.phase !== 'cancelled') {
-      this._fail(updateErrorText(errorCode ?? 'download_unavailable'));
-      return;
-    }
-    this._manual.forget();
-    this._failure = undefined;
-    this._tell('دریافت لغو شد. هر زمان خواستید می‌توانید از ابتدا دریافت کنید.');
-  }
-
-  private _createManual(): ManualPreparation {
-    const screen = this;
-    const { clock, createService } = this._around;
-    return new ManualPreparation(
-      {
-        controller: this.controller,
-        get isMounted() {
-          return screen.isMounted;
-        },
-        get candidate() {
-          return screen.candidate;
-        },
-        get ready() {
-          return screen.ready;
-        },
-        follow: (sha256) => this.window.want(sha256),
-        forget: () => this._forget(),
-        tell: (text) => this._tell(text),
-        fail: (text) => this._fail(text),
-        notify: () => this.notifyListeners(),
-      },
-      { clock, manifestUri: this._options.manifestUri, createService },
-    );
-  }
-
   /** The second tap of an impatient finger begins nothing. */
   private async _begin<T>(work: () => Promise<T>): Promise<T | undefined> {
     if (this._isBeginning) return undefined;
@@ -426,34 +350,12 @@ export class UpdateScreenState extends ChangeNotifier {
     }
   }
 
-  /** Asks before a download may cost the shopper something. */
-  private async _confirmConnection(
+  private _confirmConnection(
     candidate: UpdateCandidate,
-    { allNetworks = false, selectedSha }: { allNetworks?: boolean; selectedSha?: string | undefined },
-  ): Promise<Confirmation | undefined> {
-    const { sha256 } = candidate;
-    await this.controller.refresh();
-    const { status, controller } = this;
-    const { errorCode } = controller;
-    if (!this.isMounted || (selectedSha !== undefined && !this._isSelected(selectedSha))) return undefined;
-    if (errorCode !== undefined && errorCode !== status.errorCode) return undefined;
-    if (this.candidate?.sha256 !== sha256) {
-      this._fail(updateErrorText('candidate_changed'));
-      return undefined;
-    }
-    const { meteringKnown, metered, phase } = status;
-    if (!allNetworks && meteringKnown && !metered && phase !== 'awaitingMeteredConsent')
-      return { meteredConsent: false, sha256 };
-    const text = allNetworks
-      ? 'با تأیید شما، دریافت می‌تواند روی هر اتصال ادامه پیدا کند. اگر فایل کم‌حجم قابل استفاده نباشد، فایل کامل دریافت می‌شود.'
-      : meteringKnown
-        ? 'این اتصال محدود است. دریافت خودکار متوقف می‌ماند؛ ادامه فقط برای همین نسخه به تأیید شما نیاز دارد.'
-        : 'محدودیت مصرف این اتصال مشخص نیست. دریافت خودکار متوقف می‌ماند؛ ادامه فقط برای همین نسخه به تأیید شما نیاز دارد.';
-    const isAccepted = await this._around.askConnection({ text, size: updateSizeText(candidate.bytes) });
-    if (isAccepted !== true || !this.isMounted) return undefined;
-    if (this.candidate?.sha256 === sha256) return { meteredConsent: true, sha256 };
-    this._fail(updateErrorText('candidate_changed'));
-    return undefined;
+    choice: { allNetworks?: boolean; isWanted?: () => boolean },
+  ) {
+    const { _notices: notices, _around: around } = this;
+    return confirmConnection(this, candidate, { notices, ask: around.askConnection, ...choice });
   }
 
   /** The offer that the shopper accepted elsewhere is still the one, and may begin at once. */
@@ -475,22 +377,5 @@ export class UpdateScreenState extends ChangeNotifier {
       this.isTopmost &&
       this.isInForeground
     );
-  }
-
-  private _forget(): void {
-    this._info = undefined;
-    this._failure = undefined;
-    this.notifyListeners();
-  }
-
-  private _tell(text: string): void {
-    this._info = { text, isOfPackage: this.ready };
-    this.notifyListeners();
-  }
-
-  private _fail(text: string): void {
-    if (!this.isMounted) return;
-    this._failure = text;
-    this.notifyListeners();
   }
 }
