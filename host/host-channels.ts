@@ -29,11 +29,15 @@ export class HostChannels {
   /** The open pages, oldest first, with the event channels that each listens to. */
   private readonly _pages = new Map<Page, Set<string>>();
 
-  /** Answers these methods from now on, instead of whoever answered them before. */
-  answer<Channel extends keyof PhoneMethods>(channel: Channel, methods: ChannelMethods<Channel>): void {
+  /** Answers these methods from now on, instead of whoever answered them before. Gives their names. */
+  answer<Channel extends keyof PhoneMethods, Methods extends ChannelMethods<Channel>>(
+    channel: Channel,
+    methods: Methods,
+  ): readonly `${Channel} ${keyof Methods & string}`[] {
     const known = this._methods.get(channel) ?? new Map<string, ChannelMethod>();
     for (const [name, method] of Object.entries(methods)) known.set(name, method as ChannelMethod);
     this._methods.set(channel, known);
+    return (Object.keys(methods) as (keyof Methods & string)[]).map((name) => `${channel} ${name}` as const);
   }
 
   /** Answers "no handler" from now on: to one method or, without a name, to the whole channel. */

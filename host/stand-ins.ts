@@ -1,3 +1,4 @@
+import type { PhoneMethodName } from '../app/platform/phone-methods.ts';
 import { auth } from './channels/auth.ts';
 import { catalogExchange } from './channels/catalog-exchange.ts';
 import { catalogRefresh } from './channels/catalog-refresh.ts';
@@ -15,13 +16,9 @@ import { productPhotoSecurity } from './channels/product-photo-security.ts';
 import { productQr } from './channels/product-qr.ts';
 import { push } from './channels/push.ts';
 import { updates } from './channels/updates.ts';
-import type { Host } from './host.ts';
 
-/**
- * The channels that this host can stand in for. All others, such as the phone's own toasts on
- * "zelvora/native_feedback", have no handler, and the application uses its own means.
- */
-export const standIns: readonly ((host: Host) => void)[] = [
+/** Each answers some methods of a phone, and gives their names. */
+export const standIns = [
   auth,
   catalogExchange,
   catalogRefresh,
@@ -39,4 +36,14 @@ export const standIns: readonly ((host: Host) => void)[] = [
   productQr,
   push,
   updates,
-];
+] as const;
+
+/** Left out on purpose: the application shows toasts of its own, and the window hears push messages itself. */
+type LeftOut =
+  `zelvora/native_feedback ${string}` | 'zelvora/push-client/background MessagingBackground#initialized';
+
+type Complete<Forgotten extends never> = Forgotten;
+/** A method that is neither answered nor left out does not compile here. */
+export type ForgottenMethods = Complete<
+  Exclude<PhoneMethodName, ReturnType<(typeof standIns)[number]>[number] | LeftOut>
+>;

@@ -9,8 +9,8 @@ import { distributionContext } from './platform.ts';
 const channel = 'zelvora/catalog_exchange';
 
 /** Brings the application the catalogs that other devices send, and offers them its own package. */
-export function catalogExchange({ channels, device, folder, phone, updates }: Host): void {
-  channels.answer(channel, {
+export function catalogExchange({ channels, device, folder, phone, updates }: Host) {
+  return channels.answer(channel, {
     takeCatalog: () => {
       const received = receivedFiles(folder.path);
       const bytes = received.take();

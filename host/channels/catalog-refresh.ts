@@ -2,9 +2,9 @@ import type { Host } from '../host.ts';
 import { topics } from '../phone-notifications.ts';
 
 /** The daily renewal of the offline catalog: the developer sends its message with "push catalog". */
-export function catalogRefresh({ channels, notifications, phone }: Host): void {
+export function catalogRefresh({ channels, notifications, phone }: Host) {
   const isAuthorized = () => phone.mayRefreshCatalog;
-  channels.answer('zelvora/catalog_refresh', {
+  return channels.answer('zelvora/catalog_refresh', {
     ready: () => null,
     status: () => ({
       topic: topics.catalog,

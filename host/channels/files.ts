@@ -12,9 +12,9 @@ const packageType = 'application/vnd.android.package-archive';
 const shown = /\.(pdf|zip|txt|csv|png|jpe?g|webp|step|stl)$/i;
 
 /** Opens finished downloads outside the application, and brings it the files that the shopper chooses. */
-export function files({ channels, device, folder, phone }: Host): void {
+export function files({ channels, device, folder, phone }: Host) {
   const downloads = join(folder.support, 'downloads') + sep;
-  channels.answer('ir.zelvora.app/files', {
+  return channels.answer('ir.zelvora.app/files', {
     openDownload: (argument) => {
       const { path, mimeType } = argument ?? {};
       const isDownload = typeof path === 'string' && path.startsWith(downloads);

@@ -16,7 +16,7 @@ const otherChoices = [
 ];
 
 /** Google as a phone has it: a window asks who the shopper is, unless the developer has said so before. */
-export function googleAccounts({ channels, phone }: Host): void {
+export function googleAccounts({ channels, phone }: Host) {
   let serverClientId = '';
 
   /** `refusal` is what this way of asking calls a closed window. */
@@ -39,7 +39,7 @@ export function googleAccounts({ channels, phone }: Host): void {
     return { idToken: choice === 'broken' ? 'broken' : issuer.prove(textForm(choice), audience, nonce) };
   };
 
-  channels.answer('zelvora/google_accounts', {
+  const accounts = channels.answer('zelvora/google_accounts', {
     initialize: (argument) => {
       serverClientId = textForm(argument?.serverClientId);
       return null;
@@ -47,7 +47,7 @@ export function googleAccounts({ channels, phone }: Host): void {
     authenticate: () => ask(serverClientId, 'canceled'),
     signOut: () => null,
   });
-  channels.answer('zelvora/platform', {
+  const confirmation = channels.answer('zelvora/platform', {
     reauthenticateGoogle: (argument) => {
       const { serverClientId: audience, nonce } = argument ?? {};
       return ask(textForm(audience), 'cancelled', textForm(nonce));
@@ -57,4 +57,5 @@ export function googleAccounts({ channels, phone }: Host): void {
       return null;
     },
   });
+  return [...accounts, ...confirmation];
 }

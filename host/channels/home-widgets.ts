@@ -3,9 +3,9 @@ import type { Host } from '../host.ts';
 import type { Page } from '../host-channels.ts';
 
 /** Takes what the widgets on the home screen show. */
-export function homeWidgets({ channels, widgets }: Host): void {
+export function homeWidgets({ channels, widgets }: Host) {
   let source: Page | undefined;
-  channels.answer('zelvora/home_widgets', {
+  return channels.answer('zelvora/home_widgets', {
     replace: (data, page) => {
       if (!isJsonObject(data)) return false;
       widgets.replace(data);

@@ -31,10 +31,10 @@ const envelopeCode = /^zvdata:([a-f0-9]{32}):([A-Za-z0-9_-]{40,1400})$/;
  * Lists that are sealed for one phone: whoever sees both codes can't read them. A pairing opens one envelope, once,
  * in its time.
  */
-export function lineExchange({ channels }: Host): void {
+export function lineExchange({ channels }: Host) {
   let current: Pairing | undefined;
 
-  channels.answer('zelvora/line-exchange', {
+  return channels.answer('zelvora/line-exchange', {
     createPairing: (_, page) => {
       const pairing = createPairing();
       current = pairing;

@@ -5,9 +5,9 @@ import type { Host } from '../host.ts';
 const findingTime = 700;
 
 /** Where the phone is: at the place that the developer's commands have put it. */
-export function location({ channels, phone }: Host): void {
+export function location({ channels, phone }: Host) {
   let cancel: (() => void) | undefined;
-  channels.answer('zelvora/location', {
+  return channels.answer('zelvora/location', {
     currentPosition: async () => {
       cancel?.();
       const isCancelled = await new Promise<boolean>((resolve) => {

@@ -3,7 +3,7 @@ import { HostError } from '../../app/platform/platform.ts';
 import type { Host } from '../host.ts';
 
 /** The markets' own applications, asked for an update of this one. */
-export function marketUpdates({ channels, phone }: Host): void {
+export function marketUpdates({ channels, phone }: Host) {
   /** Ends the request that waits for a market. */
   const waiting = new Map<unknown, () => void>();
   const answer =
@@ -19,7 +19,7 @@ export function marketUpdates({ channels, phone }: Host): void {
       const state = isInstallation || market === 'myket' ? 'handoff' : said;
       return { schema_version: 1, market, state };
     };
-  channels.answer('zelvora/platform', {
+  return channels.answer('zelvora/platform', {
     checkMarketplaceUpdate: answer(false),
     installMarketplaceUpdate: answer(true),
     cancelMarketplaceUpdate: (argument) => {

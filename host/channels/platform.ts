@@ -8,10 +8,10 @@ import { HostError } from '../../app/platform/platform.ts';
 import type { Host } from '../host.ts';
 
 /** The phone's odds and ends. */
-export function platform(host: Host): void {
+export function platform(host: Host) {
   const { phone, device, folder, updates } = host;
   const witnesses = new WitnessLog(join(folder.path, 'otp-witnesses.log'));
-  host.channels.answer('zelvora/platform', {
+  return host.channels.answer('zelvora/platform', {
     getDistributionContext: () => distributionContext(phone.installerMarket),
     appVersion: () => ({
       package_name: buildSettings.applicationId,

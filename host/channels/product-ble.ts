@@ -17,7 +17,7 @@ const turnMs = 6000;
 const channel = 'zelvora/product-ble';
 
 /** The phone's radio: passes the public link of a product to a phone near it, or takes one. */
-export function productBle({ channels, phone }: Host): void {
+export function productBle({ channels, phone }: Host) {
   const sessions = new Map<Page, RadioSession>();
 
   /** Each order of a page begins anew; only "read" goes on with what "scan" has found. */
@@ -37,7 +37,7 @@ export function productBle({ channels, phone }: Host): void {
       return true;
     };
 
-  channels.answer(channel, {
+  return channels.answer(channel, {
     send: order((session, air, { productId, sku }) => {
       if (!isInteger(productId) || productId < 1) return false;
       const code = freeCode(air, sku);

@@ -7,7 +7,7 @@ import type { Unread } from '../../app/platform/phone-methods.ts';
 import type { Host } from '../host.ts';
 
 /** Hands a product's public data to other applications, and tells the chosen one what is looked at. */
-export function productEvents({ channels, device, folder, phone }: Host): void {
+export function productEvents({ channels, device, folder, phone }: Host) {
   const targetFile = join(folder.path, 'product-receiver.json');
   const noticesFile = join(folder.path, 'product-notices.log');
 
@@ -21,7 +21,7 @@ export function productEvents({ channels, device, folder, phone }: Host): void {
     }
   };
 
-  channels.answer('zelvora/platform', {
+  return channels.answer('zelvora/platform', {
     sharePublicProduct: (argument) => {
       const product = publicProduct(argument);
       return product === undefined

@@ -2,9 +2,9 @@ import type { Host } from '../host.ts';
 import type { Page } from '../host-channels.ts';
 
 /** Counts who wants the window kept out of screenshots; a page that goes takes its wishes along. */
-export function productPhotoSecurity({ channels }: Host): void {
+export function productPhotoSecurity({ channels }: Host) {
   const held = new Map<Page, Set<string>>();
-  channels.answer('zelvora/product-photo-security', {
+  return channels.answer('zelvora/product-photo-security', {
     acquire: (token, page) => {
       if (typeof token !== 'string' || !/^[0-9a-f]{32}$/.test(token)) return false;
       const tokens = held.get(page) ?? new Set();

@@ -14,7 +14,7 @@ const ends = ['cancelled', 'permission', 'timeout', 'invalid', 'unavailable'] as
  * A scanner that sees what the developer's commands hold before it. With nothing there, a window lets the developer
  * point it at another window, such as that of a second phone.
  */
-export function productQr({ channels, phone }: Host): void {
+export function productQr({ channels, phone }: Host) {
   const scan =
     <Found>(found: (code: string) => Found) =>
     async (_: null, page: Page): Promise<Found | ScanEnd> => {
@@ -29,7 +29,7 @@ export function productQr({ channels, phone }: Host): void {
       const end = ends.find((state) => state === code);
       return end ? { state: end } : found(code);
     };
-  channels.answer('zelvora/product-qr', {
+  return channels.answer('zelvora/product-qr', {
     scan: scan((url) => ({ state: 'found', url })),
     pair: scan((payload) => ({ state: 'found', payload })),
     envelope: scan((payload) => ({ state: 'found', payload })),

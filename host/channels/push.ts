@@ -7,11 +7,11 @@ import { topics } from '../phone-notifications.ts';
 const client = 'zelvora/push-client';
 
 /** Push messages as a phone has them: the push client, and what the phone itself shows and keeps. */
-export function push({ channels, notifications }: Host): void {
+export function push({ channels, notifications }: Host) {
   const isActive = () => notifications.kept.stories.requested && notifications.kept.stories.discovery;
   const bindingOf = (argument: Unread<{ binding_id: string }>) => textForm(argument?.binding_id);
 
-  channels.answer('zelvora/push', {
+  const notices = channels.answer('zelvora/push', {
     initializeGate: () => ({ contract: 1, available: notifications.available }),
     bind: (argument) => {
       notifications.bind(bindingOf(argument), Number(argument?.expires_at));
@@ -93,7 +93,7 @@ export function push({ channels, notifications }: Host): void {
     return null;
   };
   const settings = () => ({ authorizationStatus: notifications.kept.permission });
-  channels.answer(client, {
+  const messages = channels.answer(client, {
     'Messaging#register': (_, page) => {
       notifications.keep({ registered: true });
       const { installationId: id } = notifications.kept;
@@ -115,4 +115,5 @@ export function push({ channels, notifications }: Host): void {
     },
     'Messaging#getNotificationSettings': settings,
   });
+  return [...notices, ...messages];
 }

@@ -1,9 +1,9 @@
 import type { Host } from '../host.ts';
 
 /** The phone's update service, as the application gives it orders. */
-export function updates({ channels, updates }: Host): void {
+export function updates({ channels, updates }: Host) {
   const { conditions } = updates;
-  channels.answer('zelvora/updates', {
+  return channels.answer('zelvora/updates', {
     status: () => updates.status(),
     configure: (argument) => {
       const { manifest_url: manifest, enabled } = argument ?? {};

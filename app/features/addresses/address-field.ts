@@ -1,23 +1,12 @@
 import { latinDigits } from '../../base/digits.ts';
 import { intValue, isJsonObject, type JsonObject, objectList, textForm } from '../../base/json.ts';
 import { plainText } from '../../base/plain-text.ts';
+import { knownAddressField } from './known-address-fields.ts';
 
 export interface AddressOption {
   readonly value: string;
   readonly label: string;
 }
-
-interface FieldWords {
-  readonly label: string;
-  readonly hint: string;
-}
-
-/** What people in Iran call these fields, whatever the shop's general word for them is. */
-const iranianWords: Readonly<Record<string, FieldWords>> = {
-  address_1: { label: 'نشانی دقیق', hint: 'خیابان، کوچه و پلاک' },
-  address_2: { label: 'طبقه و واحد', hint: 'شماره طبقه و واحد' },
-  postcode: { label: 'کد پستی', hint: '۱۰ رقم' },
-};
 
 /** One field of an address, as the shop describes it and as the address's country wants it. */
 export class AddressField {
@@ -31,6 +20,8 @@ export class AddressField {
   readonly isRequired: boolean;
   readonly label: string;
   readonly hint: string | undefined;
+  /** By this name the phone knows what it can fill in. */
+  readonly autofill: string | undefined;
   /** The values to choose from; without any the field is a free text. */
   readonly options: readonly AddressOption[];
   /** In characters. */
@@ -43,14 +34,16 @@ export class AddressField {
     const country = textForm(values.country);
     const key = textForm(record.key);
     const type = textForm(record.type);
+    const known = knownAddressField(key);
     this.key = key;
     this.isIranian = country === 'IR';
-    this.isPhone = type === 'tel' || key === 'phone';
-    this.isEmail = type === 'email' || key === 'email';
-    this.isPostcode = key === 'postcode';
-    this.isAddressLine = key === 'address_1' || key === 'address_2';
+    this.isPhone = type === 'tel' || known?.kind === 'phone';
+    this.isEmail = type === 'email' || known?.kind === 'email';
+    this.isPostcode = known?.kind === 'postcode';
+    this.isAddressLine = known?.kind === 'line';
     this.isRequired = record.required === true;
-    const words = this.isIranian && Object.hasOwn(iranianWords, key) ? iranianWords[key] : undefined;
+    this.autofill = known?.autofill;
+    const words = this.isIranian ? known?.iranianWords : undefined;
     this.label = words?.label ?? plainText(record.label ?? key);
     this.hint = words?.hint;
     this.options = optionsOf(record, country);

@@ -78,7 +78,7 @@ function FreeField({ field, enabled, markRequired, onChanged, controller }: Cont
     error: fault,
     disabled: !enabled,
     maxLength: field.maxLength,
-    autoComplete: autofillHints[field.key],
+    autoComplete: field.autofill,
   };
   return field.isAddressLine ? (
     <TextArea
@@ -107,18 +107,3 @@ function keyboardOf({ isPhone, isEmail, isPostcode, isIranian }: AddressField) {
   if (isPostcode && isIranian) return { inputMode: 'numeric', formatters: [latinDigitsInput] } as const;
   return {};
 }
-
-/** By these names the phone knows what it can fill in. */
-const autofillHints: Readonly<Record<string, string>> = {
-  first_name: 'given-name',
-  last_name: 'family-name',
-  phone: 'tel',
-  email: 'email',
-  country: 'country-name',
-  state: 'address-level1',
-  city: 'address-level2',
-  address_1: 'address-line1',
-  address_2: 'address-line2',
-  postcode: 'postal-code',
-  company: 'organization',
-};
