@@ -162,15 +162,24 @@ test('a shop that is found only at the second try opens every way to sign in', a
 });
 
 test('another shopper begins with a clean slate; more news of the same one change nothing', async () => {
-  scene.capabilities.account_notifications = true;
+  Object.assign(scene.capabilities, { account_notifications: true, cloud_favorites: true });
   await scene.signIn();
   await scene.start();
+  const [favorite] = scene.state.products;
+  if (favorite) scene.state.setFavorite(favorite, true);
+  expect(scene.state.favoriteIds.size).toBe(1);
   scene.hub.pushes.receive({ eventId: 'a', kind: 'order.updated', opened: true });
   expect(scene.state.accountEventRevision).toBe(1);
   const generation = scene.hub.marks.generation;
   scene.state.auth.notifyListeners();
   expect([scene.state.accountEventRevision, scene.hub.marks.generation]).toEqual([1, generation]);
+  // When a view first sees the other favourites, nothing else of the shopper before is left either.
+  const eventsBesideOtherFavorites: number[] = [];
+  scene.state.addListener(() => {
+    if (scene.state.favoriteIds.size === 0) eventsBesideOtherFavorites.push(scene.state.accountEventRevision);
+  });
   await scene.signIn(8, 'session-two');
+  expect(eventsBesideOtherFavorites[0]).toBe(0);
   expect([scene.state.accountEventRevision, scene.state.takeOpenedPush()]).toEqual([0, undefined]);
   expect(scene.hub.marks.generation).toBeGreaterThan(generation);
   // The other account has heard nothing yet.

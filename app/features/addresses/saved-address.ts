@@ -2,7 +2,10 @@ import { FormatError } from '../../base/errors.ts';
 import { isInteger, type JsonObject, textForm } from '../../base/json.ts';
 import { AddressLocation } from './address-location.ts';
 
-/** The texts of an address, in the order in which they are sent. */
+/**
+ * The texts that every stored address must have, in the order in which they are sent. Their names are the shop's own
+ * format; what is known of a field for entering it stands in `known-address-fields.ts`.
+ */
 export const savedAddressKeys = [
   'label',
   'country',

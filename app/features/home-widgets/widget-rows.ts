@@ -1,12 +1,14 @@
 import { FormatError } from '../../base/errors.ts';
 import { firstCharacters } from '../../base/first-characters.ts';
 import { parseInstant } from '../../base/instant.ts';
-import { isInteger, isJsonObject, type JsonObject, type JsonValue } from '../../base/json.ts';
+import { isInteger, isJsonObject, type JsonObject, type JsonValue, textForm } from '../../base/json.ts';
 import { persianDecimal } from '../../base/persian-decimal.ts';
 import type { CartLine } from '../../data/cart-line.ts';
 import { orderKind } from '../../data/live/event-kinds.ts';
 import type { Product } from '../../domain/product.ts';
 import type { StoreRates } from '../../domain/store-rates.ts';
+import { noticeNumber } from '../notices/notice-number.ts';
+import { OrderNotice } from '../notices/order-notice.ts';
 import { orderStates } from '../orders/order-states.ts';
 
 export interface WidgetProduct {
@@ -106,7 +108,7 @@ function readOrderEvent(item: JsonValue): OrderEvent | undefined {
   if (!isJsonObject(item) || item.kind !== orderKind || typeof item.read !== 'boolean') return undefined;
   const { order_id: orderId, event_id: eventId, status } = item;
   const time = parseInstant(item.created_at);
-  const number = typeof eventId === 'string' ? /^wp-panel:([1-9][0-9]{0,15})$/.exec(eventId)?.[1] : undefined;
+  const number = OrderNotice.validEvent(textForm(eventId)) ? noticeNumber(eventId) : undefined;
   if (!isInteger(orderId) || orderId <= 0 || number === undefined || time === undefined) return undefined;
   if (typeof status !== 'string' || status === '') return undefined;
   const label = orderStates.get(status.replace(/^wc-/, ''))?.widget ?? 'وضعیت تازه';

@@ -2,12 +2,14 @@ import { parseInstant } from '../../base/instant.ts';
 import { isInteger, type JsonObject } from '../../base/json.ts';
 import { orderKind } from '../../data/live/event-kinds.ts';
 import { orderStates } from '../orders/order-states.ts';
+import { noticeNumber } from './notice-number.ts';
 
-const orderEvent = /^wp-panel:[1-9][0-9]{0,15}$/;
 const slug = /^[a-z][a-z0-9_-]{0,47}$/;
 const zeroWidthNonJoiner = '\u200c';
 const persianWords = /^[\u0621-\u063a\u0641-\u064aپچژگکیۀ\u200c ]+$/;
 const longestLabel = 48;
+/** In digits. */
+const longestNumber = 16;
 
 /** What a notification says about an order. */
 export class OrderNotice {
@@ -24,7 +26,8 @@ export class OrderNotice {
   }
 
   static validEvent(eventId: string): boolean {
-    return orderEvent.test(eventId);
+    const number = noticeNumber(eventId);
+    return number !== undefined && number.length <= longestNumber;
   }
 
   /** Reads an unread notification about an order; nothing for any other one. */
@@ -51,8 +54,7 @@ export class OrderNotice {
 
 /** Where the inbox tells of one event alone. */
 export function inboxPathOf(eventId: string): string {
-  // The numbers have up to 16 digits, more than a number holds exactly.
-  const next = BigInt(eventId.slice('wp-panel:'.length)) + 1n;
+  const next = BigInt(noticeNumber(eventId) ?? 0) + 1n;
   return `/account/notifications?before=${next}&limit=1`;
 }
 

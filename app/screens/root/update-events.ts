@@ -3,7 +3,11 @@ import { ChangeNotifier } from '../../base/change-notifier.ts';
 import { StateError } from '../../base/errors.ts';
 import type { ViewContext } from '../../design/view-context.ts';
 import type { BackgroundUpdateController } from '../../features/updates/background-update-controller.ts';
-import { type UpdateEventSync, updateEventsAdmitted } from '../../features/updates/update-event-sync.ts';
+import {
+  nativeUpdateEventConsent,
+  type UpdateEventSync,
+  updateEventsAdmitted,
+} from '../../features/updates/update-event-sync.ts';
 import type { Preferences } from '../../platform/platform.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
 import type { Gates } from './gates.ts';
@@ -65,9 +69,9 @@ export class UpdateEvents extends ChangeNotifier {
       this._wasAvailable = this.isAvailable;
       this.notifyListeners();
     }
-    // With the shopper's consent it takes the shop's word too.
-    if (this._consent && Object.keys(this._root.hub.bootstrap).length === 0) return;
-    await this.sync.configure(this.isAvailable && this._consent);
+    const isWanted = nativeUpdateEventConsent(this._root.hub.bootstrap, this._consent);
+    if (isWanted === undefined) return;
+    await this.sync.configure(isWanted);
     if (!this._root.context) return;
     const isActive = this.sync.enabled && !this.sync.disposed;
     if (isActive !== this._isActive) {

@@ -4,7 +4,7 @@ import type { CatalogReplicaOutcome, CatalogValidationIssue } from '../replica-o
 import type { RunEnd } from '../run-end.ts';
 
 /** A stored snapshot of this age is renewed even if nothing is known to have changed. No rest is longer. */
-export const freshnessMs = 21_600_000;
+export const freshnessMs = 6 * 3_600_000;
 /** A changed one is read again by itself when it is so old, and the later the longer it is: an hour costs the same. */
 const restMs = 1_800_000;
 const restPerPageMs = 20_000;

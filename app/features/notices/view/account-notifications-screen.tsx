@@ -21,6 +21,7 @@ import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import styles from './account-notifications-screen.module.css';
 import { AccountNotificationsState } from './account-notifications-state.ts';
+import { noticeTraits } from './notice-kinds.ts';
 import { OrderPushCard } from './order-push-card.tsx';
 
 /** What the shop has told the account of its orders. With an event, the order that it tells of opens at once. */
@@ -122,9 +123,10 @@ function Notification({ item, state }: { item: JsonObject; state: AccountNotific
   }));
   const createdAt = parseInstant(item.created_at);
   const isRead = item.read === true;
+  const traits = noticeTraits(item);
   return (
     <article className={styles.notification} data-unread={!isRead || undefined}>
-      <Icon name="inventory_2" />
+      {traits && <Icon name={traits.icon} />}
       <div className={styles.texts}>
         <h2>{textForm(item.title)}</h2>
         <p>{textForm(item.body)}</p>
@@ -135,9 +137,11 @@ function Notification({ item, state }: { item: JsonObject; state: AccountNotific
               خواندم
             </Button>
           )}
-          <Button variant="text" busy={isOpening} onClick={() => void state.openOrder(item)}>
-            پیگیری سفارش
-          </Button>
+          {traits && (
+            <Button variant="text" busy={isOpening} onClick={() => void traits.open(state, item)}>
+              {traits.wayOn}
+            </Button>
+          )}
         </div>
       </div>
     </article>

@@ -2,9 +2,10 @@ import type { AppState } from '../../../app-state/app-state.ts';
 import { delay, systemClock } from '../../../base/clock.ts';
 import { FormatError } from '../../../base/errors.ts';
 import { intValue, isInteger, type JsonObject, objectList, textForm } from '../../../base/json.ts';
-import { orderKind } from '../../../data/live/event-kinds.ts';
 import { type ListedPage, ShopList } from '../../../data/shop-list.ts';
+import { noticeNumber } from '../notice-number.ts';
 import { recoverOrderNotices } from '../recover-order-notices.ts';
+import { noticeTraits } from './notice-kinds.ts';
 
 /** Opens the page of an order; ends when the shopper has left it. */
 export type OrderOpener = (orderId: string, session: string) => Promise<unknown>;
@@ -198,7 +199,8 @@ export class AccountNotificationsState extends ShopList<JsonObject, InboxPage> {
   }
 }
 
-function isListable({ kind, title, body, event_id: id }: JsonObject): boolean {
-  const isNamed = typeof id === 'string' && /^wp-panel:[1-9][0-9]*$/.test(id);
-  return isNamed && kind === orderKind && typeof title === 'string' && typeof body === 'string';
+function isListable(item: JsonObject): boolean {
+  const { title, body, event_id: id } = item;
+  const isKnown = noticeNumber(id) !== undefined && noticeTraits(item) !== undefined;
+  return isKnown && typeof title === 'string' && typeof body === 'string';
 }

@@ -16,7 +16,7 @@ export function RequestAttachmentCard({
   schema,
   attachment,
 }: {
-  form: RequestController;
+  form: Readonly<RequestController>;
   schema: RequestFormSchema;
   attachment: RequestAttachment | undefined;
 }) {

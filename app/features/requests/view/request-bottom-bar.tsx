@@ -6,7 +6,7 @@ import type { RequestDraft } from '../request-draft.ts';
 import styles from './request-bottom-bar.module.css';
 
 interface BottomBarProps {
-  readonly form: RequestController;
+  readonly form: Readonly<RequestController>;
   readonly draft: RequestDraft;
   readonly onStage: (stage: number) => void;
   readonly onSubmit: () => void;

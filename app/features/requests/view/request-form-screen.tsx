@@ -104,7 +104,7 @@ function Body({ form, context }: Pick<OpenFormProps, 'form' | 'context'>) {
 type OpenFormProps = {
   /** Holds the present step. */
   readonly place: RefObject<HTMLDivElement | null>;
-  readonly form: RequestController;
+  readonly form: Readonly<RequestController>;
   /** Of the page: when a request is accepted, the form has already made room for the receipt. */
   readonly context: ViewContext;
   readonly draft: NonNullable<RequestController['draft']>;

@@ -23,7 +23,7 @@ export function RequestItems({
   checks,
   field,
 }: {
-  form: RequestController;
+  form: Readonly<RequestController>;
   /** Of the page: a part can still come back once another step is shown. */
   context: ViewContext;
   checks: FormChecks;

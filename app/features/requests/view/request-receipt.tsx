@@ -14,7 +14,7 @@ export function RequestReceipt({
   draft,
 }: {
   place: Ref<HTMLDivElement>;
-  form: RequestController;
+  form: Readonly<RequestController>;
   draft: RequestDraft;
 }) {
   const { route } = useRoute();

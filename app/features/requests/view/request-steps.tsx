@@ -32,7 +32,7 @@ export function StepHeader({ stage, formType }: { stage: number; formType: strin
 }
 
 interface StepsProps {
-  readonly form: RequestController;
+  readonly form: Readonly<RequestController>;
   /** Of the page, which outlasts each step. */
   readonly context: ViewContext;
   readonly draft: RequestDraft;
