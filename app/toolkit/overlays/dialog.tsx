@@ -1,7 +1,8 @@
-import type { CSSProperties, ReactNode } from 'react';
+import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from 'react';
 import type { PageStackController } from '../pages/page-stack.ts';
 import type { RouteOptions, RouteTransition, StackRoute } from '../pages/stack-route.ts';
 import styles from './dialog.module.css';
+import { keepHead } from './keep-head.ts';
 import { ModalFrame, ModalTitle } from './modal-frame.tsx';
 
 export interface DialogOptions<T> {
@@ -42,9 +43,15 @@ const covering: RouteTransition = {
 
 function DialogFrame<T>({ options, route }: { options: DialogOptions<T>; route: StackRoute<T> }) {
   const { label, dismissible, fullScreen, covers, width = 560 } = options;
+  const surface = useRef<HTMLDivElement>(null);
+  useLayoutEffect(
+    () => (surface.current && !fullScreen ? keepHead(surface.current) : undefined),
+    [fullScreen],
+  );
   return (
     <ModalFrame
       route={route}
+      surface={surface}
       label={label}
       dismissible={dismissible}
       dimmed={covers === undefined || (covers === 'phone' && 'wide')}

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { WithValue } from '../controls/test-value.testing.tsx';
 import type { PageStackController } from '../pages/page-stack.ts';
 import { renderPage } from '../pages/test-page.testing.tsx';
 import { AlertDialog, showDialog } from './dialog.tsx';
@@ -46,6 +47,44 @@ test('a dialog with large letters above an open keyboard keeps its text in reach
   await expect.element(text).toBeInViewport({ ratio: 1 });
   document.documentElement.style.removeProperty('--headline-small');
   await page.viewport(360, 780);
+});
+
+test('a dialog stays where it came while its inside grows and shrinks, as far as there is room', async () => {
+  const { screen, stack } = await renderPage(<p>خانه</p>);
+  void showDialog(stack, {
+    view: () => (
+      <WithValue start={100}>
+        {(height, change) => (
+          <AlertDialog
+            title="مرحله"
+            actions={[100, 200, 50, 600].map((other) => (
+              <button key={other} type="button" onClick={() => change(other)}>
+                {`${other} points`}
+              </button>
+            ))}
+          >
+            <div style={{ blockSize: height }} />
+          </AlertDialog>
+        )}
+      </WithValue>
+    ),
+  });
+  const dialog = screen.getByRole('dialog');
+  await expect.poll(() => stack.top.isSettled).toBe(true);
+  const place = () => {
+    const { top, bottom } = dialog.element().getBoundingClientRect();
+    return [Math.round(top), Math.round(bottom)];
+  };
+  const [top = 0, bottom = 0] = place();
+  const show = (height: number) => screen.getByRole('button', { name: `${height} points` }).click();
+  await show(200);
+  await expect.poll(place).toEqual([top, bottom + 100]);
+  await show(50);
+  await expect.poll(place).toEqual([top, bottom - 50]);
+  await show(600);
+  await expect.poll(() => place()[1]).toBe(innerHeight - 24);
+  await show(100);
+  await expect.poll(place).toEqual([top, bottom]);
 });
 
 test('a menu that is still being fetched opens once, and not over a page that has come meanwhile', async () => {
