@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useStore } from '../store-context.tsx';
@@ -17,8 +17,9 @@ export function CatalogHeading({
 }) {
   const hub = useAppState();
   const store = useStore();
-  const { grid, isLocal, total, warning } = useHub((state) => ({
+  const { grid, query, isLocal, total, warning } = useHub((state) => ({
     grid: state.grid,
+    query: state.query,
     isLocal: state.localResults,
     total: state.partialPhotoCoverage || state.filterUnavailable ? undefined : state.total,
     warning: state.filterUnavailable
@@ -29,14 +30,20 @@ export function CatalogHeading({
   }));
   const title = home ? 'پیشنهادهای فروشگاه' : view.searchMode ? 'نتایج جستجو' : 'همه محصولات';
   const showsTotal = !home && !view.typing && view.body !== 'searching' && total !== undefined;
+  // It comes with the products below, and leaves its room to them when the line is back.
+  const notedFor = useRef<typeof query>(undefined);
+  if (isLocal) notedFor.current = query;
+  // A search begins and ends with another heading, in another place.
+  const began = useRef(view.searchMode);
+  const hasTurned = useRef(false);
+  hasTurned.current ||= view.searchMode !== began.current;
   return (
-    <div className={styles.heading}>
-      {isLocal && !view.featured && !view.typing && (
-        <p className={styles.note}>نتایج ذخیره‌شده؛ ترتیب نمایش با جستجوی آنلاین متفاوت است.</p>
-      )}
+    <div key={String(view.searchMode)} className={styles.heading} data-comes={hasTurned.current || undefined}>
       <div className={styles.row}>
-        <h2 className={styles.title}>{title}</h2>
-        {showsTotal && <span className={styles.total}>{total}</span>}
+        <div className={styles.words}>
+          <h2 className={styles.title}>{title}</h2>
+          {showsTotal && <span className={styles.total}>{total}</span>}
+        </div>
         <div className={styles.controls}>
           {!home && <IconButton icon="tune" label="فیلتر و مرتب‌سازی" onClick={() => store.openFilters()} />}
           <IconButton
@@ -47,6 +54,11 @@ export function CatalogHeading({
         </div>
       </div>
       {children}
+      {notedFor.current === query && !view.featured && !view.typing && (
+        <p className={styles.note} data-over={!isLocal || undefined}>
+          نتایج ذخیره‌شده؛ ترتیب نمایش با جستجوی آنلاین متفاوت است.
+        </p>
+      )}
       {!home && !view.typing && view.products.length > 0 && warning && (
         <p className={styles.warning}>{warning}</p>
       )}
