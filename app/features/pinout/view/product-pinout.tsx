@@ -1,6 +1,7 @@
 import { type ComponentType, memo, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { BoardPinout } from '../../../domain/board-pinout.ts';
 import type { Preferences } from '../../../platform/platform.ts';
+import { spareMoment } from '../../../toolkit/spare-moment.ts';
 import { useSeen } from '../../../toolkit/use-seen.tsx';
 import type { PinoutCardProps } from './pinout-card.tsx';
 import styles from './product-pinout.module.css';
@@ -15,12 +16,17 @@ export interface ProductPinoutProps {
   readonly onOpenSource: (url: string) => Promise<void> | void;
 }
 
-/** The card with the pins of a board; nothing for a product without any. Its code comes once there is one to see. */
+/**
+ * The card with the pins of a board; nothing for a product without any. It comes as soon as the screen stands still, or
+ * when a shopper who reads on gets near: who is there before it sees what lies below go away.
+ */
 export const ProductPinout = memo(function ProductPinout(props: ProductPinoutProps) {
   const { productId, preferences, onOpenSource } = props;
   const approach = useRef<HTMLDivElement>(null);
   const board = useBoard(props);
-  const PinoutCard = usePinoutCard(useSeen(approach) && board !== undefined);
+  const isNear = useSeen(approach);
+  const hasTime = useSpareMoment(board !== undefined);
+  const PinoutCard = usePinoutCard(board !== undefined && (isNear || hasTime));
   return (
     <div className={styles.place}>
       <div ref={approach} className={styles.approach} />
@@ -45,6 +51,20 @@ function useBoard({ productId, loadPinout }: ProductPinoutProps): BoardPinout | 
     };
   }, [productId]);
   return board?.productId === productId ? board : undefined;
+}
+
+/** Whether there has been time for more since it is asked for. */
+function useSpareMoment(isAsked: boolean): boolean {
+  const [hasCome, setCome] = useState(false);
+  useEffect(() => {
+    if (!isAsked) return;
+    let isWanted = true;
+    void spareMoment().then(() => isWanted && setCome(true));
+    return () => {
+      isWanted = false;
+    };
+  }, [isAsked]);
+  return hasCome;
 }
 
 function usePinoutCard(isNeeded: boolean): ComponentType<PinoutCardProps> | undefined {
