@@ -6,6 +6,7 @@ import { Button } from '../../../toolkit/controls/button.tsx';
 import { Chip } from '../../../toolkit/controls/chip.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
+import { useScaledText } from '../../../toolkit/device.tsx';
 import { ModalTitle } from '../../../toolkit/overlays/modal-frame.tsx';
 import { useBackGuard } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useNextStep } from '../../../toolkit/pages/use-next-step.tsx';
@@ -35,8 +36,13 @@ export function PhotoManager({ inputs, onClose }: { inputs: PhotoManagerInputs; 
   const title = onPriority ? 'اولویت عکاسی' : 'مدیریت تصاویر';
   const panel = useRef<HTMLDivElement>(null);
   useNextStep(panel, Number(confirming), confirming ? 'تأیید نهایی' : title);
+  useLayoutEffect(() => {
+    const head = panel.current?.previousElementSibling;
+    // A head that can scroll away makes room for the last look.
+    if (confirming && head && getComputedStyle(head).position !== 'sticky') panel.current?.scrollIntoView();
+  }, [confirming]);
   return (
-    <div className={styles.room}>
+    <div className={styles.around}>
       <div className={styles.dialog}>
         <div className={styles.title}>
           <ModalTitle>{title}</ModalTitle>
@@ -47,15 +53,17 @@ export function PhotoManager({ inputs, onClose }: { inputs: PhotoManagerInputs; 
         </div>
         {isOpen ? (
           <>
-            <Header state={state} />
-            <div ref={panel} className={styles.panel}>
-              {confirming ? (
-                <PhotoConfirmation state={state} />
-              ) : onPriority ? (
-                <PhotoPriorityPanel state={state} />
-              ) : (
-                <PhotoPanel state={state} />
-              )}
+            <div className={styles.room}>
+              <Header state={state} />
+              <div ref={panel}>
+                {confirming ? (
+                  <PhotoConfirmation state={state} />
+                ) : onPriority ? (
+                  <PhotoPriorityPanel state={state} />
+                ) : (
+                  <PhotoPanel state={state} />
+                )}
+              </div>
             </div>
             <Actions state={state} />
           </>
@@ -69,8 +77,9 @@ export function PhotoManager({ inputs, onClose }: { inputs: PhotoManagerInputs; 
 
 function Header({ state }: { state: PhotoManagerState }) {
   const { inputs, busy, awaitsRight, reauth, onPriority, confirming } = state;
+  const isLarge = useScaledText(14) > 21;
   return (
-    <div className={styles.header}>
+    <div className={styles.header} data-large={isLarge || undefined}>
       <ZvProductName text={inputs.productName} maxLines={2} className={styles.name} />
       <p className={styles.code}>{`کد کالا  \u2066${inputs.owner.productCode}\u2069`}</p>
       <div className={styles.tabs} data-hidden={confirming || undefined}>
@@ -107,7 +116,7 @@ function Notice({ state }: { state: PhotoManagerState }) {
   const { message, fresh, draft, onPriority } = state;
   const isInvalid = !onPriority && draft?.valid === false;
   const notice = useRef<HTMLDivElement>(null);
-  // On a phone held across the head shows little more than the product's name.
+  // Where there is little room the head scrolls away.
   useLayoutEffect(() => {
     if (message !== undefined || fresh || isInvalid) notice.current?.scrollIntoView({ block: 'nearest' });
   }, [message, fresh, isInvalid]);
