@@ -21,11 +21,19 @@ export function stepName(stage: number, formType: string): string {
   return `${stage + 1} از 3 · ${names[stage] ?? ''}`;
 }
 
-/** Where one is in the form. */
+const stages = [0, 1, 2];
+
+/** Where one is in the form. The longest name has room from the beginning, so that no step moves the form. */
 export function StepHeader({ stage, formType }: { stage: number; formType: string }) {
   return (
     <div className={styles.header}>
-      <span>{stepName(stage, formType)}</span>
+      <div className={styles.names}>
+        {stages.map((other) => (
+          <span key={other} data-over={other !== stage || undefined}>
+            {stepName(other, formType)}
+          </span>
+        ))}
+      </div>
       <LinearProgress value={(stage + 1) / 3} height={3} />
     </div>
   );
