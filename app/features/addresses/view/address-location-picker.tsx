@@ -133,31 +133,33 @@ function Panel({ state }: { state: AddressPickerState }) {
   };
   return (
     <div className={styles.panel}>
-      <p>
-        {selected
-          ? 'نقطه انتخاب‌شده را با محل نشانی تطبیق دهید.'
-          : 'نقشه را جابه‌جا کنید و نقطه نشانی را انتخاب کنید.'}
-      </p>
-      {/* Its line is there from the beginning, so that the map does not jump under the finger. */}
-      <p className={styles.coordinates} dir="ltr">
-        {selected?.coordinates}
-      </p>
-      {selected?.accuracy !== undefined && <p>دقت تقریبی: {Math.round(selected.accuracy)} متر</p>}
-      <p className={styles.message} role="status">
-        {message}
-      </p>
-      <div className={styles.ways}>
-        <Button
-          variant="outlined"
-          icon={locating ? <ZvSpinner size={18} /> : 'my_location'}
-          busy={locating}
-          onClick={() => void state.locate()}
-        >
-          {locating ? 'در حال دریافت موقعیت…' : 'موقعیت فعلی من'}
-        </Button>
-        <Button variant="text" icon="edit_location_alt" onClick={() => void enterCoordinates()}>
-          ورود مختصات
-        </Button>
+      <div className={styles.words}>
+        <p>
+          {selected
+            ? 'نقطه انتخاب‌شده را با محل نشانی تطبیق دهید.'
+            : 'نقشه را جابه‌جا کنید و نقطه نشانی را انتخاب کنید.'}
+        </p>
+        {/* Its line is there from the beginning, so that the map does not jump under the finger. */}
+        <p className={styles.coordinates} dir="ltr">
+          {selected?.coordinates}
+        </p>
+        {selected?.accuracy !== undefined && <p>دقت تقریبی: {Math.round(selected.accuracy)} متر</p>}
+        <p className={styles.message} role="status">
+          {message}
+        </p>
+        <div className={styles.ways}>
+          <Button
+            variant="outlined"
+            icon={locating ? <ZvSpinner size={18} /> : 'my_location'}
+            busy={locating}
+            onClick={() => void state.locate()}
+          >
+            {locating ? 'در حال دریافت موقعیت…' : 'موقعیت فعلی من'}
+          </Button>
+          <Button variant="text" icon="edit_location_alt" onClick={() => void enterCoordinates()}>
+            ورود مختصات
+          </Button>
+        </div>
       </div>
       <Button wide disabled={!selected} onClick={() => route?.close(selected)}>
         تأیید موقعیت نشانی
