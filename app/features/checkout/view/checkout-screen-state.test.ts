@@ -190,6 +190,7 @@ test('an order leaves the cart empty, is paid on its page, and stays until the s
   expect(page.refusesBack()).toBe(false);
 
   const paid = page.pay();
+  expect(scene.isTold).toBe(false); // nothing lies over the bank's page
   const order = objectMap(page.checkout.receipt?.order);
   sample.shop.orders.change(Number(order.id), { status: 'processing', payment: { status: 'paid' } });
   scene.stack.top.close();

@@ -1,7 +1,7 @@
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import type { JsonObject } from '../../../base/json.ts';
 import { PassLoop } from '../../../base/pass-loop.ts';
-import { ZvToast } from '../../../design/toasts/toast.ts';
+import { ZvToast, type ZvToastHandle } from '../../../design/toasts/toast.ts';
 import { Order } from '../../orders/order.ts';
 import type { CheckoutController } from '../checkout-controller.ts';
 import type { CheckoutPage } from './checkout-page.ts';
@@ -14,6 +14,8 @@ export class SentOrder {
   private readonly _notify: () => void;
   /** The receipt as it was when she came back from paying. */
   private _paidReceipt: JsonObject | undefined;
+  /** The message that the order is placed. */
+  private _told: ZvToastHandle | undefined;
   private readonly _news = new PassLoop(async () => void (await this._checkout.follow()));
 
   constructor(page: CheckoutPage, checkout: Readonly<CheckoutController>, notify: () => void) {
@@ -44,6 +46,7 @@ export class SentOrder {
       await checkout.submit();
       if (checkout.receipt) {
         toast?.update('سفارش ثبت شد.', 'success');
+        this._told = toast;
         await this._ordered();
       } else if (checkout.rejection) toast?.update('سفارش ثبت نشد. جزئیات را بررسی کنید.', 'error');
       else if (checkout.operation) toast?.update('نتیجه ثبت سفارش را بررسی کنید.', 'warning');
@@ -63,6 +66,8 @@ export class SentOrder {
   /** The page on which the order is paid; the shop knows what came of it. */
   async pay(): Promise<void> {
     const { order } = this;
+    // Whoever pays knows it, and the message would lie over the bank's page.
+    if (order) this._told?.dismiss();
     if (!order || !(await payOrder(this._page.context, order))) return;
     this._paidReceipt = this._checkout.receipt;
     this._notify();
