@@ -106,7 +106,7 @@ async function go(look: (typeof looks)[number], name: keyof typeof walks) {
       if (look.name !== 'phone') return;
       for (const barrier of await barriersOf(page)) fail(`${screen}: ${barrier}`);
     };
-    walker = new Walker(page, application.host, shoot);
+    walker = new Walker(page, application.host, shoot, application.shopAddress);
     await walks[name](walker);
   } catch (error) {
     fail(error instanceof Error ? error.message : String(error));

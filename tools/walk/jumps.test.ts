@@ -12,7 +12,8 @@ afterAll(() => browser.close());
 const page = `
   <style>.away { content-visibility: hidden }</style>
   <button>ادامه</button>
-  <main style="position: absolute; inset: 100px 0 0"><div id="room"></div><p style="height: 300px">کالا</p></main>`;
+  <main style="position: absolute; inset: 100px 0 0"><div id="room"></div><p style="height: 300px">کالا</p></main>
+  <aside style="position: absolute; inset: -400px 0 auto; height: 300px">تازه</aside>`;
 
 test('what is pushed away is told, and what has changed out of sight is not', async () => {
   const context = await browser.newContext({ viewport: { width: 360, height: 780 } });
@@ -31,6 +32,8 @@ test('what is pushed away is told, and what has changed out of sight is not', as
   await change((main) => main.classList.add('away'));
   await change((_, room) => room.style.setProperty('height', '200px'));
   await change((main) => main.classList.remove('away'));
+  await window.evaluate(() => document.querySelector('aside')?.style.setProperty('top', '400px'));
+  await change(() => {});
   expect(jumps).toEqual([]);
   await window.getByRole('button').click();
   await change((_, room) => room.style.setProperty('height', '0'));

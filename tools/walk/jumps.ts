@@ -37,7 +37,10 @@ export async function watchJumps(context: BrowserContext, tell: (jump: string) =
 
     const take = (entries: PerformanceEntryList) => {
       for (const { value, startTime, sources } of entries as unknown as readonly LayoutShift[]) {
-        const moved = sources.filter(({ node }) => !isNew(node, startTime));
+        // What was out of sight has only come: nobody was about to touch it.
+        const moved = sources.filter(
+          ({ node, previousRect }) => previousRect.width > 0 && !isNew(node, startTime),
+        );
         if (value < smallest || moved.length === 0) continue;
         const moves = moved.map(({ node, previousRect: from, currentRect: to }) => {
           const [across, down] = [Math.round(to.x - from.x), Math.round(to.y - from.y)];

@@ -50,6 +50,8 @@ const sights = {
   addresses: 'خانه',
   address: 'نشانی پستی',
   'address-on-the-map': 'موقعیت نشانی',
+  // The recipient
+  'notice-arrived': 'وضعیت سفارش شما',
   // The buyer
   'without-network': 'نتایج جستجو',
   'offer-of-order-notices': 'از وضعیت سفارشتان باخبر شوید',

@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { buildSettings } from '../../app/base/build-settings.ts';
+import type { JsonObject } from '../../app/base/json.ts';
 import { answerCommand } from '../../host/commands.ts';
 import type { Host } from '../../host/host.ts';
 import { settleJumps } from './jumps.ts';
@@ -18,11 +19,25 @@ export class Walker {
   readonly shoot: (name: Sight) => Promise<void>;
   /** Why much may move now; nothing while all is to stay where it is. */
   reasonToMove: string | undefined;
+  private readonly _shop: string | undefined;
 
-  constructor(page: Page, host: Host, shoot: (name: Sight) => Promise<void>) {
+  /** `shop` is the address of the sample shop's back room. */
+  constructor(page: Page, host: Host, shoot: (name: Sight) => Promise<void>, shop?: string) {
     this.page = page;
     this.host = host;
     this.shoot = shoot;
+    this._shop = shop;
+  }
+
+  /** The shop does something of itself, such as going on with an order. */
+  async shopDoes(what: string, how: JsonObject): Promise<void> {
+    const headers = { 'Content-Type': 'application/json' };
+    const answer = await fetch(`${this._shop}/${what}`, {
+      method: 'POST',
+      headers,
+      body: JSON.stringify(how),
+    });
+    if (!answer.ok) throw new Error(`The shop refuses ${what}: ${await answer.text()}`);
   }
 
   seen(role: Role, name?: string | RegExp): Locator {
