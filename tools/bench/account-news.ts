@@ -1,4 +1,6 @@
+import type { JsonValue } from '../../app/base/json.ts';
 import { type BuiltApplication, startBuiltApplication } from './_built-application.ts';
+import { goToBank, goToDelivery } from './_checkout.ts';
 import { type ShoppersPhone, signInLargeAccount } from './_large-account.ts';
 import { goodLine, weakLine } from './_measured-line.ts';
 import type { Benchmark, Figure } from './benchmark.ts';
@@ -8,8 +10,13 @@ const orders = 200;
 const quietMs = 5000;
 const eventMs = 400;
 
-/** What the phone asks of the shop and writes down until everything has settled and the shopper is back at her list. */
-async function follow({ line }: BuiltApplication, phone: ShoppersPhone, happen: () => unknown) {
+/** What the phone asks of the shop and writes down until everything has settled. Then the shopper may go on. */
+async function follow(
+  { line }: BuiltApplication,
+  phone: ShoppersPhone,
+  happen: () => unknown,
+  goOn: () => unknown = () => undefined,
+) {
   await phone.rest(quietMs);
   line.restart();
   let written = 0;
@@ -19,7 +26,7 @@ async function follow({ line }: BuiltApplication, phone: ShoppersPhone, happen: 
   await happen();
   await phone.page.waitForTimeout(quietMs);
   await phone.rest(quietMs);
-  await phone.host.device.back();
+  await goOn();
   await phone.page.waitForTimeout(quietMs);
   phone.onCall = undefined;
   if (process.env.BENCH_DETAILS) console.log(written, line.traffic);
@@ -56,28 +63,40 @@ async function run(): Promise<readonly Figure[]> {
     await button.dispatchEvent('click');
     await phone.rest();
   };
-  const changeAll = () => {
-    const { account } = phone;
-    for (let page = 1, hasMore = true; hasMore; page++) {
-      const { items, ...rest } = shop.orders.page(account, page);
-      for (const { id } of items) shop.orders.change(Number(id), { status: 'completed' });
-      hasMore = rest.hasMore;
-    }
+  const changeAll = ({ account } = phone, spared?: JsonValue) => {
+    shop.database.transaction(() => {
+      for (let page = 1, hasMore = true; hasMore; page++) {
+        const { items, ...rest } = shop.orders.page(account, page);
+        for (const { id } of items)
+          if (id !== spared) shop.orders.change(Number(id), { status: 'completed' });
+        hasMore = rest.hasMore;
+      }
+    });
   };
   await press(/^سفارش‌های من/);
   const sight = await firstSight(application, phone);
   await press(/^سفارش [0-9]/);
-  const open = await follow(application, phone, changeAll);
+  const back = () => phone.host.device.back();
+  const open = await follow(application, phone, () => changeAll(), back);
   await press(/^سفارش [0-9]/);
-  const outage = await follow(application, phone, async () => {
+  const loseLine = async () => {
     phone.host.network.online = false;
     for (let round = 0; round < 5; round++) changeAll();
     await phone.page.waitForTimeout(quietMs);
     phone.host.network.online = true;
-  });
+  };
+  const outage = await follow(application, phone, loseLine, back);
+  await phone.page.close();
+  const buyer = await signInLargeAccount(application, { favorites: 0, cartLines: 300, addresses: 1, orders });
+  await goToDelivery(buyer);
+  await goToBank(buyer);
+  const [unpaid] = shop.orders.page(buyer.account, 1).items;
+  const paying = await follow(application, buyer, () => changeAll(buyer, unpaid?.id));
   return [
     { name: 'orders-change-requests', value: open.requests, goal: 10 },
     { name: 'orders-change-kilobytes-written', value: open.written, goal: 100 },
+    { name: 'orders-change-at-the-bank-requests', value: paying.requests, goal: 5 },
+    { name: 'orders-change-at-the-bank-kilobytes-written', value: paying.written, goal: 100 },
     { name: 'thousand-notices-after-an-outage-requests', value: outage.requests, goal: 30 },
     { name: 'first-change-on-a-weak-line-ms', value: sight, goal: 2000 },
   ];

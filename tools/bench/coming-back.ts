@@ -39,7 +39,7 @@ function count({ line }: BuiltApplication, name = /./): number {
   return asked.reduce((sum, [, { requests }]) => sum + requests, 0);
 }
 
-/** Two seconds in another application, and back. Pictures count as well. */
+/** Five seconds in another application, and back. Pictures count as well. */
 async function comeBack(
   application: BuiltApplication,
   { host, page, rest }: SignedInPhone,
@@ -47,9 +47,9 @@ async function comeBack(
 ): Promise<number> {
   await rest(12_000); // the offline catalog is renewed ten seconds after a start
   await host.device.change({ state: 'paused' });
-  await page.waitForTimeout(2000);
+  await page.waitForTimeout(4000);
   meanwhile();
-  await page.waitForTimeout(500);
+  await page.waitForTimeout(1000);
   application.line.restart();
   await host.device.change({ state: 'resumed' });
   await page.waitForTimeout(1000);

@@ -1,11 +1,10 @@
 import { startBuiltApplication } from './_built-application.ts';
-import { type SignedInPhone, signInLargeAccount } from './_large-account.ts';
+import { goToDelivery, press, stepMs } from './_checkout.ts';
+import { signInLargeAccount } from './_large-account.ts';
 import { median, watchWork } from './_page-work.ts';
 import type { Benchmark, Figure } from './benchmark.ts';
 
 const rounds = 5;
-/** Long enough for a step to open and for all that comes with it. */
-const stepMs = 2500;
 
 /** An order of 300 lines is reviewed beside one of 10, which just fills the screen. */
 async function run(): Promise<readonly Figure[]> {
@@ -40,25 +39,6 @@ async function run(): Promise<readonly Figure[]> {
     { name: 'terms-of-300-work', value: growth(ticks.map(median)), goal: 1.3 },
     { name: 'review-of-300-photos', value: growth(photos), goal: 1.3 },
   ];
-}
-
-/** To the step before the last one, where everything is chosen. */
-async function goToDelivery(phone: SignedInPhone): Promise<void> {
-  const { page } = phone;
-  await page.getByRole('navigation').getByText('سبد خرید', { exact: true }).dispatchEvent('click');
-  await press(phone, 'ادامه خرید');
-  const name = page.getByLabel('نام خانوادگی *').filter({ visible: true });
-  if (await name.count()) await name.fill('احمدی');
-  await press(phone, 'ادامه');
-  await page.getByRole('radio', { name: 'پرداخت اینترنتی' }).dispatchEvent('click');
-  await page.waitForTimeout(stepMs);
-}
-
-async function press({ page }: SignedInPhone, name: string): Promise<void> {
-  const button = page.getByRole('button', { name, exact: true }).filter({ visible: true }).first();
-  await button.waitFor();
-  await button.dispatchEvent('click');
-  await page.waitForTimeout(stepMs);
 }
 
 function growth([small = 0, large = 0]: readonly number[]): number {

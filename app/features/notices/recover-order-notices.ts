@@ -1,6 +1,7 @@
 import { type Clock, delay, systemClock } from '../../base/clock.ts';
-import { type JsonObject, objectList } from '../../base/json.ts';
+import { type JsonObject, type JsonValue, objectList } from '../../base/json.ts';
 import { orderKind } from '../../data/live/event-kinds.ts';
+import { noticeNumber } from './notice-number.ts';
 import { inboxPathOf, OrderNotice } from './order-notice.ts';
 
 export interface OrderNoticeRecovery {
@@ -35,8 +36,13 @@ export async function recoverOrderNotices(recovery: OrderNoticeRecovery): Promis
       ({ kind, event_id: id }) => kind === orderKind && typeof id === 'string' && pending.delete(id),
     );
     if (found.length > 0) await onItems(found);
-    // When a full page ends in one of them, the others are older, and do not come by waiting.
-    const goesOn = listed.length >= pageSize && found.at(-1) === listed.at(-1);
-    if (pending.size === 0 || goesOn) return;
+    // What is older than a full page does not come by waiting.
+    const oldest = placeOf(listed[pageSize - 1]?.event_id);
+    for (const id of [...pending]) if (placeOf(id) < oldest) pending.delete(id);
+    if (pending.size === 0) return;
   }
+}
+
+function placeOf(eventId: JsonValue | undefined): bigint {
+  return BigInt(noticeNumber(eventId) ?? 0);
 }
