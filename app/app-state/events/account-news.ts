@@ -57,10 +57,7 @@ export class AccountNews {
 
   apply(kind: AccountEventKind): void {
     const { auth, cart, favorites, history, collections, notify } = this._hub;
-    if (isShownInAccount(kind)) {
-      this._accountEvents++;
-      notify();
-    }
+    if (isShownInAccount(kind)) this._accountEvents++;
     switch (kind) {
       case 'cart.updated':
         cart.invalidate();
@@ -91,7 +88,7 @@ export class AccountNews {
       default:
         unreachable(kind);
     }
-    auth.accountInvalidated(kind);
+    auth.accountInvalidated(kind); // tells the hub's listeners, too
   }
 
   /** Has the notifications read again, where the account has some. */

@@ -260,6 +260,21 @@ test.each<[AccountEventKind, [account: number, messages: number, inbox: number],
   expect(scene.takeAsked().sort()).toEqual([...asked].sort());
 });
 
+test.each(['order.updated', 'message.created', 'notification.created'] as const)(
+  'the hub’s listeners hear of "%s" once, when all that it changes is known',
+  async (kind) => {
+    await scene.signIn();
+    const { state, hub } = scene;
+    const read = () => [state.accountEventRevision, state.messageRevision, state.auth.accountRevision].join();
+    const heard: string[] = [];
+    const listen = () => void heard.push(read());
+    state.addListener(listen);
+    hub.intake.applyOnce(kind, 'wp-panel:1');
+    state.removeListener(listen);
+    expect(heard).toEqual([read()]);
+  },
+);
+
 test('a thousand notices after an outage have inbox and profile read a few times', async () => {
   Object.assign(scene.capabilities, { account_notifications: true });
   await scene.signIn();
