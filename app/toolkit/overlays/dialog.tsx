@@ -1,6 +1,7 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from 'react';
 import type { PageStackController } from '../pages/page-stack.ts';
-import type { RouteOptions, RouteTransition, StackRoute } from '../pages/stack-route.ts';
+import type { RouteOptions, StackRoute } from '../pages/stack-route.ts';
+import { coveringTransition } from '../pages/transitions.ts';
 import styles from './dialog.module.css';
 import { keepHead } from './keep-head.ts';
 import { ModalFrame, ModalTitle } from './modal-frame.tsx';
@@ -31,15 +32,10 @@ export function dialogRoute<T>(options: DialogOptions<T>): RouteOptions<T> {
   return {
     kind: 'dialog',
     name: options.name,
-    ...(options.covers === 'screen' && { transition: covering }),
+    ...(options.covers === 'screen' && { transition: coveringTransition }),
     view: (route) => <DialogFrame options={options} route={route} />,
   };
 }
-
-const covering: RouteTransition = {
-  enter: ({ layer }) => [layer.animate({ opacity: [0, 1] }, 160)],
-  leave: ({ layer }) => [layer.animate({ opacity: [1, 0] }, 140)],
-};
 
 function DialogFrame<T>({ options, route }: { options: DialogOptions<T>; route: StackRoute<T> }) {
   const { label, dismissible, fullScreen, covers, width = 560 } = options;

@@ -7,6 +7,7 @@ const leaving = 'cubic-bezier(0.3, 0, 0.8, 0.15)';
 /** A new page is opaque, and the old one gone, after so much of the way. */
 const changed = 0.36;
 const arrivalMs = 280;
+const coveringMs = 200;
 
 /**
  * A new page comes from where reading leads. The old one gives way a little, and fades meanwhile: else a strip of it
@@ -75,6 +76,18 @@ export const standardTransitions: Readonly<Record<RouteKind, RouteTransition>> =
   dialog,
   sheet,
   menu,
+};
+
+/** For what leaves nothing of the page to see: the one is gone before the other can be read. */
+export const coveringTransition: RouteTransition = {
+  enter: (stage) => [
+    stage.layer.animate({ opacity: [0, 0, 1], offset: [0, 0.3, 1] }, coveringMs),
+    ...fadeBelow(stage, coveringMs, 0.4),
+  ],
+  leave: ({ layer, below }) => [
+    layer.animate({ opacity: [1, 0, 0], offset: [0, 0.4, 1] }, coveringMs),
+    ...below.map((page) => page.animate({ opacity: [0, 0, 1], offset: [0, 0.3, 1] }, coveringMs)),
+  ],
 };
 
 /** A distance in the direction in which the text runs, as a horizontal one. */

@@ -1,9 +1,8 @@
 import type { RouteTransition, TransitionStage } from '../../../toolkit/pages/stack-route.ts';
-import { fadeBelow, standardTransitions } from '../../../toolkit/pages/transitions.ts';
+import { coveringTransition, standardTransitions } from '../../../toolkit/pages/transitions.ts';
 
 const arrivalMs = 300;
 const returnMs = 240;
-const changeMs = 200;
 const easing = 'cubic-bezier(0.2, 0, 0, 1)';
 
 /**
@@ -14,7 +13,7 @@ export const photoTransition: RouteTransition = {
   enter: (stage) => {
     const { layer } = stage;
     const way = wayToPage(stage);
-    if (!way) return change.enter(stage);
+    if (!way) return change(stage).enter(stage);
     const { photo, translate, scale } = way;
     const offset = [0, 0.25, 1];
     return [
@@ -31,7 +30,7 @@ export const photoTransition: RouteTransition = {
     // A finger has pushed it away, and the page is there already.
     if (!inSight(layer, '[data-key=gallery-canvas]', stack)) return [];
     const way = wayToPage(stage);
-    if (!way) return change.leave(stage);
+    if (!way) return change(stage).leave(stage);
     const { photo, translate, scale } = way;
     return [
       layer.animate({ opacity: [1, 1, 0], offset: [0, 0.7, 1] }, returnMs),
@@ -44,26 +43,9 @@ export const photoTransition: RouteTransition = {
   },
 };
 
-/** For a photo that is not on the page: the one is gone before the other comes. */
-const change: RouteTransition = {
-  enter: (stage) =>
-    coversPage(stage)
-      ? [
-          stage.layer.animate({ opacity: [0, 0, 1], offset: [0, 0.3, 1] }, changeMs),
-          ...fadeBelow(stage, changeMs, 0.4),
-        ]
-      : standardTransitions.dialog.enter(stage),
-  leave: (stage) =>
-    coversPage(stage)
-      ? [
-          stage.layer.animate({ opacity: [1, 0, 0], offset: [0, 0.4, 1] }, changeMs),
-          ...stage.below.map((page) => page.animate({ opacity: [0, 0, 1], offset: [0, 0.3, 1] }, changeMs)),
-        ]
-      : standardTransitions.dialog.leave(stage),
-};
-
-function coversPage({ stack }: TransitionStage): boolean {
-  return stack.clientWidth < 600;
+/** For a photo that is not on the page. */
+function change({ stack }: TransitionStage): RouteTransition {
+  return stack.clientWidth < 600 ? coveringTransition : standardTransitions.dialog;
 }
 
 /** How the photo in view comes to lie exactly over the same one on the page; nothing when that is not there. */
