@@ -9,24 +9,13 @@ import { onLeave } from '../../../platform/follow-state.ts';
 import type { Platform } from '../../../platform/platform.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 import type { AddressDraftController, AddressSection } from '../address-draft-controller.ts';
-import type { AddressDraftSave } from '../address-draft-save.ts';
-import { AddressDrafts, addressInProfile } from '../address-drafts.ts';
+import { AddressDrafts } from '../address-drafts.ts';
 import { AddressLocation } from '../address-location.ts';
 import { AddressMapConfig } from '../address-map-config.ts';
 import { locationKey, plainFields } from '../address-snapshot.ts';
 import { orderedAddressFields } from '../ordered-address-fields.ts';
+import { type AddressesPage, SectionSave } from './section-save.ts';
 import { type ShownAddressField, ShownAddressFields } from './shown-address-fields.ts';
-
-/** What the page does for its state while an address is saved. */
-export interface AddressesPage {
-  /** Checks the form as it is on the screen, and shows what is wrong. */
-  validate(): boolean;
-  /** Ends when the form shows what it has been given. */
-  drawn(): Promise<void>;
-  toast(message: string, kind: 'info' | 'success'): void;
-  /** There is a message at the top. */
-  showTop(): void;
-}
 
 export interface AddressesOptions {
   readonly auth: AuthController;
@@ -39,15 +28,6 @@ export interface AddressesOptions {
   readonly page: AddressesPage;
   readonly clock?: Clock;
 }
-
-/** By these the account says that it has stored nothing. */
-const refusals: readonly unknown[] = [
-  'unsupported_profile_field',
-  'invalid_address',
-  'invalid_country',
-  'unsupported_address_field',
-  'invalid_address_location',
-];
 
 /**
  * The two addresses of the profile, edited through a draft each. Whatever arrives after the shopper has signed out or
@@ -250,12 +230,17 @@ export class AddressesState extends ChangeNotifier {
     this._message = undefined;
     this.notifyListeners();
     await this._healing;
-    const progress: SaveProgress = { save: undefined, isAccepted: false };
+    const { _auth: auth, _page: page, _locations: locations } = this;
+    const save = new SectionSave({ auth, draft, page, locations, isActive: () => this.active });
     try {
-      this._message = await this._send(draft, section, progress);
+      await this._refresh();
+      if (!this.active) return;
+      this._offline = false;
+      await this._applyProfile(true);
+      if (this.active) this._message = await save.send(this._schema[section]);
     } catch (error) {
       this.isCutOff = isPassing(error);
-      if (this.active) await this._failed(draft, progress, error);
+      if (this.active) this._message = await save.failed(error);
     }
     if (!this.active) return;
     this._saving = false;
@@ -321,72 +306,4 @@ export class AddressesState extends ChangeNotifier {
     await this._drafts.follow(profile, isFresh);
     this._draftChanged();
   }
-
-  /** Gives what the shopper must look at before anything can be sent. */
-  private async _send(
-    draft: AddressDraftController,
-    section: AddressSection,
-    progress: SaveProgress,
-  ): Promise<string | undefined> {
-    await this._refresh();
-    if (!this.active) return undefined;
-    this._offline = false;
-    await this._applyProfile(true);
-    if (!this.active) return undefined;
-    if (draft.pending) return 'ابتدا نتیجه ذخیره قبلی را بررسی کنید.';
-    if (draft.conflicts.size > 0) return 'نشانی حساب تغییر کرده است. موارد مشخص‌شده را بررسی کنید.';
-    await this._page.drawn();
-    if (!this.active || !this._page.validate()) return undefined;
-    if (!draft.dirty) {
-      this._page.toast('نشانی به‌روز است.', 'info');
-      return undefined;
-    }
-    const save = await draft.captureSave();
-    if (!save || !this.active) return undefined;
-    progress.save = save;
-    const { changes, location, locationChanged } = save;
-    const known = orderedAddressFields(this._schema[section], '').map(({ key }) => key);
-    const isEditable = Object.keys(changes).every((key) => known.includes(key));
-    if (!isEditable || (locationChanged && !this._locations)) {
-      await draft.rejectSave(save).catch(() => undefined); // the draft tells
-      return 'بخش‌های قابل ویرایش تغییر کرده‌اند. پیش‌نویس را بررسی کنید.';
-    }
-    await this._auth.saveProfile({
-      ...(Object.keys(changes).length > 0 && { [section]: changes }),
-      ...(locationChanged && { address_locations: { [section]: location?.toJson() ?? null } }),
-    });
-    if (!this.active) return undefined;
-    progress.isAccepted = true;
-    const { values, point } = addressInProfile(this._auth.profile, section);
-    await draft.confirmSaved(save, values, point);
-    if (this.active) this._page.toast('نشانی ذخیره شد.', 'success');
-    return undefined;
-  }
-
-  private async _failed(
-    draft: AddressDraftController,
-    { save, isAccepted }: SaveProgress,
-    error: unknown,
-  ): Promise<void> {
-    const isRefused =
-      error instanceof AuthFailure && [400, 422].includes(error.status) && refusals.includes(error.body.code);
-    // The save then stays open, and is settled by the next look at the account.
-    if (save && isRefused) await draft.rejectSave(save).catch(() => undefined);
-    if (isAccepted) this._message = 'نشانی در حساب ثبت شد، اما به‌روزرسانی پیش‌نویس کامل نشد.';
-    else {
-      this._message = toldMessage(
-        error,
-        save
-          ? 'نتیجه ذخیره مشخص نیست. پیش‌نویس محفوظ است؛ وضعیت را بررسی کنید.'
-          : 'دریافت آخرین نشانی انجام نشد. پیش‌نویس شما محفوظ است.',
-      );
-    }
-  }
-}
-
-interface SaveProgress {
-  /** Recorded, and sent or about to be. */
-  save: AddressDraftSave | undefined;
-  /** The account has it. */
-  isAccepted: boolean;
 }
