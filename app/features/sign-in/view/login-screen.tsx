@@ -47,11 +47,19 @@ export function LoginScreen(props: LoginScreenProps) {
 
 function LoginContent({ state, fields }: { state: LoginScreenState; fields: LoginFields }) {
   const { auth, messagingLogin, phoneAccount } = state;
+  const page = useRef<HTMLDivElement>(null);
+  // Whichever way she takes, the card keeps its size.
+  const cardHeight = useRef(0);
+  useLayoutEffect(() => {
+    const card = page.current?.querySelector<HTMLElement>('[data-key=login-card]');
+    if (card) cardHeight.current = card.offsetHeight;
+  });
   if (messagingLogin) {
-    return <NativeMessagingSignIn login={messagingLogin} onClose={() => state.closeMessagingLogin()} />;
+    const close = () => state.closeMessagingLogin();
+    return <NativeMessagingSignIn login={messagingLogin} height={cardHeight.current} onClose={close} />;
   }
   return (
-    <div className={classNames(styles.page, palette.palette)} onPointerCancel={hideKeyboard}>
+    <div ref={page} className={classNames(styles.page, palette.palette)} onPointerCancel={hideKeyboard}>
       <AppBar title={phoneAccount ? 'ورود به حساب شماره همراه' : 'ورود به حساب کاربری'} />
       {!phoneAccount && <MiniAppTelegramSignInButton auth={auth} onCompleted={() => state.complete()} />}
       {auth.privateContextAllowed && !auth.isMiniApp ? (
