@@ -137,7 +137,7 @@ function notice(content: string, head = ''): string {
       body {
         display: grid; gap: 16px; place-content: center; justify-items: center; box-sizing: border-box;
         min-height: 100vh; margin: 0; padding: 28px; background: var(--page); color: var(--text);
-        font: 1rem/1.8 YekanBakh, sans-serif; text-align: center;
+        font: 1rem/1.8 YekanBakh, sans-serif; text-align: center; text-wrap: balance;
       }
       main { display: contents }
       h1 { margin: 0; font-size: 1.25rem }
