@@ -80,7 +80,8 @@ function Header({ state }: { state: PhotoManagerState }) {
   const isLarge = useScaledText(14) > 21;
   return (
     <div className={styles.header} data-large={isLarge || undefined}>
-      <ZvProductName text={inputs.productName} maxLines={2} className={styles.name} />
+      {/* With large text the part number, at its end, takes more lines than that. */}
+      <ZvProductName text={inputs.productName} {...(!isLarge && { maxLines: 2 })} className={styles.name} />
       <p className={styles.code}>{`کد کالا  \u2066${inputs.owner.productCode}\u2069`}</p>
       <div className={styles.tabs} data-hidden={confirming || undefined}>
         {photoRoles.map((role) => (
