@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { Clock } from '../../base/clock.ts';
 import { useOptionalDevice } from '../../toolkit/device.tsx';
+import { afterFrame } from '../../toolkit/frames.ts';
 import { lazyScreen } from '../../toolkit/pages/lazy-screen.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { Switcher } from '../switcher.tsx';
@@ -46,9 +47,15 @@ function ToastLayer({ toasts }: { toasts: ToastPresenter }) {
   useLayoutEffect(() => {
     if (layer.current?.contains(document.activeElement)) return;
     if (id !== undefined) toasts.hold(id, 'focus', false);
-    const isLost = document.activeElement === document.body;
-    if (isLost && cameFrom.current instanceof HTMLElement) cameFrom.current.focus({ preventScroll: true });
+    const before = cameFrom.current;
     cameFrom.current = null;
+    if (!(before instanceof HTMLElement)) return;
+    // What was pressed may need a frame or two to lead on, as to a line that is back in its list.
+    afterFrame(() =>
+      afterFrame(() => {
+        if (document.activeElement === document.body) before.focus({ preventScroll: true });
+      }),
+    );
   }, [identity]);
 
   return (

@@ -48,8 +48,11 @@ export function Conversation({ thread, actions }: ConversationProps) {
     position.jumpTo(position.maxOffset);
     // The field, with the focus in it, has made room for the message on its way.
     afterFrame(() => {
-      const message = [...(position.element?.querySelectorAll('article') ?? [])].at(-1);
-      if (message) readFrom(message, message.textContent);
+      const rows = [...(position.element?.querySelectorAll('[role=listitem]') ?? [])];
+      // Nodes that are used again stand in any order.
+      const newest = rows.find(({ ariaPosInSet, ariaSetSize }) => ariaPosInSet === ariaSetSize);
+      const message = newest?.querySelector('article');
+      if (message) readFrom(message, [...message.children].map(({ textContent }) => textContent).join(' '));
     });
   };
   if (isMissing && complaint !== undefined) {
