@@ -5,7 +5,7 @@
  * the build that is there: one of the project's checks. `--only NAME` takes one look, such as "tablet", or one walk.
  */
 import { spawnSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -112,6 +112,8 @@ async function go(look: (typeof looks)[number], name: keyof typeof walks) {
     fail(error instanceof Error ? error.message : String(error));
     await page.screenshot({ path: join(target, `${name}-failed.png`) });
   }
+  if (walker && walker.story.length > 0)
+    writeFileSync(join(target, `${name}.txt`), `${walker.story.join('\n')}\n`);
   // A browser that can't let go of a window ends with the whole run.
   await Promise.race([context.close(), setTimeout(10_000)]);
   await application.close();

@@ -17,6 +17,8 @@ export class Walker {
   readonly host: Host;
   /** Takes a picture of the screen, as soon as it shows what the picture is named after. */
   readonly shoot: (name: Sight) => Promise<void>;
+  /** What was done and heard, for whoever reads it afterwards. */
+  readonly story: string[] = [];
   /** Why much may move now; nothing while all is to stay where it is. */
   reasonToMove: string | undefined;
   private readonly _shop: string | undefined;

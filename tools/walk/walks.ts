@@ -1,5 +1,6 @@
 import { buyer } from './buyer.ts';
 import { customer } from './customer.ts';
+import { listener } from './listener.ts';
 import { neighbour } from './neighbour.ts';
 import { ownerOfTwo } from './owner-of-two.ts';
 import { reader } from './reader.ts';
@@ -8,4 +9,4 @@ import { shopkeeper } from './shopkeeper.ts';
 import { visitor } from './visitor.ts';
 
 /** Ways through the application, each on a phone of its own; together they see every screen. */
-export const walks = { visitor, reader, customer, neighbour, buyer, ownerOfTwo, shopkeeper, recipient };
+export const walks = { visitor, reader, customer, neighbour, buyer, ownerOfTwo, shopkeeper, recipient, listener };

@@ -1,0 +1,67 @@
+import { Keys } from './keys.ts';
+import type { Walker } from './walker.ts';
+
+/** Somebody who sees no screen shops by keys alone, and hears all that happens. */
+export async function listener(walker: Walker): Promise<void> {
+  const keys = await Keys.at(walker.page, walker.story);
+  await keys.press('button', 'رد کردن', { told: ['→ '] });
+  await signIn(keys);
+  await fillCart(keys);
+  await changeCart(keys);
+  await order(keys);
+  await converse(keys, walker);
+}
+
+async function signIn(keys: Keys): Promise<void> {
+  await keys.tab('حساب من');
+  await keys.press('button', 'ورود به حساب کاربری', { told: ['ورود به حساب کاربری'] });
+  await keys.write('textbox', 'شماره همراه', '09120000001');
+  await keys.press('button', 'دریافت کد ورود', { told: ['« وارد حساب شدید. »'] });
+}
+
+async function fillCart(keys: Keys): Promise<void> {
+  await keys.tab('جستجو');
+  for (const part of ['HC-SR04', 'MB-102']) {
+    await keys.write('searchbox', /./, part, { told: ['« 1 محصول پیدا شد »'] });
+    await keys.press('button', new RegExp(part), { told: [part] });
+    await keys.press('button', 'افزودن به سبد', { told: ['« کالا به سبد خرید اضافه شد. »'] });
+    await keys.press('button', 'بازگشت', { told: [part] });
+  }
+}
+
+async function changeCart(keys: Keys): Promise<void> {
+  await keys.tab('سبد خرید');
+  const removed = '« کالا از سبد این دستگاه حذف شد. »';
+  const returned = '« کالا به سبد این دستگاه برگشت. »';
+  await keys.press('button', 'حذف', { told: ['MB-102', removed] });
+  await keys.press('button', 'حذف', { told: [removed] });
+  await keys.press('button', 'بازگردانی', { told: ['MB-102', returned], never: removed });
+  await keys.press('button', 'بازگردانی', { told: ['HC-SR04', returned], never: removed });
+}
+
+async function order(keys: Keys): Promise<void> {
+  await keys.press('button', 'ادامه خرید', { told: ['تکمیل خرید'] });
+  await keys.press('button', 'ادامه', { told: ['ارسال و پرداخت'] });
+  await keys.press('radio', /پرداخت اینترنتی/);
+  await keys.press('button', 'ادامه', { told: ['بررسی نهایی'] });
+  await keys.press('checkbox', /./);
+  await keys.press('button', 'ثبت سفارش', { told: ['« سفارش ثبت شد. »'] });
+  await keys.press('button', 'سفارش‌های من', { told: ['سفارش‌های من'] });
+  await keys.press('button', 'بازگشت', { told: ['سبد خرید'] });
+}
+
+/** The support answers her, and closes the conversation while she writes. */
+async function converse(keys: Keys, { changeShop }: Walker): Promise<void> {
+  await keys.tab('حساب من');
+  await keys.press('button', /^پیام‌های پشتیبانی/, { told: ['پیام‌های پشتیبانی'] });
+  await keys.press('button', /ESP32-S3 با نمایشگر/, { told: ['گفت‌وگو با پشتیبانی'] });
+  const number = await keys.page.getByText(/^گفت‌وگوی [0-9]+$/).textContent();
+  const support = (service: object) => changeShop(`conversations/${/[0-9]+/.exec(number ?? '')}`, service);
+  const answer = 'فردا می‌فرستیم.';
+  await keys.hear('An answer', { told: [`« پشتیبانی زلورا: ${answer}`] }, () => support({ answer }));
+  await keys.write('textbox', 'پیام', 'سپاس');
+  await keys.press('button', 'ارسال پیام', { told: ['→ article: ', '« پیام ارسال شد. »'] });
+  await keys.write('textbox', 'پیام', 'راستی');
+  const closed = { told: ['« این گفت‌وگو بسته شده است.'] };
+  await keys.hear('The end', closed, () => support({ status: 'closed' }));
+}
