@@ -3,13 +3,15 @@ import type { Walker } from './walker.ts';
 
 /** Somebody who sees no screen shops by keys alone, and hears all that happens. */
 export async function listener(walker: Walker): Promise<void> {
-  const keys = await Keys.at(walker.page, walker.story);
-  await keys.press('button', 'رد کردن', { told: ['→ '] });
-  await signIn(keys);
-  await fillCart(keys);
-  await changeCart(keys);
-  await order(keys);
-  await converse(keys, walker);
+  await walker.whileMoving('where things stand is seen to on the other walks', async () => {
+    const keys = await Keys.at(walker.page, walker.story);
+    await keys.press('button', 'رد کردن', { told: ['→ '] });
+    await signIn(keys);
+    await fillCart(keys);
+    await changeCart(keys);
+    await order(keys);
+    await converse(keys, walker);
+  });
 }
 
 async function signIn(keys: Keys): Promise<void> {
