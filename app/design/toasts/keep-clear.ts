@@ -65,7 +65,11 @@ function roomOnPage(card: HTMLElement): number {
   const bottom = innerHeight - room;
   const span = { top: bottom - card.offsetHeight, bottom };
   const used = touchedWithin(card, span) ?? repeatedWithin(span);
-  return used && hasRoomAbove(card, used) ? innerHeight - used.top + gap : room;
+  const free = used && hasRoomAbove(card, used) ? innerHeight - used.top + gap : room;
+  // Whoever uses keys must see where she is, whatever else is covered for that.
+  const coversFocus = (room: number) =>
+    focusWithin(card, { top: innerHeight - room - card.offsetHeight, bottom: innerHeight - room });
+  return [free, room, usualRoom].find((room) => !coversFocus(room)) ?? free;
 }
 
 function repeatedWithin(span: { readonly top: number; readonly bottom: number }): DOMRect | undefined {
