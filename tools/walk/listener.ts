@@ -3,6 +3,8 @@ import type { Walker } from './walker.ts';
 
 /** Somebody who sees no screen shops by keys alone, and hears all that happens. */
 export async function listener(walker: Walker): Promise<void> {
+  // As a screen reader does: what can be taken back stays until she is there.
+  await walker.host.device.change({ accessibleNavigation: true });
   await walker.whileMoving('where things stand is seen to on the other walks', async () => {
     const keys = await Keys.at(walker.page, walker.story);
     await keys.press('button', 'رد کردن', { told: ['→ '] });
