@@ -1,3 +1,4 @@
+import type { JsonObject } from '../../app/base/json.ts';
 import { Keys } from './keys.ts';
 import type { Walker } from './walker.ts';
 
@@ -55,12 +56,13 @@ async function order(keys: Keys): Promise<void> {
 }
 
 /** The support answers her, and closes the conversation while she writes. */
-async function converse(keys: Keys, { changeShop }: Walker): Promise<void> {
+async function converse(keys: Keys, walker: Walker): Promise<void> {
   await keys.tab('حساب من');
   await keys.press('button', /^پیام‌های پشتیبانی/, { told: ['پیام‌های پشتیبانی'] });
   await keys.press('button', /ESP32-S3 با نمایشگر/, { told: ['گفت‌وگو با پشتیبانی'] });
   const number = await keys.page.getByText(/^گفت‌وگوی [0-9]+$/).textContent();
-  const support = (service: object) => changeShop(`conversations/${/[0-9]+/.exec(number ?? '')}`, service);
+  const support = (service: JsonObject) =>
+    walker.shopDoes(`conversations/${/[0-9]+/.exec(number ?? '')}`, service);
   const answer = 'فردا می‌فرستیم.';
   await keys.hear('An answer', { told: [`« پشتیبانی زلورا: ${answer}`] }, () => support({ answer }));
   await keys.write('textbox', 'پیام', 'سپاس');

@@ -9,4 +9,14 @@ import { shopkeeper } from './shopkeeper.ts';
 import { visitor } from './visitor.ts';
 
 /** Ways through the application, each on a phone of its own; together they see every screen. */
-export const walks = { visitor, reader, customer, neighbour, buyer, ownerOfTwo, shopkeeper, recipient, listener };
+export const walks = {
+  visitor,
+  reader,
+  customer,
+  neighbour,
+  buyer,
+  ownerOfTwo,
+  shopkeeper,
+  recipient,
+  listener,
+};
