@@ -92,6 +92,8 @@ interface HeadProps {
 function Head({ screen, page, product, parent, tablet }: HeadProps) {
   const { condition } = product;
   const isResolved = product.json.content_presentation_resolved === true;
+  // A list does not know it. It has its room from the beginning, so that it does not push away what is read below.
+  const isAwaited = useOnArrival(useHub((hub) => hub.productDetail(parent.id) === undefined));
   const summary = isResolved ? product.summary.trim() : product.summary.trim() || parent.summary.trim();
   return (
     <>
@@ -104,10 +106,8 @@ function Head({ screen, page, product, parent, tablet }: HeadProps) {
         </div>
       )}
       {parent.type === 'variable' && <Models screen={screen} page={page} parent={parent} />}
-      {summary !== '' && (
-        <p className={styles.summary}>
-          <ZvProductName text={summary} />
-        </p>
+      {(summary !== '' || isAwaited) && (
+        <p className={styles.summary}>{summary !== '' && <ZvProductName text={summary} />}</p>
       )}
     </>
   );
