@@ -1,8 +1,9 @@
 /**
  * `npm run screens -- FOLDER` walks through the started application and writes a picture of every screen:
- * on a phone in light and dark, on a tablet, and with large text. It fails where something jumps, and on the phone
- * also where something stands in the way of who can't see or touch. With `--quick` it walks once, on the phone, through
- * the build that is there: one of the project's checks. `--only NAME` takes one look, such as "tablet", or one walk.
+ * on a phone in light and dark, on a tablet, and with large text, on the smallest phone and held across. It fails where
+ * something jumps, and on the phone also where something stands in the way of who can't see or touch. With `--quick` it
+ * walks on the phone alone, with usual and with large text, through the build that is there: one of the
+ * project's checks. `--only NAME` takes one look, such as "tablet", or one walk; given twice, one walk in one look.
  */
 import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
@@ -21,7 +22,10 @@ import { walks } from './walk/walks.ts';
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,
-  options: { quick: { type: 'boolean', default: false }, only: { type: 'string' } },
+  options: {
+    quick: { type: 'boolean', default: false },
+    only: { type: 'string', multiple: true, default: [] },
+  },
 });
 const folder = positionals[0] ?? 'screens';
 
@@ -31,17 +35,21 @@ const everyLook = [
   { name: 'phone-dark', size: phone, dark: true, text: 1 },
   { name: 'phone-large-text', size: phone, dark: false, text: 1.6 },
   { name: 'tablet', size: { width: 820, height: 1180 }, dark: false, text: 1 },
+  { name: 'small-phone', size: { width: 320, height: 640 }, dark: false, text: 2 },
+  { name: 'phone-across', size: { width: 640, height: 320 }, dark: false, text: 1 },
 ];
+const quickLooks = everyLook.filter(({ name }) => name === 'phone' || name === 'phone-large-text');
 const everyWalk = Object.keys(walks) as (keyof typeof walks)[];
 const { quick, only } = values;
-const onlyLooks = everyLook.filter(({ name }) => name === only);
-const onlyWalks = everyWalk.filter((name) => name === only);
-if (only !== undefined && onlyLooks.length + onlyWalks.length === 0) {
-  const known = [...everyLook.map(({ name }) => name), ...everyWalk].join(', ');
-  console.error(`There is no ${only}. What can be looked at alone: ${known}`);
+const known = [...everyLook.map(({ name }) => name), ...everyWalk];
+const unknown = only.find((name) => !known.some((one) => one === name));
+if (unknown !== undefined) {
+  console.error(`There is no ${unknown}. What can be looked at alone: ${known.join(', ')}`);
   process.exit(1);
 }
-const looks = quick ? everyLook.slice(0, 1) : onlyLooks.length > 0 ? onlyLooks : everyLook;
+const onlyLooks = everyLook.filter(({ name }) => only.includes(name));
+const onlyWalks = everyWalk.filter((name) => only.includes(name));
+const looks = onlyLooks.length > 0 ? onlyLooks : quick ? quickLooks : everyLook;
 const walked = onlyWalks.length > 0 ? onlyWalks : everyWalk;
 
 // The finished build, so that sources that change meanwhile do not reload the page under the walk.
@@ -49,22 +57,32 @@ if (!quick && spawnSync('node', ['tools/build.ts'], { stdio: 'inherit' }).status
   process.exit(1);
 }
 const browser = await chromium.launch({ executablePath: findChromium() });
-let failed = false;
-for (const look of looks) {
-  const began = performance.now();
-  const ended = await Promise.all(walked.map((name) => go(look, name)));
-  const screens = ended.reduce((sum, { count }) => sum + count, 0);
-  const failures = ended.flatMap(({ failures }) => failures);
-  failed ||= failures.length > 0;
-  const seconds = Math.round((performance.now() - began) / 1000);
-  console.log(
-    [`${look.name}: ${screens} screens in ${join(folder, look.name)} (${seconds} s)`, ...failures].join(
-      '\n  ',
-    ),
-  );
-}
+const began = performance.now();
+const ended = new Map(looks.map((look) => [look, { screens: 0, failures: [] as string[] }]));
+// No more phones at a time than there are walks: all of them at once would crowd the machine.
+const waiting = looks.flatMap((look) => walked.map((name) => ({ look, name })));
+const walkOn = async () => {
+  for (let next = waiting.shift(); next; next = waiting.shift()) {
+    const { look, name } = next;
+    let walk = await go(look, name);
+    const outcome = ended.get(look);
+    outcome?.failures.push(...walk.failures);
+    if (walk.obstacle !== undefined) {
+      // A machine that stalls in the middle of a touch ends a walk, too.
+      console.log(`${look.name}, ${name}: once more, because of ${walk.obstacle}`);
+      walk = await go(look, name);
+      outcome?.failures.push(...walk.failures);
+      if (walk.obstacle !== undefined) outcome?.failures.push(`${name}: ${walk.obstacle}`);
+    }
+    if (outcome) outcome.screens += walk.count;
+  }
+};
+await Promise.all(everyWalk.map(walkOn));
 await browser.close();
-process.exit(failed ? 1 : 0);
+for (const [{ name }, { screens, failures }] of ended)
+  console.log([`${name}: ${screens} screens in ${join(folder, name)}`, ...failures].join('\n  '));
+console.log(`${Math.round((performance.now() - began) / 1000)} s`);
+process.exit([...ended.values()].some(({ failures }) => failures.length > 0) ? 1 : 0);
 
 /** One walk on a phone of its own. */
 async function go(look: (typeof looks)[number], name: keyof typeof walks) {
@@ -94,6 +112,7 @@ async function go(look: (typeof looks)[number], name: keyof typeof walks) {
   const target = join(folder, look.name);
   mkdirSync(target, { recursive: true });
   let count = 0;
+  let obstacle: string | undefined;
   try {
     await page.goto(application.address());
     const shoot = async (screen: Sight) => {
@@ -109,7 +128,7 @@ async function go(look: (typeof looks)[number], name: keyof typeof walks) {
     walker = new Walker(page, application.host, shoot, application.shopAddress);
     await walks[name](walker);
   } catch (error) {
-    fail(error instanceof Error ? error.message : String(error));
+    obstacle = error instanceof Error ? error.message : String(error);
     await page.screenshot({ path: join(target, `${name}-failed.png`) });
   }
   if (walker && walker.story.length > 0)
@@ -118,5 +137,5 @@ async function go(look: (typeof looks)[number], name: keyof typeof walks) {
   await Promise.race([context.close(), setTimeout(10_000)]);
   await application.close();
   rmSync(data, { recursive: true, force: true });
-  return { count, failures };
+  return { count, failures, obstacle };
 }

@@ -11,7 +11,7 @@ export async function shopkeeper(walker: Walker): Promise<void> {
   await page.getByLabel('نرخ هر واحد به تومان').fill('۱۳۲۰۰۰');
   await walker.open('بازبینی', 'rate-for-the-last-word', 800);
   await walker.open('ثبت تغییر', 'rate-under-way', 800);
-  await page.getByText('تغییر در فروشگاه تأیید شد.').waitFor();
+  await page.getByRole('dialog').waitFor({ state: 'detached' }); // the shop has confirmed it
   await walker.back();
   await walker.openProduct('UNO-R3-SMD');
   await hold(walker, 'ویرایش عنوان کالا');

@@ -132,7 +132,8 @@ export class Walker {
 
   /** Reads on until something stands in the page that comes only when its place does. */
   async scrollTo(place: Locator, block: 'start' | 'center' = 'start'): Promise<void> {
-    await this.page.mouse.move(180, 400);
+    const { width, height } = this.page.viewportSize() ?? { width: 360, height: 780 };
+    await this.page.mouse.move(width / 2, height / 2);
     for (let turns = 0; (await place.count()) === 0 && turns < 100; turns++) {
       await this.page.mouse.wheel(0, 600);
       await this.rest(200);
