@@ -204,6 +204,20 @@ test('without the network no older price comes back, nor what the shop no longer
   expect([scene.ids, priceOf(1), scene.state.cartLines.get(1)?.product.price]).toEqual(['1,3', 5, 5]);
 });
 
+test('a thousand products that leave the shop are taken from the screen in a few steps', async () => {
+  let steps = 0;
+  scene.state.addListener(() => void steps++);
+  const leave = (id: number) =>
+    scene.hub.changes.apply(CatalogChange.event('product.deleted', { product_id: id }));
+  leave(2);
+  expect([steps, scene.ids]).toEqual([1, '1,3']);
+  for (let id = 1000; id < 2000; id++) leave(id);
+  leave(3);
+  await scene.settle(200);
+  expect(scene.ids).toBe('1');
+  expect(steps).toBeLessThan(5);
+});
+
 test('a search that is answered on the phone brings back no older price, and the newer one where that is in doubt', async () => {
   const { hub, shop, state } = scene;
   for (let second = 0; second < 20; second++) await scene.settle(1000);

@@ -1,4 +1,6 @@
 import { ValueNotifier } from '../../base/change-notifier.ts';
+import type { Clock } from '../../base/clock.ts';
+import { PacedAction } from '../../base/paced-action.ts';
 import type { CatalogReadRetry } from '../../data/catalog-read-retry.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import { ProductDetails } from '../../data/product-details.ts';
@@ -16,6 +18,7 @@ import type { ReplicaSchedule } from './replica-schedule.ts';
 import type { StaleCatalog } from './stale-catalog.ts';
 
 interface Surroundings {
+  readonly clock: Clock;
   readonly repository: Pick<StoreRepository, 'invalidateCatalog'>;
   readonly details: Pick<ProductDetails, 'invalidate'>;
   readonly marks: CatalogMarks;
@@ -33,11 +36,15 @@ interface Surroundings {
   readonly notify: () => void;
 }
 
+/** Products that leave the shop together leave the screen in a few steps, not one by one. */
+const leavingMs = 200;
+
 /** Applies what the shop says has changed: drops what is old, and has read again what is in sight. */
 export class CatalogChanges {
   /** Rises with every change that may concern all products. */
   readonly count = new ValueNotifier(0);
   private readonly _hub: Surroundings;
+  private _leaving: PacedAction | undefined;
   private _families = new Families(new Map());
 
   constructor(hub: Surroundings) {
@@ -85,7 +92,7 @@ export class CatalogChanges {
   }
 
   private _dropDetails(change: CatalogChange, affected: ReadonlySet<number> | undefined): void {
-    const { details, loader, photos, watchedPage, stale, notify } = this._hub;
+    const { details, loader, photos, watchedPage, stale, clock, notify } = this._hub;
     const keysOf = (id: number) => [
       ProductDetails.productKey(id),
       ProductDetails.modelsKey(id),
@@ -94,7 +101,8 @@ export class CatalogChanges {
     details.invalidate(affected && [...affected].flatMap(keysOf));
     if (change.deletedId !== undefined) {
       loader.remove(change.deletedId);
-      notify();
+      this._leaving ??= new PacedAction(clock, leavingMs, notify);
+      this._leaving.request();
     }
     if (change.media) {
       for (const id of affected ?? []) if (photos.tracks(id, new Map())) void photos.refresh(id);

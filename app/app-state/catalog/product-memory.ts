@@ -17,7 +17,7 @@ export class ProductMemory {
   private _known: ReadonlyMap<number, Product> | undefined;
   /** Products of which the shop has said nothing in this run, and whether their copies are certain to be the newest. */
   private readonly _recalled = new Map<number, boolean>();
-  private _removed: ReadonlySet<number> = new Set();
+  private readonly _removed = new Set<number>();
   private readonly _details: Pick<ProductDetails, 'invalidateProducts'>;
   private readonly _listeners: UpdateListener[] = [];
   private _onDoubt: ((productIds: readonly number[]) => void) | undefined;
@@ -110,15 +110,13 @@ export class ProductMemory {
 
   /** The shop no longer has the product. */
   remove(id: number): void {
-    this._removed = new Set(this._removed).add(id);
+    this._removed.add(id);
     if (this._newest.delete(id)) this._known = undefined;
   }
 
   /** The shop speaks of the product again; whether it was removed until now. */
   readmit(id: number): boolean {
-    if (!this._removed.has(id)) return false;
-    this._removed = new Set([...this._removed].filter((other) => other !== id));
-    return true;
+    return this._removed.delete(id);
   }
 
   private _tell(updated: ReadonlyMap<number, Product>, isNews: boolean): void {
