@@ -9,17 +9,22 @@ interface OrderState {
   readonly widget?: string;
   /** How the notice looks that comes up while the shopper is here. */
   readonly toast?: ZvToastKind;
+  /** The colour of its name; grey without one. */
+  readonly tint?: 'primary' | 'error';
 }
 
 /** What the shopper is told of an order in each state, by the shop's word for it. Each place has words of its own. */
 export const orderStates: ReadonlyMap<string, OrderState> = new Map<string, OrderState>([
-  ['pending', { name: 'در انتظار پرداخت', widget: 'در انتظار پرداخت' }],
-  ['processing', { name: 'در حال آماده‌سازی', widget: 'در حال پردازش' }],
-  ['on-hold', { name: 'در انتظار بررسی', widget: 'در انتظار تأیید پرداخت', toast: 'warning' }],
+  ['pending', { name: 'در انتظار پرداخت', widget: 'در انتظار پرداخت', tint: 'primary' }],
+  ['processing', { name: 'در حال آماده‌سازی', widget: 'در حال پردازش', tint: 'primary' }],
+  [
+    'on-hold',
+    { name: 'در انتظار بررسی', widget: 'در انتظار تأیید پرداخت', toast: 'warning', tint: 'primary' },
+  ],
   ['completed', { name: 'تکمیل‌شده', notice: 'تکمیل شده', widget: 'تکمیل شده', toast: 'success' }],
   ['cancelled', { name: 'لغوشده', widget: 'لغو شده', toast: 'warning' }],
   ['refunded', { name: 'بازپرداخت‌شده', widget: 'بازپرداخت شده' }],
-  ['failed', { name: 'ناموفق', widget: 'پرداخت ناموفق', toast: 'warning' }],
+  ['failed', { name: 'ناموفق', widget: 'پرداخت ناموفق', toast: 'warning', tint: 'error' }],
   ['review', { widget: 'در انتظار بررسی' }],
   ['shipped', { notice: 'تحویل شده', widget: 'تحویل شده', toast: 'success' }],
   ['pre-ordered', { widget: 'پیش‌سفارش‌شده' }],

@@ -1,12 +1,12 @@
 import { ZvMoneyText } from '../../../design/text/money-text.tsx';
 import type { Order } from '../order.ts';
 import { orderMoney } from '../order-money.ts';
-import { orderStatus } from '../order-states.ts';
+import { orderStates, orderStatus } from '../order-states.ts';
 import styles from './order-facts.module.css';
 
 export function OrderStatusChip({ order: { status } }: { order: Order }) {
   return (
-    <span className={styles.status} data-status={status}>
+    <span className={styles.status} data-tint={orderStates.get(status)?.tint}>
       {orderStatus(status)}
     </span>
   );
