@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { luminance, toward } from './color-math.ts';
 import { colorScheme, fieldFill, heroGradient, primaryBackground } from './color-scheme.ts';
 import { colorSchemesCss } from './color-schemes-css.ts';
-import { luminance, toward } from './colors.ts';
 import { ZelvoraTheme, zvPalettes } from './theme.ts';
 
 const themes = zvPalettes.flatMap((palette) => [

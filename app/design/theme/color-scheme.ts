@@ -1,5 +1,5 @@
 import { DynamicScheme, Hct, Variant } from '@material/material-color-utilities';
-import { luminance, toward } from './colors.ts';
+import { luminance, toward } from './color-math.ts';
 import { paletteColors, type ZelvoraTheme } from './theme.ts';
 
 /*

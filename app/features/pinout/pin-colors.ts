@@ -1,4 +1,4 @@
-import { luminance } from '../../design/theme/colors.ts';
+import { luminance } from '../../design/theme/color-math.ts';
 import type { BoardPin } from '../../domain/pinout-section.ts';
 
 export interface PinColors {

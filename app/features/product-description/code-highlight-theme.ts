@@ -1,4 +1,4 @@
-import { luminance, toward } from '../../design/theme/colors.ts';
+import { luminance, toward } from '../../design/theme/color-math.ts';
 import type { PageLook } from '../../design/theme/page-look.ts';
 import { type CodeInk, inkOfToken } from './code-ink.ts';
 
