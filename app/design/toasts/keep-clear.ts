@@ -2,7 +2,7 @@ import { afterFrame } from '../../toolkit/frames.ts';
 import { lookWhileMoving } from './look-while-moving.ts';
 import { focusWithin, touchedWithin } from './touched-control.ts';
 
-/** What `toast-host.module.css` leaves free below a message that stands aside. */
+/** What `toast-layer.module.css` leaves free below a message that stands aside. */
 const usualRoom = 88;
 const gap = 12;
 /** As high is a message with a button, which each may become. */

@@ -1,4 +1,4 @@
 // A message goes after a few seconds, which a busy machine must not spend on loading its card.
-import './toast-card.tsx';
+import './toast-layer.tsx';
 
 export { ZvToastHost } from './toast-host.tsx';
