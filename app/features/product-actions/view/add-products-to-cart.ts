@@ -1,19 +1,9 @@
 import type { AppState } from '../../../app-state/app-state.ts';
-import { showTab } from '../../../app-state/show-tab.ts';
-import { StoreTab } from '../../../app-state/store-tab.ts';
-import { buildSettings } from '../../../base/build-settings.ts';
-import { persianDigits } from '../../../base/digits.ts';
-import { Uri } from '../../../base/uri.ts';
-import type { ZvToastAction, ZvToastKind } from '../../../design/toasts/notices.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { Product } from '../../../domain/product.ts';
-import { StoreLink } from '../../../domain/store-link.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
-import { checkoutPath } from '../../links/page-paths.ts';
 import { onceSettled } from './once-settled.ts';
 import type { ProductContext } from './product-context.ts';
-
-const pendingMessage = 'تغییر سبد در انتظار همگام‌سازی است.';
 
 /** Puts one more of each product in the cart. Says that they are there only when all of them are, at the shop too. */
 export async function addProductsToCart(
@@ -31,10 +21,12 @@ export async function addProductsToCart(
   const refused = wishes.map(({ product }) => product).filter(({ id }) => !taken.has(id));
   // The touch is answered where it was made; the message comes with the next frame.
   await new Promise<void>((resolve) => afterFrame(resolve));
+  // The first tile does not wait for the words about what comes of it.
+  const words = import('./cart-outcome.ts');
   const isList = targets.size + refused.length > 1;
   if (targets.size === 0) {
     const unchanged = 'تعداد کالا تغییر نکرد. موجودی و وضعیت حساب را بررسی کنید.';
-    ZvToast.show(root, isList ? whyNot(refused) : unchanged, {
+    ZvToast.show(root, isList ? (await words).whyNot(refused) : unchanged, {
       kind: 'warning',
       key: 'cart-add-unavailable',
     });
@@ -45,94 +37,16 @@ export async function addProductsToCart(
   await state.auth.restoreIfNeeded();
   const session = state.auth.sessionIdentity;
   await state.syncCart().catch(() => undefined); // the cart itself says what is left to do
+  const { cartOutcome } = await words;
   const tell = () => {
     if (!root.mounted || state.auth.sessionIdentity !== session) {
       toast?.dismiss();
       return;
     }
-    const { text, kind, action } = outcomeOf(root, state, targets, refused);
+    const { text, kind, action } = cartOutcome(root, state, targets, refused);
     toast?.update(text, kind, { action });
   };
   tell();
   const isWaiting = () => state.cartSyncPending || state.cartSyncMessage !== undefined;
   onceSettled(state, toast, () => isWaiting() && state.cartConflicts.length === 0, tell);
-}
-
-interface Outcome {
-  readonly text: string;
-  readonly kind: ZvToastKind;
-  readonly action: ZvToastAction;
-}
-
-function outcomeOf(
-  root: ProductContext,
-  state: AppState,
-  targets: ReadonlyMap<number, number>,
-  refused: readonly Product[],
-): Outcome {
-  const { cartSyncMessage: message, cartSyncPending: isPending, cartConflicts: conflicts } = state;
-  const isThere = [...targets].every(([id, target]) => (state.cartLines.get(id)?.quantity ?? 0) >= target);
-  if (isPending || message !== undefined || conflicts.length > 0 || !isThere) {
-    return {
-      text: message ?? (isPending ? pendingMessage : 'تعداد تأییدشده را در سبد خرید بررسی کنید.'),
-      kind: isPending && conflicts.length === 0 ? 'info' : 'warning',
-      action: viewCart(root, state),
-    };
-  }
-  if (refused.length > 0) {
-    const added = `${persianDigits(String(targets.size))} کالا به سبد اضافه شد.`;
-    return { text: `${added} ${whyNot(refused)}`, kind: 'warning', action: viewCart(root, state) };
-  }
-  return {
-    text: targets.size === 1 ? 'کالا به سبد خرید اضافه شد.' : 'کالاها به سبد خرید اضافه شدند.',
-    kind: 'success',
-    action: state.capability('native_checkout') ? goToCheckout(root, state) : viewCart(root, state),
-  };
-}
-
-/** What is left to do with products that could not be added. */
-function whyNot(refused: readonly Product[]): string {
-  const families = refused.filter(({ type }) => type === 'variable').length;
-  const others = refused.length - families;
-  const count = (products: number) => persianDigits(String(products));
-  return [
-    ...(families > 0 ? [`برای ${count(families)} کالا باید مدل انتخاب شود.`] : []),
-    ...(others > 0 ? [`موجودی ${count(others)} کالا کافی نیست.`] : []),
-  ].join(' ');
-}
-
-function viewCart(root: ProductContext, state: AppState): ZvToastAction {
-  return {
-    label: 'مشاهده سبد',
-    onPressed: () => openCart(root, state),
-    isThere: () => isInCart(root, state),
-  };
-}
-
-function isInCart({ stack }: ProductContext, state: AppState): boolean {
-  return state.tab === StoreTab.cart && stack.top.isFirst;
-}
-
-function openCart({ mounted, stack }: ProductContext, state: AppState): void {
-  if (mounted) showTab(state, stack, StoreTab.cart);
-}
-
-function goToCheckout(root: ProductContext, state: AppState): ZvToastAction {
-  return {
-    label: 'ادامه ثبت سفارش',
-    onPressed: () => {
-      const { mounted, stack, pages } = root;
-      if (!mounted || stack.top.name === checkoutPath) return;
-      const link = new StoreLink({
-        kind: 'checkout',
-        uri: Uri.https(buildSettings.storeHost, checkoutPath),
-      });
-      pages.open({
-        kind: 'storeLink',
-        link,
-        onOpenCart: () => void afterFrame(() => openCart(root, state)),
-      });
-    },
-    isThere: () => isInCart(root, state),
-  };
 }
