@@ -12,10 +12,10 @@ const ids = Array.from({ length: 500 }, (_, index) => index + 1);
 
 function Tile({ origin, id }: { origin: CatalogReturn; id: number }) {
   return (
-    <>
-      محصول {id}
+    <div data-product={id}>
+      <button type="button">محصول {id}</button>
       {useReturnLight(origin, id)}
-    </>
+    </div>
   );
 }
 
@@ -62,11 +62,13 @@ test('the page shrinks into the tile of the last product, which then lights up',
   for (const animation of animations) animation.pause();
   for (const animation of animations) animation.currentTime = 309.9;
   const shrunk = layer?.getBoundingClientRect();
-  const target = tile(301).element().getBoundingClientRect();
+  const target = tile(301).element().closest('[data-product]')?.getBoundingClientRect() ?? new DOMRect();
   // As wide or as high as the tile, and in its middle.
   expect(shrunk?.width).toBeCloseTo(Math.min(180, (200 * 360) / 780), 0);
   expect((shrunk?.x ?? 0) + (shrunk?.width ?? 0) / 2).toBeCloseTo(target.x + target.width / 2, 0);
   for (const animation of animations) animation.play();
+  // Enter opens what the list shows.
+  await expect.element(tile(301)).toHaveFocus();
   await expect.poll(() => origin.highlight.value).toBe(301);
   await expect.poll(() => origin.highlight.value).toBeUndefined();
 });

@@ -10,6 +10,8 @@ export class CatalogReturn {
   readonly highlight = new ValueNotifier<number | undefined>(undefined);
   private readonly _list: ListPosition;
   private _target: number | undefined;
+  /** The product to whose tile the focus was led. */
+  private _led: number | undefined;
 
   /** The keys of the list are the ids of its products. */
   constructor(list: ListPosition) {
@@ -20,6 +22,7 @@ export class CatalogReturn {
   follow(id: number): void {
     if (this._target === undefined) this.highlight.value = undefined;
     this._target = id;
+    this._led = undefined;
   }
 
   /** Where on the screen the tile is, once the list has been moved to show it; nothing when it is not in the list. */
@@ -37,7 +40,10 @@ export class CatalogReturn {
   }
 
   private _reveal(): void {
-    if (this._target === undefined) return;
-    this._list.scrollToKey(this._target, { align: 'center', unlessVisible: true });
+    const id = this._target;
+    if (id === undefined) return;
+    this._list.scrollToKey(id, { align: 'center', unlessVisible: true });
+    if (this._led !== id) void import('./lead-focus.ts').then(({ leadFocus }) => leadFocus(this._list, id));
+    this._led = id;
   }
 }
