@@ -5,6 +5,7 @@ const forgottenMs = 4000;
 
 let place: HTMLElement | undefined;
 let next: ReturnType<typeof setTimeout> | undefined;
+let latest = '';
 
 /**
  * Screen readers say `text`, also when it is what they said last. For what everybody else sees at once, such as the
@@ -12,12 +13,21 @@ let next: ReturnType<typeof setTimeout> | undefined;
  */
 export function say(text: string): void {
   place ??= addPlace();
+  latest = text;
   write('');
   clearTimeout(next);
   next = setTimeout(() => {
     write(text);
-    next = setTimeout(() => write(''), forgottenMs);
+    next = setTimeout(() => {
+      latest = '';
+      write('');
+    }, forgottenMs);
   }, noticedMs);
+}
+
+/** `text` has just been said, or is part of what will be in a moment. */
+export function isBeingSaid(text: string): boolean {
+  return latest.includes(text);
 }
 
 function write(text: string): void {

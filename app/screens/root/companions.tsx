@@ -12,7 +12,6 @@ import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { watchProductsOnScreen } from './products-on-screen.ts';
 import type { RootServices } from './root-services.ts';
 import { useKeptFocus } from './use-kept-focus.tsx';
-import { useTabFocus } from './use-tab-focus.tsx';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';
 
 /** What accompanies the pages without a place among them: it hears keys and other phones, and may open something. */
@@ -34,7 +33,6 @@ export function Companions({ root, services }: { root: ZelvoraAppState; services
     },
   );
   useKeptFocus(isLocked);
-  useTabFocus(navigator);
   return (
     <>
       <PageAids />

@@ -1,5 +1,6 @@
 import { type CSSProperties, type ReactNode, useEffect, useRef } from 'react';
 import { usePageStack, useRoute } from '../pages/page-stack-view.tsx';
+import { usePageName } from '../pages/use-page-name.tsx';
 import styles from './app-bar.module.css';
 import { IconButton } from './icon-button.tsx';
 import { widthOfLabel } from './width-of-label.ts';
@@ -19,12 +20,13 @@ export function AppBar({ title, leading, actions, bottom }: AppBarProps) {
   const bar = useRef<HTMLDivElement>(null);
   useEffect(() => riseOnScroll(bar.current), []);
   const { canPop } = useRoute();
+  const heading = usePageName();
   const Title = title ? 'h1' : 'div';
   return (
     <div ref={bar} className={styles.bar}>
       <div className={styles.row}>
         {leading ?? (canPop && <BackButton />)}
-        <Title className={styles.title}>
+        <Title ref={heading} className={styles.title}>
           {typeof title === 'string' ? (
             <span className={styles.words} style={{ '--width': widthOfLabel(title) } as CSSProperties}>
               {title}

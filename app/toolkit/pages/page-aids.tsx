@@ -4,10 +4,12 @@ import { TooltipHost } from '../overlays/tooltip-host.tsx';
 import { catchFocus } from './catch-focus.ts';
 import styles from './page-aids.module.css';
 import { scrollByKeys } from './scroll-keys.ts';
+import { tellPage } from './tell-page.ts';
 
 /** Helps whoever uses the pages by mouse, by keys or without eyes. One for all pages, which may come later than they. */
 export function PageAids() {
   useEffect(() => catchFocus(document.body), []);
+  useEffect(() => tellPage(), []);
   useEffect(scrollByKeys, []);
   return createPortal(
     <div className={styles.layer}>

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { AppBar } from '../controls/app-bar.tsx';
 import { TestDevice } from '../test-device.testing.ts';
@@ -50,32 +50,6 @@ test('a page below keeps its state, scroll position and focus, is out of reach a
   expect(screen.getByText('شمار 1').element()).toBeTruthy();
   expect(draw).toHaveBeenCalledTimes(drawn);
   expect(device.back()).toBe(false);
-});
-
-function Late() {
-  const [isLoaded, setLoaded] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => setLoaded(true), 30);
-    return () => clearTimeout(timer);
-  }, []);
-  return isLoaded && <h1>مقاومت</h1>;
-}
-
-test('a screen reader says the title of a page that opens', async () => {
-  const { screen, stack } = await renderPage(<p>خانه</p>);
-  const text = <p key="text">توضیح بلند</p>;
-  void stack.push({ view: () => [<h1 key="title">خازن</h1>, text] });
-  await expect.element(screen.getByRole('main', { name: 'خازن', exact: true })).toHaveFocus();
-  // The front page bears the shop's name as a picture.
-  const logo = <span role="img" aria-label="زلورا" />;
-  void stack.push({ view: () => [<h1 key="title">{logo}</h1>, text] });
-  await expect.element(screen.getByRole('main', { name: 'زلورا', exact: true })).toHaveFocus();
-  // Its code may have to be loaded first.
-  void stack.push({ view: () => <Late /> });
-  const page = screen.getByRole('main', { name: 'مقاومت', exact: true });
-  await expect.element(page).toHaveFocus();
-  page.element().blur();
-  await expect.element(page).not.toBeInTheDocument();
 });
 
 function Form() {

@@ -137,7 +137,8 @@ export function useBackGuard(refuse: () => boolean): void {
   const place = use(PlaceContext);
   // What stands in a hidden tab has no say.
   const refuses = useEffectEvent(() => !place.offstage && refuse());
-  useEffect(() => route?.guard(() => refuses()), [route]);
+  // Whoever sees the page may already go back.
+  useLayoutEffect(() => route?.guard(() => refuses()), [route]);
 }
 
 /**

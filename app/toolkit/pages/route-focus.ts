@@ -34,40 +34,13 @@ export class RouteFocus {
         ? before
         : layer.querySelector<HTMLElement>('[data-autofocus]');
     const inside = target ?? layer.querySelector<HTMLElement>('[data-part=surface]');
-    if (inside) inside.focus({ preventScroll: true });
-    else if (isNew && route.isFirst) afterFrame(() => this._focusFirst(layer));
-    else focusPage(layer);
-  }
-
-  /** The first page is to be seen before it is laid out for the focus, which nobody has yet. */
-  private _focusFirst(layer: HTMLElement): void {
-    if (layer.isConnected && !layer.inert && document.activeElement === document.body) focusPage(layer);
+    if (inside || (isNew && !route.isFirst)) (inside ?? layer).focus({ preventScroll: true });
+    else afterFrame(() => focusPage(layer));
   }
 }
 
-/**
- * A screen reader then says the title of the page, and not all that stands on it: also a title that is drawn
- * later. The page bears it only as long as it has the focus, for it may show something else afterwards.
- */
-export function focusPage(page: HTMLElement): void {
-  const title = titleOf(page);
-  page.ariaLabel = title ?? null;
-  page.focus({ preventScroll: true });
-  const late = new MutationObserver(() => {
-    if (titleOf(page) === undefined) return;
-    page.blur(); // a name is only said with the focus
-    focusPage(page);
-  });
-  if (title === undefined) late.observe(page, { childList: true, subtree: true });
-  const onBlur = () => {
-    late.disconnect();
-    page.ariaLabel = null;
-  };
-  page.addEventListener('blur', onBlur, { once: true });
-}
-
-function titleOf(page: HTMLElement): string | undefined {
-  const title = [...page.querySelectorAll('h1')].find((heading) => heading.checkVisibility());
-  // It may be a picture, such as the shop's name on the front page.
-  return title && (title.textContent || (title.querySelector('[aria-label]')?.ariaLabel ?? ''));
+/** The first page is to be seen before it is laid out for the focus; one that comes back may be about to change. */
+function focusPage(layer: HTMLElement): void {
+  const isInReach = layer.isConnected && !layer.inert;
+  if (isInReach && !layer.contains(document.activeElement)) layer.focus({ preventScroll: true });
 }

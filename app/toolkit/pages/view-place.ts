@@ -13,6 +13,8 @@ export interface Place {
   readonly mayAnimate: boolean;
   /** Kept alive but not shown: a hidden tab, or a page below another one. */
   readonly offstage: boolean;
+  /** Hidden within its page, as a tab that is not chosen. */
+  readonly setAside: boolean;
   readonly applicationState: ApplicationState;
 }
 
@@ -50,6 +52,11 @@ export class ViewPlace extends ChangeNotifier implements Place {
   get offstage(): boolean {
     const { route, parent } = this._surroundings;
     return this._hidden || (route?.isCovered ?? false) || (parent?.offstage ?? false);
+  }
+
+  get setAside(): boolean {
+    const { route, parent } = this._surroundings;
+    return this._hidden || (!route && (parent?.setAside ?? false));
   }
 
   get mayAnimate(): boolean {

@@ -5,6 +5,7 @@ import { ZvSpinner } from '../../../design/loading.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { usePageName } from '../../../toolkit/pages/use-page-name.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { useTask } from '../../../toolkit/use-task.tsx';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
@@ -15,6 +16,7 @@ type Action = 'check' | 'sign-out';
 /** Lies over the application while the shop has suspended the account: until when, why, and the two ways on. */
 export function AccountSuspensionScreen({ auth }: { auth: AuthController }) {
   const suspension = useListenable(auth, ({ accountSuspension }) => accountSuspension);
+  const title = usePageName();
   const [action, setAction] = useState<Action>();
   const [message, setMessage] = useState<string>();
 
@@ -38,7 +40,9 @@ export function AccountSuspensionScreen({ auth }: { auth: AuthController }) {
     <div className={styles.page}>
       <Card className={styles.card}>
         <Icon name="person_off" size={48} className={styles.icon} />
-        <h1 className={styles.title}>دسترسی این حساب محدود شده است</h1>
+        <h1 ref={title} className={styles.title}>
+          دسترسی این حساب محدود شده است
+        </h1>
         <p className={styles.text}>
           {suspension?.reason ?? 'برای پیگیری محدودیت حساب، با پشتیبانی فروشگاه تماس بگیرید.'}
         </p>

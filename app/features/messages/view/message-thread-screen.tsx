@@ -13,7 +13,6 @@ import { dropFocus } from '../../../toolkit/drop-focus.ts';
 import { AlertDialog, showDialog } from '../../../toolkit/overlays/dialog.tsx';
 import { showMenu } from '../../../toolkit/overlays/menu.tsx';
 import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
-import { useNextStep } from '../../../toolkit/pages/use-next-step.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import { MessageOutbox } from '../message-outbox.ts';
@@ -67,11 +66,8 @@ function MessageThread({ threadId }: { threadId: number | undefined }) {
   const isShown = useRef(false);
   isShown.current ||= ready && (!isConversation || !refreshing || Object.keys(ticket).length > 0);
   const title = isConversation ? 'گفت‌وگو با پشتیبانی' : 'پیام تازه';
-  // The form gives way to the conversation that it has begun.
-  const page = useRef<HTMLDivElement>(null);
-  useNextStep(page, title, title);
   return (
-    <div ref={page} className={styles.page}>
+    <div className={styles.page}>
       <AppBar
         title={title}
         actions={isConversation && <ThreadMenu thread={thread} onChangeStatus={actions.changeStatus} />}

@@ -1,6 +1,7 @@
 import { silence } from '../../../base/change-notifier.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { usePageName } from '../../../toolkit/pages/use-page-name.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import type { BackgroundUpdateController } from '../background-update-controller.ts';
 import type { ClientSupportController } from '../client-support/client-support-controller.ts';
@@ -26,6 +27,7 @@ export function UnsupportedVersionScreen({
   hasManifest: boolean;
   onRetry: () => Promise<void>;
 }) {
+  const title = usePageName();
   useListenable(controller);
   useListenable(updates ?? silence);
   const { projection } = controller;
@@ -40,7 +42,9 @@ export function UnsupportedVersionScreen({
   return (
     <div className={styles.page}>
       <div className={styles.content}>
-        <h1 className={styles.title}>به‌روزرسانی برنامه</h1>
+        <h1 ref={title} className={styles.title}>
+          به‌روزرسانی برنامه
+        </h1>
         <Icon name="system_update_alt" size={56} className={styles.icon} />
         <h2 className={styles.heading}>این نسخه دیگر پشتیبانی نمی‌شود</h2>
         <p className={styles.text}>برای ادامه، برنامه را از مسیر زیر به‌روز کنید.</p>

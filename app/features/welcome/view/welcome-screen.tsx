@@ -7,6 +7,7 @@ import { useViewContext } from '../../../design/use-view-context.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { ScrollPosition } from '../../../toolkit/lists/scroll-position.ts';
 import { useBackGuard } from '../../../toolkit/pages/page-stack-view.tsx';
+import { usePageName } from '../../../toolkit/pages/use-page-name.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { useTask } from '../../../toolkit/use-task.tsx';
 import { WelcomeArt } from './welcome-art.tsx';
@@ -32,6 +33,7 @@ const lastPage = pages.length - 1;
 export function WelcomeScreen() {
   const hub = useAppState();
   const [position] = useState(() => new ScrollPosition('horizontal'));
+  const name = usePageName();
   const view = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => (view.current ? position.attach(view.current) : undefined), [position]);
   const page = useListenable(position, ({ offset, viewport }) =>
@@ -67,7 +69,9 @@ export function WelcomeScreen() {
           <section key={title} className={styles.page} inert={index !== page}>
             <div className={styles.content}>
               <WelcomeArt page={index} />
-              <h1 className={styles.title}>{title}</h1>
+              <h1 ref={index === 0 ? name : undefined} className={styles.title}>
+                {title}
+              </h1>
               <p className={styles.text}>{text}</p>
             </div>
           </section>

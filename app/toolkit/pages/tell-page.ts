@@ -1,0 +1,64 @@
+import { afterFrame } from '../frames.ts';
+import { isBeingSaid, say } from '../say.ts';
+
+/** What has just been chosen says its own name, and nobody is interrupted in writing. */
+const speaksForItself = '[aria-current], [aria-pressed=true], :read-write';
+
+/**
+ * Whoever listens hears the name of the page in sight, whichever way it has come there, and again when the page gets
+ * another one. Mostly it is said with the focus, which begins on the page when nothing there has it. Gives the way
+ * to end.
+ */
+export function tellPage(): () => void {
+  let callOff: () => void = () => undefined;
+  /** What was said last. */
+  let heard = whereFocusIs();
+  const tell = () => {
+    const page = pageInSight();
+    const name = page?.ariaLabel;
+    if (!page || !name || (heard.page === page && heard.name === name)) return;
+    const isNew = heard.page !== page || !heard.name;
+    const focused = reachable(document.activeElement);
+    if (!focused || (focused === page && !isBeingSaid(name))) {
+      page.blur(); // a name is only said with the focus
+      page.focus({ preventScroll: true });
+    } else if (!isBeingSaid(name) && (isNew || !focused.matches(speaksForItself))) {
+      say(name);
+    }
+    heard = { page, name };
+  };
+  const onFocusIn = () => {
+    heard = whereFocusIs();
+  };
+  // A page is named anew whenever its title comes into sight or is drawn.
+  const names = new MutationObserver((changes) => {
+    if (!changes.some(({ target }) => (target as Element).matches(pages))) return;
+    callOff();
+    callOff = afterFrame(tell);
+  });
+  names.observe(document.body, { subtree: true, attributeFilter: ['aria-label'] });
+  document.addEventListener('focusin', onFocusIn);
+  return () => {
+    callOff();
+    names.disconnect();
+    document.removeEventListener('focusin', onFocusIn);
+  };
+}
+
+const pages = '[role=main]';
+
+/** Where the focus goes, the name of the page around it is said, too. */
+function whereFocusIs() {
+  const page = document.activeElement?.closest(pages);
+  return { page, name: page?.ariaLabel };
+}
+
+/** Of pages in pages the innermost. */
+function pageInSight(): HTMLElement | undefined {
+  return [...document.querySelectorAll<HTMLElement>(pages)].findLast((page) => reachable(page));
+}
+
+function reachable(element: Element | null): Element | undefined {
+  if (!element || element === document.body || element.closest('[inert]')) return undefined;
+  return element.checkVisibility({ visibilityProperty: true }) ? element : undefined;
+}
