@@ -17,28 +17,20 @@ export function CatalogHeading({
 }) {
   const hub = useAppState();
   const store = useStore();
-  const { grid, query, isLocal, total, warning } = useHub((state) => ({
+  const { grid, query, isLocal, total } = useHub((state) => ({
     grid: state.grid,
     query: state.query,
     isLocal: state.localResults,
     total: state.partialPhotoCoverage || state.filterUnavailable ? undefined : state.total,
-    warning: state.filterUnavailable
-      ? 'به‌روزرسانی فیلترها انجام نشد. نتایج قبلی هنوز نمایش داده می‌شوند.'
-      : state.partialPhotoCoverage
-        ? 'بررسی عکس‌ها کامل نشده است. فقط کالاهای دارای عکس تأییدشده را می‌بینید.'
-        : undefined,
   }));
   const title = home ? 'پیشنهادهای فروشگاه' : view.searchMode ? 'نتایج جستجو' : 'همه محصولات';
   const showsTotal = !home && !view.typing && view.body !== 'searching' && total !== undefined;
   // It comes with the products below, and leaves its room to them when the line is back.
   const notedFor = useRef<typeof query>(undefined);
   if (isLocal) notedFor.current = query;
-  // A search begins and ends with another heading, in another place.
-  const began = useRef(view.searchMode);
-  const hasTurned = useRef(false);
-  hasTurned.current ||= view.searchMode !== began.current;
   return (
-    <div key={String(view.searchMode)} className={styles.heading} data-comes={hasTurned.current || undefined}>
+    // A search begins and ends with another heading, in another place.
+    <div key={+view.searchMode} className={styles.heading}>
       <div className={styles.row}>
         <div className={styles.words}>
           <h2 className={styles.title}>{title}</h2>
@@ -58,9 +50,6 @@ export function CatalogHeading({
         <p className={styles.note} data-over={!isLocal || undefined}>
           نتایج ذخیره‌شده؛ ترتیب نمایش با جستجوی آنلاین متفاوت است.
         </p>
-      )}
-      {!home && !view.typing && view.products.length > 0 && warning && (
-        <p className={styles.warning}>{warning}</p>
       )}
     </div>
   );

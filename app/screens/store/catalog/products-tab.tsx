@@ -16,6 +16,7 @@ import { CatalogSearchField } from './catalog-search-field.tsx';
 import { CatalogTab } from './catalog-tab.tsx';
 import { viewCatalog } from './catalog-view.ts';
 import { CategoryRail } from './category-rail.tsx';
+import { FilterWarning } from './filter-warning.tsx';
 import { SearchOutcome } from './search-outcome.tsx';
 
 // Drawn by themselves: the list below is drawn anew with every page of products.
@@ -47,6 +48,7 @@ export function ProductsTab() {
       <CategoryRail query={query} />
       <CatalogHeading view={view}>
         <ActiveFilters query={query} />
+        <FilterWarning view={view} />
       </CatalogHeading>
       <SearchOutcome view={view} />
       <CatalogResults
