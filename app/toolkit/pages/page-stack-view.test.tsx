@@ -151,6 +151,29 @@ test('a sheet gives way together with its page to the one that it has opened', a
   expect(layers.map((layer) => moved.has(layer))).toEqual([true, true, true]);
 });
 
+test('a menu is gone before the page that was opened from it comes into sight', async () => {
+  const { screen, stack } = await renderPage(<p>خانه</p>);
+  const menu = stack.open({ kind: 'sheet', view: () => <p data-part="surface">تنظیمات</p> });
+  await expect.poll(() => menu.isSettled).toBe(true);
+  menu.close();
+  const page = stack.open({ view: () => <h1>ظاهر</h1> });
+  const layerOf = (text: string) => screen.getByText(text).element().closest('[data-kind]');
+  await expect.poll(() => layerOf('ظاهر')?.getAnimations().length).toBeGreaterThan(0);
+  const layers = [layerOf('تنظیمات'), layerOf('ظاهر')];
+  const seen: string[][] = [];
+  for (let at = 0; at <= 400; at += 5) {
+    for (const animation of document.getAnimations()) {
+      animation.pause();
+      animation.currentTime = at;
+    }
+    seen.push(layers.map((layer) => (layer ? getComputedStyle(layer).opacity : '')));
+  }
+  expect(seen.filter(([before, after]) => before !== '0' && after !== '0')).toEqual([]);
+  expect(seen.at(-1)).toEqual(['0', '1']);
+  for (const animation of document.getAnimations()) animation.finish();
+  await expect.poll(() => page.isSettled).toBe(true);
+});
+
 test('a page with its own way to leave can aim at what it uncovers', async () => {
   const { screen, stack } = await renderPage(<button type="button">کالا</button>);
   const tile = screen.getByText('کالا').element();

@@ -86,6 +86,9 @@ export const RouteLayer = memo(function RouteLayer({
 /** Marks a route that waits at the door. */
 const awaited = 'data-awaited';
 
+/** So long a page waits for a menu that is closing. */
+const clearedMs = 60;
+
 /** Down to the next page, without what waits at the door or goes by itself. */
 function seenBelow(layer: HTMLElement): readonly HTMLElement[] {
   const seen: HTMLElement[] = [];
@@ -96,6 +99,22 @@ function seenBelow(layer: HTMLElement): readonly HTMLElement[] {
     if (other.dataset.kind === 'page') break;
   }
   return seen;
+}
+
+/**
+ * The menu from which a page was opened, or a dialog, may still be closing: it is gone before the page comes into sight.
+ * Else its letters would stand beside the page, or shine through.
+ */
+function clearTheWay(layer: HTMLElement, arrival: readonly Animation[]): void {
+  let delay = 0;
+  let other = layer.previousElementSibling;
+  for (; other instanceof HTMLElement; other = other.previousElementSibling) {
+    if (other.dataset.kind === 'page') break;
+    if (!other.classList.contains(styles.leaving ?? '')) continue;
+    delay = clearedMs;
+    other.animate({ opacity: 0 }, { duration: delay, fill: 'forwards' });
+  }
+  if (delay > 0) for (const { effect } of arrival) effect?.updateTiming({ delay });
 }
 
 /** Plays the transitions of a route and tells its stack when they have ended. */
@@ -113,12 +132,14 @@ function useMotion(
     if (reducedMotion || route.isCovered || !stack.current || !layer.current) return [];
     // It was never seen.
     if (direction === 'leave' && layer.current.hasAttribute(awaited)) return [];
-    return (route.transition ?? standardTransitions[route.kind])[direction]({
+    const animations = (route.transition ?? standardTransitions[route.kind])[direction]({
       stack: stack.current,
       layer: layer.current,
       below: seenBelow(layer.current),
       rightToLeft: getComputedStyle(stack.current).direction === 'rtl',
     });
+    if (direction === 'enter' && route.kind === 'page') clearTheWay(layer.current, animations);
+    return animations;
   });
   useLayoutEffect(() => {
     if (played.current === phase || (phase !== 'entering' && phase !== 'leaving')) return;
