@@ -10,7 +10,6 @@ const speaksForItself = '[aria-current], [aria-pressed=true], :read-write';
  * to end.
  */
 export function tellPage(): () => void {
-  let callOff: () => void = () => undefined;
   /** What was said last. */
   let heard = whereFocusIs();
   const tell = () => {
@@ -27,6 +26,8 @@ export function tellPage(): () => void {
     }
     heard = { page, name };
   };
+  // A page may have come into sight before anybody could tell.
+  let callOff = afterFrame(tell);
   const onFocusIn = () => {
     heard = whereFocusIs();
   };
