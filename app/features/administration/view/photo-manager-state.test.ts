@@ -57,7 +57,7 @@ test('what another administrator has changed is looked at before anything takes 
   await mine.save();
   const { state, pictures } = mine;
   expect(state.message).toBe('اطلاعات سایت تغییر کرده است. تغییرهای شما حفظ شد. نسخهٔ تازه را بررسی کنید.');
-  expect([state.changed, state.needsRead, state.canSave]).toEqual([true, true, false]);
+  expect([state.changed, state.stale, state.canSave]).toEqual([true, true, false]);
   await state.run();
   expect([state.fresh !== undefined, state.editing, state.canSave]).toEqual([true, false, false]);
   state.review();
@@ -95,12 +95,7 @@ describe('a break of the line', () => {
     await breakLine();
     choose(2);
     state.confirm(true);
-    expect([state.isOpen, state.editing, state.needsRead, state.confirming]).toEqual([
-      true,
-      true,
-      false,
-      true,
-    ]);
+    expect([state.isOpen, state.editing, state.stale, state.confirming]).toEqual([true, true, false, true]);
     await state.run({ save: true });
     expect(toasts).toEqual([]);
     await phone.auth.refreshProfile();
@@ -198,6 +193,26 @@ describe('the priority', () => {
     expect([state.stale, phone.requests]).toEqual([false, []]);
   });
 
+  test('is on its way at first, and offered to be read again only when that has failed', async () => {
+    const { state } = await open();
+    const looks: string[] = [];
+    state.addListener(() => {
+      const look = state.stale ? 'failed' : state.isWaiting ? 'on its way' : 'there';
+      if (look !== looks.at(-1)) looks.push(look);
+    });
+    phone.onRequest = () => Promise.reject(new ConnectionError('Lost'));
+    state.tab(undefined);
+    await expect.poll(() => state.busy).toBe(false);
+    expect(looks).toEqual(['on its way', 'failed']);
+    phone.onRequest = (_, ask) => ask();
+    state.tab('gallery');
+    await expect.poll(() => state.busy).toBe(false);
+    looks.length = 0;
+    state.tab(undefined);
+    await expect.poll(() => state.busy).toBe(false);
+    expect(looks).toEqual(['on its way', 'there']);
+  });
+
   test('waits for a proof of identity when the shop wants one', async () => {
     const { state, save } = await openPriority();
     state.change(() => {
@@ -212,7 +227,7 @@ describe('the priority', () => {
     expect([state.reauth, state.message]).toEqual([true, 'تأیید هویت کامل نشد. دوباره تلاش کنید.']);
     phone.auth.reauthenticateGoogle = async () => true;
     await state.confirmAccount();
-    expect([state.reauth, state.needsRead, state.message]).toEqual([
+    expect([state.reauth, state.stale, state.message]).toEqual([
       false,
       true,
       'هویت تأیید شد. پیش از ثبت مجدد، اطلاعات تازه را بررسی کنید.',

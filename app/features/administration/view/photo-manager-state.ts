@@ -37,7 +37,7 @@ export class PhotoManagerState extends ChangeNotifier {
   role: PhotoRole = 'gallery';
   /** Something is being read, saved or proved, and the photos wait for it. */
   busy = false;
-  /** What is shown must be read again before anything is saved. */
+  /** What is shown must be read again before anything is saved, or could not be read: the administrator may ask anew. */
   stale = false;
   /** Nothing was read yet, or the shop was out of reach; or the right that is asked for anew was. */
   isCutOff = true;
@@ -100,9 +100,10 @@ export class PhotoManagerState extends ChangeNotifier {
     return this._record?.spent === false && !this.isCurrent && !this.stale && this.isOpen;
   }
 
-  /** What is shown came from the shop, but no save can start from it any more; or nothing could be read at all. */
-  get needsRead(): boolean {
-    return this.stale || (this._record ? !this.isCurrent && !this.isRenewed : !this.busy);
+  /** Something is on its way to or from the shop: also what is yet to be read for the first time. */
+  get isWaiting(): boolean {
+    const isFirst = this.isOpen && this._record === undefined && !this.stale;
+    return this.busy || this.awaitsRight || isFirst;
   }
 
   get priorityChanged(): boolean {
@@ -151,7 +152,7 @@ export class PhotoManagerState extends ChangeNotifier {
         this._show({ stale: true, reauth: wantsProof(error), isCutOff, message });
       }
     } finally {
-      this._show({ busy: false });
+      this._show({ busy: false, stale: this.stale || !this._isUsable });
     }
     this._confirmAgain();
   }
@@ -175,15 +176,20 @@ export class PhotoManagerState extends ChangeNotifier {
   /** Shows the photos of a role, or without one the priority. */
   tab(role: PhotoRole | undefined): void {
     if (this.busy || !this.isOpen) return;
+    const { stale: wasStale, onPriority: wasOnPriority } = this;
+    const onPriority = role === undefined;
     this._wasConfirming = false;
     this._show({
-      onPriority: role === undefined,
+      onPriority,
       role: role ?? this.role,
       confirming: false,
       message: undefined,
+      // What failed there says nothing of what is read here.
+      stale: wasStale && onPriority === wasOnPriority,
     });
-    if (!this.isCurrent && !this.isRenewed) this._show({ stale: true, isCutOff: true });
-    if (this.stale && !this.reauth) void this.run();
+    const isOld = !this.isCurrent && !this.isRenewed;
+    if (isOld) this._show({ isCutOff: true });
+    if ((wasStale || isOld) && !this.reauth) void this.run();
   }
 
   /** The road of every edit. */
@@ -249,6 +255,11 @@ export class PhotoManagerState extends ChangeNotifier {
     return this.onPriority ? this.priority : (this.fresh ?? this.draft?.base);
   }
 
+  /** It was read, and no save has started from it. */
+  private get _isUsable(): boolean {
+    return this._record?.spent === false;
+  }
+
   private get _unlocked(): boolean {
     return !this.busy && !this.stale && !this.reauth;
   }
@@ -273,7 +284,7 @@ export class PhotoManagerState extends ChangeNotifier {
     }
     this._renewal = undefined;
     this._confirmAgain();
-    this.notifyListeners();
+    this._show({ stale: this.stale || !(this.busy || this._isUsable) });
   }
 
   private _confirmAgain(): void {

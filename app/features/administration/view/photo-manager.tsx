@@ -31,7 +31,7 @@ export function PhotoManager({ inputs, onClose }: { inputs: PhotoManagerInputs; 
     [],
   );
   useListenable(inputs.controller);
-  const { busy, onPriority, isOpen, awaitsRight, confirming } = useListenable(state);
+  const { busy, onPriority, isOpen, confirming } = useListenable(state);
   useBackGuard(() => state.busy);
   const title = onPriority ? 'اولویت عکاسی' : 'مدیریت تصاویر';
   const panel = useRef<HTMLDivElement>(null);
@@ -49,7 +49,7 @@ export function PhotoManager({ inputs, onClose }: { inputs: PhotoManagerInputs; 
           <IconButton icon="close" label="بستن" busy={busy} onClick={onClose} />
         </div>
         <div className={styles.progress}>
-          {(busy || awaitsRight) && <LinearProgress label="در حال هماهنگی با فروشگاه" />}
+          {state.isWaiting && <LinearProgress label="در حال هماهنگی با فروشگاه" />}
         </div>
         {isOpen ? (
           <>
@@ -104,7 +104,7 @@ function Header({ state }: { state: PhotoManagerState }) {
           تأیید مجدد با گوگل
         </Button>
       )}
-      {state.needsRead && !reauth && (
+      {state.stale && !reauth && (
         <Button variant="tonal" icon="refresh" busy={busy || awaitsRight} onClick={() => void state.run()}>
           دریافت دوباره
         </Button>

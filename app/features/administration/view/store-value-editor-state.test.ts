@@ -17,8 +17,8 @@ beforeEach(async () => {
   result = undefined;
 });
 
-async function open(value: ManagedValue, who = phone): Promise<StoreValueEditorState> {
-  const state = new StoreValueEditorState({
+function create(value: ManagedValue, who = phone): StoreValueEditorState {
+  return new StoreValueEditorState({
     value,
     sessionId: who.auth.sessionIdentity ?? '',
     auth: who.auth,
@@ -36,6 +36,10 @@ async function open(value: ManagedValue, who = phone): Promise<StoreValueEditorS
       },
     },
   });
+}
+
+async function open(value: ManagedValue, who = phone): Promise<StoreValueEditorState> {
+  const state = create(value, who);
   await state.perform();
   return state;
 }
@@ -45,6 +49,17 @@ async function fill(state: StoreValueEditorState, value: string, date = state.da
   state.dateField = date;
   state.proceed();
 }
+
+test('a value on its way is not yet one that must be read again', async () => {
+  const state = create({ code: 'USD' });
+  const looks = new Set([state.readsAgain]);
+  state.addListener(() => looks.add(state.readsAgain));
+  await state.perform();
+  expect([state.needsLoad, ...looks]).toEqual([false, false]);
+  phone.onRequest = () => Promise.reject(new ConnectionError('Lost'));
+  const cutOff = await open({ code: 'USD' });
+  expect(cutOff.readsAgain).toBe(true);
+});
 
 describe('a rate', () => {
   const openRate = (who = phone) => open({ code: 'USD' }, who);

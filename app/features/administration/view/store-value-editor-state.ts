@@ -45,6 +45,8 @@ export class StoreValueEditorState extends ChangeNotifier {
   private _reviewed = false;
   private _checking = false;
   private _needsLoad = true;
+  /** The shop was asked before, whatever came of it. */
+  private _wasAsked = false;
   private _message: string | undefined;
   /** What the shop had when it was read last. */
   private _present: Entry | undefined;
@@ -98,6 +100,11 @@ export class StoreValueEditorState extends ChangeNotifier {
 
   get needsLoad(): boolean {
     return this._needsLoad;
+  }
+
+  /** The value could not be read, or holds no longer: not while it is on its way for the first time. */
+  get readsAgain(): boolean {
+    return this._needsLoad && this._wasAsked;
   }
 
   get message(): string | undefined {
@@ -222,6 +229,7 @@ export class StoreValueEditorState extends ChangeNotifier {
       this._goOn(this._hasOpenEdit, message);
     }
     this._busy = false;
+    this._wasAsked = true;
     this.notifyListeners();
   }
 

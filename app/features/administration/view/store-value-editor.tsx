@@ -120,9 +120,9 @@ function titleOf({ code }: ManagedValue): string {
   return code === undefined ? 'ویرایش عنوان کالا' : `ویرایش نرخ ${code}`;
 }
 
-function nextStep({ checking, needsLoad, reviewed }: StoreValueEditorState): string {
+function nextStep({ checking, readsAgain, reviewed }: StoreValueEditorState): string {
   if (checking) return 'بررسی وضعیت';
-  if (needsLoad) return 'دریافت دوباره';
+  if (readsAgain) return 'دریافت دوباره';
   return reviewed ? 'ثبت تغییر' : 'بازبینی';
 }
 
