@@ -101,6 +101,28 @@ test('the Enter that saves a quantity does not open the dialog again', async () 
   expect(asked).toEqual([7]);
 });
 
+test('after a text confirmed with Enter the focus is back unseen, until keys go on from there', async () => {
+  const { number, screen } = await showQuantity(5, 20);
+  const frame = () => getComputedStyle(number.element()).outlineStyle;
+  const tooltip = screen.getByText('ویرایش تعداد');
+  const type = async (text: string) => {
+    await expect.element(screen.getByRole('textbox', { name: 'تعداد' })).toHaveFocus();
+    await userEvent.keyboard(text);
+    await expect.element(number).toHaveFocus();
+  };
+  await number.click();
+  await type('7{Enter}');
+  await expect.element(number).toHaveAttribute('aria-valuetext', '۷');
+  expect([frame(), tooltip.elements()]).toEqual(['none', []]);
+  await userEvent.keyboard('{ArrowUp}');
+  await expect.poll(frame).toBe('solid');
+  // Who has opened the dialog by keys sees where they go on.
+  await userEvent.keyboard('{Enter}');
+  await type('9{Enter}');
+  expect(frame()).toBe('solid');
+  await expect.element(tooltip).toBeInTheDocument();
+});
+
 test('a quantity outside the limits stays in the dialog, with the reason', async () => {
   const { asked, edit, screen } = await showQuantity(5, 20);
   const field = await edit('21');

@@ -95,7 +95,7 @@ function watchControls(show: (shown: Shown | undefined) => void): () => void {
   });
   on('focusin', (event) => {
     const control = controlOf(event);
-    if (control?.matches(':focus-visible')) showAfter(0, control);
+    if (control?.matches(':focus-visible:not([data-quiet])')) showAfter(0, control);
   });
   for (const type of ['focusout', 'scroll', 'keydown'] as const) on(type, hide);
   return () => {

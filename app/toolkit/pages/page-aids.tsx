@@ -3,6 +3,7 @@ import { createPortal } from 'react-dom';
 import { TooltipHost } from '../overlays/tooltip-host.tsx';
 import { catchFocus } from './catch-focus.ts';
 import styles from './page-aids.module.css';
+import { quietFocus } from './quiet-focus.ts';
 import { scrollByKeys } from './scroll-keys.ts';
 import { tellPage } from './tell-page.ts';
 
@@ -11,6 +12,7 @@ export function PageAids() {
   useEffect(() => catchFocus(document.body), []);
   useEffect(() => tellPage(), []);
   useEffect(scrollByKeys, []);
+  useEffect(quietFocus, []);
   return createPortal(
     <div className={styles.layer}>
       <TooltipHost />
