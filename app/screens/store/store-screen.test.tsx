@@ -135,3 +135,23 @@ test('more favourites come also when the last ones have only filled the row at w
   scroller?.scrollTo(0, 1e6);
   await expect.poll(() => state.savedProducts.length).toBeGreaterThan(6);
 });
+
+test('the first stop of the keys leads past a list to the bar, and is unseen without them', async () => {
+  const { screen, goTo } = await openStore();
+  const link = screen.getByRole('button', { name: 'رفتن به نوار پایین' });
+  await expect.element(link).toBeInTheDocument();
+  const isSeen = () => {
+    const { x, y, width, height } = link.element().getBoundingClientRect();
+    return link.element().contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  };
+  await goTo('جستجو');
+  expect(isSeen()).toBe(false);
+  screen.getByRole('main').element().focus();
+  await userEvent.tab();
+  await expect.element(link).toHaveFocus();
+  expect(isSeen()).toBe(true);
+  await userEvent.keyboard('{Enter}');
+  const tab = screen.getByRole('navigation').getByRole('button', { name: 'جستجو', exact: true });
+  await expect.element(tab).toHaveFocus();
+  expect(isSeen()).toBe(false);
+});

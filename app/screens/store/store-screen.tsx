@@ -24,6 +24,7 @@ const CartScreen = lazyScreen(
 const AccountScreen = lazyScreen(
   async () => (await import('../../features/account/view/account-screen.tsx')).AccountScreen,
 );
+const BarLink = lazyScreen(async () => (await import('./bar-link.tsx')).BarLink);
 const MergeNotice = lazyScreen(async () => (await import('./merge-notice.tsx')).MergeNotice);
 const StoreDrawer = lazyScreen(async () => (await import('./store-drawer.tsx')).StoreDrawer);
 
@@ -60,6 +61,7 @@ export function StoreScreen({ catalogDialog }: StoreScreenProps) {
     <StoreContext value={store}>
       <DrawerContext value={() => void openDrawer(store)}>
         <div className={styles.screen}>
+          {isWhole && <BarLink />}
           {needsRecovery && <MergeNotice />}
           <div className={styles.tabs}>
             {tabs.map((draw, place) => (

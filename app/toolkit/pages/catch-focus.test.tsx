@@ -48,11 +48,14 @@ function LastButton() {
   );
 }
 
-test('the keyboard is not led into a message, which may be gone at once', async () => {
+test('the keyboard is led neither into a message, which may be gone at once, nor onto a link that nobody sees', async () => {
   const focused: (string | null)[] = [];
   document.addEventListener('focusin', ({ target }) => focused.push((target as Element).textContent));
   const { screen } = await renderPage(<LastButton />, undefined, (pages) => (
     <>
+      <div data-part="bar-link">
+        <button type="button">رفتن به نوار پایین</button>
+      </div>
       {pages}
       <div data-key="zv-toast-surface">
         <button type="button">بستن پیام</button>
@@ -61,8 +64,9 @@ test('the keyboard is not led into a message, which may be gone at once', async 
   ));
   await userEvent.tab();
   await expect.element(screen.getByText('حذف')).toHaveFocus();
+  focused.length = 0;
   await userEvent.keyboard('{Enter}');
   await expect.element(screen.getByText('سبد خرید شما خالی است')).toBeVisible();
   for (let frame = 0; frame < 4; frame++) await new Promise(requestAnimationFrame);
-  expect(focused).not.toContain('بستن پیام');
+  expect(focused).toEqual([]);
 });

@@ -65,8 +65,11 @@ function entryAfter(target: Element, around: readonly Element[]): Element | null
   return list < 0 ? null : (around[list - 1] ?? target).nextElementSibling;
 }
 
-/** Nobody is led into a message: it belongs to no page, and may be gone at once. */
-const outOfReach = '[inert], [data-key=zv-toast-surface]';
+/**
+ * Nobody is led into a message: it belongs to no page, and may be gone at once. Nor onto the link past the lists, which
+ * is only seen by who comes to it.
+ */
+const outOfReach = '[inert], [data-key=zv-toast-surface], [data-part=bar-link]';
 
 /** Of a list the first control from `place` on: whoever removes an entry in its middle goes on there. */
 function nearestControl(around: readonly Element[], place: Element | null): HTMLElement | undefined {

@@ -1,0 +1,18 @@
+import { useState } from 'react';
+import { useHub } from '../../app-state/hub-scope.tsx';
+import { WayToBar } from '../../features/keyboard/view/way-to-bar.ts';
+import { Button } from '../../toolkit/controls/button.tsx';
+import styles from './bar-link.module.css';
+import { barTabs } from './store-tab-looks.ts';
+
+/** For those who go by keys and know nothing of F6: the first stop of the store leads past its lists to the bar. */
+export function BarLink() {
+  const hasBar = useHub(({ navigationMode }) => barTabs[navigationMode].length > 0);
+  const [bar] = useState(() => new WayToBar());
+  if (!hasBar) return null;
+  return (
+    <div className={styles.place} data-part="bar-link">
+      <Button onClick={() => bar.go()}>رفتن به نوار پایین</Button>
+    </div>
+  );
+}
