@@ -397,6 +397,20 @@ test.each([
   expect([page.step, page.checkout.message]).toEqual([1, undefined]);
 });
 
+test('who has gone back meanwhile is not led on when the line comes back', async () => {
+  await page.initialize();
+  await page.next();
+  page.choosePaymentMethod('online');
+  await scene.until(() => page.checkout.isReckoned);
+  const { network } = scene.phone.host;
+  for (let tries = 2; tries > 0; tries--) network.loseNextAnswer('/checkout/quote');
+  await page.next();
+  expect([page.step, page.isCutOff]).toEqual([1, true]);
+  page.previousStep();
+  await page.heal();
+  expect([page.step, page.isCutOff]).toEqual([0, false]);
+});
+
 test('another country begins with no province', async () => {
   await page.initialize();
   page.changeField('billing', 'state', 'ESF');

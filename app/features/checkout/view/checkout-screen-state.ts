@@ -251,6 +251,7 @@ export class CheckoutScreenState extends ChangeNotifier {
   previousStep(): void {
     if (this.checkout.busy || this._step === 0) return;
     this._page.blur();
+    this._heldUp = undefined;
     this._step = (this._step - 1) as CheckoutStep;
     this.notifyListeners();
   }
