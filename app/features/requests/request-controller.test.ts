@@ -170,11 +170,12 @@ describe('what an outage has stopped on its way', () => {
     expect(Buffer.compare(phone.made[0]?.file ?? Buffer.of(), file)).toBe(0);
   });
 
-  test.each<[string, (form: RequestController) => void]>([
-    ['paused it or left the application', (form) => form.pause()],
-    ['gone back to an earlier step', (form) => form.stage(1)],
-    ['changed something', (form) => form.change('board_name', 'تازه')],
-  ])('waits for the shopper once she has %s, also while the shop is being asked', async (_, act) => {
+  const notSent = 'ارتباط کامل نشد. پیش‌نویس محفوظ است؛ دوباره تلاش کنید.';
+  test.each<[string, (form: RequestController) => void, string | undefined]>([
+    ['paused it or left the application', (form) => form.pause(), notSent],
+    ['gone back to an earlier step', (form) => form.stage(1), notSent],
+    ['changed something', (form) => form.change('board_name', 'تازه'), undefined],
+  ])('waits for the shopper once she has %s, also while the shop is being asked', async (_, act, message) => {
     const { form } = await stopped();
     phone.onRequest = async (name, ask) => {
       if (name === 'GET /forms') act(form);
@@ -182,6 +183,7 @@ describe('what an outage has stopped on its way', () => {
     };
     await form.heal();
     expect([form.isCutOff, form.busy, phone.made]).toEqual([false, false, []]);
+    expect(form.message).toBe(message);
     phone.onRequest = (_, ask) => ask();
     expect(await form.submit()).toBe(true);
   });

@@ -17,6 +17,7 @@ import type { AuthRequestGateway } from './request-gateway.ts';
 
 const saveDelayMs = 350;
 const goesOnAlone = 'ارتباط قطع شد. پیش‌نویس محفوظ است و با برگشتن ارتباط، ارسال خودبه‌خود ادامه می‌یابد.';
+const notSent = 'ارتباط کامل نشد. پیش‌نویس محفوظ است؛ دوباره تلاش کنید.';
 /** Under this key a row keeps its name; it is never sent. */
 export const rowId = '_row_id';
 
@@ -141,7 +142,7 @@ export class RequestController extends ChangeNotifier {
 
   stage(stage: number): void {
     if (!this.draft || !this.active || this.busy) return;
-    this._isHeldUp = false;
+    this._takeBack();
     this.draft.stage = clampStage(stage);
     this._scheduleSave();
     this.notifyListeners();
@@ -158,7 +159,7 @@ export class RequestController extends ChangeNotifier {
     draft.state = 'editing';
     draft.submittedPayload = undefined;
     draft.requestId = requestUuid();
-    this._isHeldUp = false;
+    this._takeBack();
     this.message = undefined;
     this._scheduleSave();
     this.notifyListeners();
@@ -184,7 +185,7 @@ export class RequestController extends ChangeNotifier {
   async pickFile(): Promise<void> {
     const { draft, schema } = this;
     if (!this.editable || !draft || !schema) return;
-    this._isHeldUp = false;
+    this._takeBack();
     const refused = 'فایل انتخاب نشد. نوع و حجم فایل را بررسی کنید.';
     await this._work(
       async () => {
@@ -211,7 +212,7 @@ export class RequestController extends ChangeNotifier {
     const { draft } = this;
     if (!this.editable || !draft) return;
     const former = draft.attachment;
-    this._isHeldUp = false;
+    this._takeBack();
     draft.attachment = undefined;
     draft.requestId = requestUuid();
     this.notifyListeners();
@@ -227,7 +228,7 @@ export class RequestController extends ChangeNotifier {
   /** Stops the upload before its next piece; only the shopper lets it go on. */
   pause(): void {
     this.paused = true;
-    this._isHeldUp = false;
+    this._takeBack();
     if (this.draft?.state === 'uploading') this.draft.state = 'paused';
     this._scheduleSave();
     this.notifyListeners();
@@ -442,12 +443,18 @@ export class RequestController extends ChangeNotifier {
     await this._store.save(draft);
   }
 
+  /** From now on only the shopper sends the request, and is told so. */
+  private _takeBack(): void {
+    if (this.goesOnAlone) this.message = notSent;
+    this._isHeldUp = false;
+  }
+
   private _messageOf(error: unknown): string {
     if (this._isHeldUp) return goesOnAlone;
     const interrupted =
       this.draft?.state === 'uncertain'
         ? 'نتیجه ارسال هنوز مشخص نیست. با بررسی نتیجه، از ثبت تکراری جلوگیری می‌کنیم.'
-        : 'ارتباط کامل نشد. پیش‌نویس محفوظ است؛ دوباره تلاش کنید.';
+        : notSent;
     return toldMessage(error, interrupted);
   }
 
