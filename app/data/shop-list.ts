@@ -60,6 +60,7 @@ export abstract class ShopList<
   /** Reads the list anew, or with `more` the page after the last that is there. */
   override async load({ more = false } = {}): Promise<void> {
     if (!more) return super.load();
+    if (!this.hasMore) return; // who nears the end of all that there is has asked for nothing
     this._isNextWanted = true;
     this.fail(undefined);
     if (!this._isReadingNext) await this._readNext();
@@ -67,7 +68,7 @@ export abstract class ShopList<
 
   /** After a failure: reads what has failed. */
   retry(): Promise<void> {
-    return this.load({ more: this._lacksNext });
+    return this.load({ more: this._lacksNext && this.hasMore });
   }
 
   override heal(): Promise<void> {

@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { ConnectionError } from '../../../base/errors.ts';
 import type { JsonObject } from '../../../base/json.ts';
+import { NotStored } from '../../../data/not-stored.ts';
 import { AuthRequestGateway } from '../request-gateway.ts';
 import { RequestPhone } from '../request-phone.testing.ts';
 import { RequestHistoryState } from './request-history-state.ts';
@@ -38,11 +39,21 @@ test('without the shop the last list stays, and another try begins with the firs
   await history.restore();
   expect(history).toMatchObject({ cached: true, error: 'دریافت درخواست‌ها انجام نشد.' });
   expect(history.items).toHaveLength(12);
+  await history.load({ more: true }); // as every movement near the end asks
+  expect(history.error).toBe('دریافت درخواست‌ها انجام نشد.');
   phone.onRequest = (_, ask) => ask();
   phone.takeNames();
   await history.retry();
   expect(phone.takeNames()).toEqual(['GET /account/requests?page=1']);
   expect(history).toMatchObject({ cached: false, error: undefined, hasMore: true });
+});
+
+test('a full phone shows the list, and says that it could not be stored', async () => {
+  const { phone, history } = await openHistory(2);
+  vi.spyOn(phone.secureStore, 'write').mockRejectedValue(new Error('disk full'));
+  await history.load();
+  await vi.waitFor(() => expect(history.error).toBe(new NotStored(undefined).message));
+  expect(history.items).toHaveLength(2);
 });
 
 test('an answer without a readable list does not say that nothing was asked for', async () => {

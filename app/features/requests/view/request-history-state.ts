@@ -1,7 +1,7 @@
 import { intValue, type JsonObject, objectMap, textForm } from '../../../base/json.ts';
 import { listedObjects } from '../../../data/listed-objects.ts';
-import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { type ListedPage, ShopList } from '../../../data/shop-list.ts';
+import { toldMessage } from '../../../data/told-message.ts';
 import type { RequestDraftStore } from '../request-draft-store.ts';
 import type { AuthRequestGateway } from '../request-gateway.ts';
 
@@ -52,7 +52,7 @@ export class RequestHistoryState extends ShopList<JsonObject> {
   }
 
   protected explain(error: unknown): string {
-    return error instanceof AuthFailure ? error.message : 'دریافت درخواست‌ها انجام نشد.';
+    return toldMessage(error, 'دریافت درخواست‌ها انجام نشد.');
   }
 
   protected override show(items: readonly JsonObject[]): void {
