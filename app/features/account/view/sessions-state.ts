@@ -1,8 +1,8 @@
 import { FormatError } from '../../../base/errors.ts';
 import { type JsonObject, textForm } from '../../../base/json.ts';
 import { isPassing } from '../../../data/passing-failure.ts';
-import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { ShopReading } from '../../../data/shop-reading.ts';
+import { toldMessage } from '../../../data/told-message.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 
 /** The devices on which the account is open. */
@@ -39,7 +39,7 @@ export class SessionsState extends ShopReading<readonly JsonObject[]> {
       if (!(await this._hasEnded(sessionId))) {
         // The list comes back by itself: from there the shopper tries again.
         this.isCutOff = isPassing(error);
-        this.fail(messageOf(error, 'خروج دستگاه انجام نشد.'));
+        this.fail(toldMessage(error, 'خروج دستگاه انجام نشد.'));
         return false;
       }
     } finally {
@@ -68,15 +68,11 @@ export class SessionsState extends ShopReading<readonly JsonObject[]> {
   }
 
   protected explain(error: unknown): string {
-    return messageOf(error, 'دریافت نشست‌ها انجام نشد.');
+    return toldMessage(error, 'دریافت نشست‌ها انجام نشد.');
   }
 
   private async _hasEnded(sessionId: string): Promise<boolean> {
     const sessions = await this._auth.sessions().catch(() => []);
     return sessions.length > 0 && !sessions.some(({ id }) => textForm(id) === sessionId);
   }
-}
-
-function messageOf(error: unknown, otherwise: string): string {
-  return error instanceof AuthFailure ? error.message : otherwise;
 }
