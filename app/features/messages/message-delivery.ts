@@ -20,6 +20,8 @@ export type MessageStanding =
       readonly goesOn: boolean;
       /** The shop has never heard of it. */
       readonly neverArrived: boolean;
+      /** The shop has it, and has yet to decide on it. */
+      readonly isWithShop: boolean;
     };
 
 /** How a message is brought to its end. */
@@ -73,11 +75,24 @@ export class MessageDelivery {
     return this._standing.phase === 'unanswered' && this._standing.goesOn;
   }
 
+  /** It only waits for the line, as far as anybody knows. */
+  get waitsForLine(): boolean {
+    const { _standing: standing } = this;
+    return standing.phase === 'unanswered' && standing.goesOn && !standing.isWithShop;
+  }
+
   /** Takes up what an earlier page or run has recorded. */
   restore(operation: MessageOperation): void {
     if (Object.keys(operation).length === 0) return;
     const goesOn = requestOf(operation) !== undefined;
-    this._standing = { phase: 'unanswered', operation, isAsked: false, goesOn, neverArrived: false };
+    this._standing = {
+      phase: 'unanswered',
+      operation,
+      isAsked: false,
+      goesOn,
+      neverArrived: false,
+      isWithShop: false,
+    };
   }
 
   /** True when the shop has it. Nothing leaves the phone before the phone would remember it. */
@@ -176,7 +191,7 @@ export class MessageDelivery {
       refuse(receipt);
     } else {
       this._endWait();
-      this._note({ goesOn: true, neverArrived: false });
+      this._note({ goesOn: true, neverArrived: false, isWithShop: true });
       tell('نتیجه ارسال هنوز در حال بررسی است.');
     }
     await save().catch(() => undefined);
@@ -188,14 +203,14 @@ export class MessageDelivery {
     this._endWait();
     if (way === 'find' && neverArrived(error)) {
       // It is shown with how it stands.
-      this._note({ neverArrived: true, goesOn: requestOf(this.pending) !== undefined });
+      this._note({ neverArrived: true, goesOn: requestOf(this.pending) !== undefined, isWithShop: false });
       return;
     }
     if (error instanceof AuthFailure) {
       const { operation_status: status, operation_id: id } = error.body;
       if (status === 'rejected' && id === this.pending.operation_id) await this._take(error.body);
     }
-    this._note({ goesOn: isPassing(error) });
+    this._note({ goesOn: isPassing(error), isWithShop: false });
     // What is wrong with a refusal is told by the failure that it came with.
     tell(wordsFor(error));
     if (way === 'find') return;

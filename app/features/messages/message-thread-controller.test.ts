@@ -318,7 +318,7 @@ describe('when the phone could not read what it remembers', () => {
   ])('a receipt %s settles nothing', async (_, receipt, error) => {
     isBroken = false;
     const thread = await open((path) => (path.includes('operations') ? receipt : calm(path)));
-    expect([await thread.recover(), thread.error, thread.pending]).toEqual([false, error, pending]);
+    expect([await thread.recover(), thread.complaint, thread.pending]).toEqual([false, error, pending]);
   });
 
   test('a message that arrives late is one that the shop has', async () => {

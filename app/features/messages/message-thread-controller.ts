@@ -228,9 +228,14 @@ export class MessageThreadController extends ScopedMessages {
     return this.locked || this._refusal !== undefined;
   }
 
-  /** What is to be said of `error`: a message that goes on by itself is shown with how it stands. */
+  /** It only waits for the line, as far as anybody knows. */
+  get waitsForLine(): boolean {
+    return this._delivery.waitsForLine;
+  }
+
+  /** What is to be said of `error`: a message that waits for the line is shown with how it stands. */
   get complaint(): string | undefined {
-    return this._delivery.goesOn ? undefined : this.error;
+    return this.waitsForLine ? undefined : this.error;
   }
 
   /** Sends what stands in the draft. True when the shop has it. */

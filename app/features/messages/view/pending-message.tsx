@@ -7,15 +7,14 @@ import styles from './pending-message.module.css';
 
 /** A message of which nobody knows yet whether it has arrived, with the two ways to find out. */
 export function PendingMessage({
-  thread: { busy, pending, standing },
+  thread: { busy, pending, standing, waitsForLine },
   onRecover,
 }: {
   thread: Readonly<MessageThreadController>;
   onRecover: (retry: boolean) => Promise<void>;
 }) {
   const body = wordsOf(pending);
-  const { goesOn, neverArrived } =
-    standing.phase === 'unanswered' ? standing : { goesOn: false, neverArrived: false };
+  const neverArrived = standing.phase === 'unanswered' && standing.neverArrived;
   return (
     <section className={styles.panel}>
       <h2 className={styles.title}>
@@ -24,7 +23,7 @@ export function PendingMessage({
       </h2>
       {body !== '' && <p className={styles.body}>{zvMixedTextSpan(body)}</p>}
       <p className={styles.line} role="status">
-        {goesOn
+        {waitsForLine
           ? 'این پیام محفوظ است و با برگشتن ارتباط خودبه‌خود فرستاده می‌شود؛ فقط یک بار ثبت می‌شود.'
           : 'این پیام محفوظ است. نتیجه را بررسی کنید تا پیام تکراری ساخته نشود.'}
       </p>
