@@ -397,7 +397,10 @@ test.each([
   expect([page.step, page.checkout.message]).toEqual([1, undefined]);
 });
 
-test('who has gone back meanwhile is not led on when the line comes back', async () => {
+test.each([
+  ['gone back', () => page.previousStep(), 0],
+  ['begun to write a code', () => page.writeCoupon('SA'), 1],
+])('who has %s meanwhile is not led on when the line comes back', async (_, act, step) => {
   await page.initialize();
   await page.next();
   page.choosePaymentMethod('online');
@@ -406,9 +409,9 @@ test('who has gone back meanwhile is not led on when the line comes back', async
   for (let tries = 2; tries > 0; tries--) network.loseNextAnswer('/checkout/quote');
   await page.next();
   expect([page.step, page.isCutOff]).toEqual([1, true]);
-  page.previousStep();
+  act();
   await page.heal();
-  expect([page.step, page.isCutOff]).toEqual([0, false]);
+  expect([page.step, page.isCutOff, page.refusedCoupon]).toEqual([step, false, undefined]);
 });
 
 test('another country begins with no province', async () => {

@@ -346,6 +346,7 @@ export class CheckoutScreenState extends ChangeNotifier {
   }
 
   writeCoupon(text: string): void {
+    this._heldUp = undefined; // half a code is not for the shop
     this._coupon.write(text);
   }
 
