@@ -71,6 +71,16 @@ test('a page that is left in the middle of sending sends it no second time', asy
   expect([phone.said(id), outbox.messages]).toEqual([['یک'], []]);
 });
 
+test('news of the account while a conversation begins make no second one of it', async () => {
+  const thread = await openPage();
+  thread.edit('subject', 'باتری');
+  thread.edit('body', 'کدام؟');
+  thread.addListener(() => outbox.look());
+  expect(await thread.send()).toBe(true);
+  await phone.clock.advance(0);
+  expect(outbox.messages).toEqual([]);
+});
+
 test('a first question becomes a conversation unseen, and the next form begins empty', async () => {
   const thread = await openPage();
   thread.edit('subject', 'باتری');

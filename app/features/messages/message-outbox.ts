@@ -103,13 +103,13 @@ export class MessageOutbox extends ChangeNotifier {
 
   /** Takes up what waits and is shown nowhere, and lets go of the rest. */
   look(): void {
-    const isShown = (scope: string) => [...this._shown].some((page) => page.active && page.scope === scope);
+    const isShown = (scope: string) => [...this._shown].some((page) => page.looksAfter(scope));
     for (const [thread, end] of this._unseen) if (!thread.active || isShown(thread.scope)) end();
     const { accountId, hasAccount } = this._auth;
     if (!hasAccount) return;
-    const taken = new Set([...this._unseen.keys()].map(({ scope }) => scope));
     for (const scope of this._unsettled.namesOf(accountId, 'message')) {
-      if (!taken.has(scope) && !isShown(scope)) void this._takeUp(scope);
+      const threads = [...this._shown, ...this._unseen.keys()];
+      if (!threads.some((thread) => thread.looksAfter(scope))) void this._takeUp(scope);
     }
   }
 

@@ -93,6 +93,11 @@ export class MessageThreadController extends ScopedMessages {
     return this.threadId === undefined ? 'new' : `thread-${this.threadId}`;
   }
 
+  /** It brings to its end what this record holds; the form's own also until that has been emptied. */
+  looksAfter(scope: string): boolean {
+    return this.active && (scope === this.scope || scope === this._formerScope);
+  }
+
   // What the shop tells
 
   get ticket(): JsonObject {
