@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { ConnectionError } from '../../base/errors.ts';
 import { instantText } from '../../base/instant.ts';
 import type { JsonObject } from '../../base/json.ts';
 import type { AccountEventKind } from '../../data/live/event-kinds.ts';
@@ -178,6 +179,24 @@ describe('the roads of events', () => {
     await scene.settle(60_000);
     expect(scene.takeAsked()).not.toContain('/account/events');
   });
+});
+
+test('where no websocket gets through, an open account page is still read anew when the shopper comes back', async () => {
+  scene.capabilities.account_events = true;
+  scene.shop.on('/app-api/account/events', ({ query }) => ({
+    body: { cursor: 5, events: [], has_more: false, reset: query.cursor === '0' },
+  }));
+  scene.connect = () => Promise.reject(new ConnectionError('Refused'));
+  await scene.signIn();
+  await scene.start();
+  await scene.settle(60_000);
+  const { state } = scene;
+  state.lifecycle(false);
+  await scene.settle(600_000);
+  const before = state.auth.accountRevision;
+  state.lifecycle(true);
+  await scene.settle(2000);
+  expect(state.auth.accountRevision).toBeGreaterThan(before);
 });
 
 describe('the right to administer', () => {

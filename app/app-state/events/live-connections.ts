@@ -4,7 +4,7 @@ import { accountEventActivity } from '../../data/live/account-event-activity.ts'
 import { AccountEvents } from '../../data/live/account-events.ts';
 import { CatalogEvents } from '../../data/live/catalog-events.ts';
 import type { CatalogListener } from '../../data/live/catalog-listener.ts';
-import { accountInvalidatedKind, type ShopEvent } from '../../data/live/event-kinds.ts';
+import { accountInvalidatedKind, orderKind, type ShopEvent } from '../../data/live/event-kinds.ts';
 import type { PdpViewerPresence } from '../../data/live/pdp-viewer-presence.ts';
 import { ShopperEvents } from '../../data/live/shopper-events.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
@@ -222,14 +222,14 @@ export class LiveConnections {
   }
 
   /**
-   * Whoever begins to listen to the account's own events is told that anything may have changed before. A look around
-   * since the websocket was lost is enough: that tells the rest when it is back.
+   * Whoever begins to listen to the account's own events is told that anything may have changed before. After a look
+   * around since the websocket was lost only open pages of the account still have to be read.
    */
   private async _takeFromAccount(event: ShopEvent): Promise<void> {
     const isBeginning = event.eventId === undefined && event.name === accountInvalidatedKind;
     const isStandIn = this._hub.bootstrap.capability('websocket') && this._lastLook.at >= this._lostAt;
-    if (isBeginning && isStandIn && (await this._hasLooked())) return;
-    this._hub.intake.take(event);
+    if (isBeginning && isStandIn && (await this._hasLooked())) this._parts.auth.accountInvalidated(orderKind);
+    else this._hub.intake.take(event);
   }
 
   /** The public stream tells what happens to the catalog while the websocket does not. */
