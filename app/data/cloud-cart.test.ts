@@ -320,6 +320,21 @@ describe('the guest and the account', () => {
     expect(await phone.stored('guest')).toEqual({ items: [], pending: {} });
   });
 
+  test('a guest’s cart moves at once, also when it is long or the shop refuses some of it', async () => {
+    await phone.cart.initialize();
+    const [strange = 0, ...others] = phone.onSale.slice(0, 50);
+    phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
+    phone.set(strange, 1000);
+    for (const id of others) phone.set(id, 1);
+    await phone.clock.advance(450);
+    phone.onRequest = (_, ask) => ask();
+    await phone.signIn();
+    await phone.cart.sync();
+    expect(phone.cart.message).toBeUndefined();
+    expect(phone.atShop).toEqual(Object.fromEntries(others.map((id) => [id, 1])));
+    expect(phone.refused).toEqual([strange]);
+  });
+
   test("what a guest adds after a broken move is a cart of its own, and goes to nobody else's account", async () => {
     await phone.cart.initialize();
     phone.set(first, 1);

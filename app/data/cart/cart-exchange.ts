@@ -82,7 +82,9 @@ export class CartExchange {
     // A cart that is on its way to one account never goes to another.
     if (record.claimOwner !== undefined && record.claimOwner !== owner) return;
     if (record.token === undefined && record.pending.size === 0) return;
-    await this.syncOwner(guest);
+    do
+      await this.syncOwner(guest); // one batch at a time
+    while (record.isWaiting && record.conflicts.length === 0);
     if (record.isWaiting) throw new AuthFailure(409, 'سبد مهمان هنوز نیاز به هماهنگی دارد.');
     this._checkOwner(owner); // whoever has left by now gets no claim on the cart
     record.claimId ??= requestUuid();
