@@ -135,6 +135,7 @@ export abstract class ShopList<
     try {
       const page = await this.readPage(next);
       if (run.stale) return;
+      this._lacksNext = false;
       if (this.isWanted) {
         this.accept(page);
         this.show([...this._items, ...page.items]);

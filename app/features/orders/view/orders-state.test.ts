@@ -101,6 +101,22 @@ test('without the shop the last answer is shown as such; success takes an old fa
   expect([shown(), state.error]).toEqual([[5, 4], 'دریافت سفارش‌ها انجام نشد.']);
 });
 
+test('what is shown from the phone heals, also after a page further down had failed once', async () => {
+  await scene.auth.orders(3);
+  await state.load();
+  scene.shop.on(path, 503);
+  await state.load({ more: true });
+  answer();
+  await state.retry();
+  expect(shown()).toEqual([5, 4, 3]);
+  scene.shop.on(path, 503);
+  await state.load({ more: true });
+  expect([shown(), state.cached, state.isCutOff]).toEqual([[5, 4, 3, 2], true, true]);
+  answer();
+  await state.heal();
+  expect([shown(), state.cached, state.isCutOff]).toEqual([[5, 4, 3, 2], false, false]);
+});
+
 test('the answer for a shopper who has left is not shown to anybody', async () => {
   const late = scene.hold(path);
   const started = state.load();
