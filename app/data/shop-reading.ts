@@ -77,7 +77,10 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
     super.dispose();
   }
 
-  /** Something else is asked for from now on: what is under way no longer counts, and nobody waits for it. */
+  /**
+   * Something else is asked for from now on: what is under way no longer counts, and nobody waits for it. Whoever waits
+   * for a reading that has yet to begin does so until the next `load` or `renew`.
+   */
   protected startOver(): void {
     this._runs.end();
     this._isReading = false;

@@ -39,8 +39,26 @@ test('an answer from before a device was signed out does not list it again', asy
   const late = scene.hold('/app-api/auth/sessions');
   const reading = state.load();
   await late.asked;
+  scene.shop.on('/app-api/auth/sessions', { body: { items: [items[0] ?? {}] } });
   await state.revoke({ id: 'other' });
   late.give({ items });
   await reading;
   expect(state.sessions).toEqual([items[0]]);
+});
+
+test('whoever waits for the list while a device is signed out gets it', async () => {
+  const scene = new AuthScene();
+  const state = new SessionsState(await scene.signIn());
+  const items = [{ id: 'mine' }, { id: 'other' }];
+  scene.shop.on('/app-api/auth/sessions', { body: { items } }).on('/app-api/auth/logout', { body: {} });
+  await state.load();
+  const late = scene.hold('/app-api/auth/sessions');
+  void state.renew();
+  await late.asked;
+  const reading = state.load();
+  scene.shop.on('/app-api/auth/sessions', { body: { items: [{ id: 'mine' }, { id: 'new' }] } });
+  await state.revoke({ id: 'other' });
+  late.give({ items });
+  await reading;
+  expect([state.sessions, state.loading]).toEqual([[{ id: 'mine' }, { id: 'new' }], false]);
 });

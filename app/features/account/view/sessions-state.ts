@@ -46,7 +46,9 @@ export class SessionsState extends ShopReading<readonly JsonObject[]> {
       this._revoking = undefined;
       this.notifyListeners();
     }
+    const { isReading: isAsked } = this;
     this.startOver(); // what was asked before still lists it
+    if (isAsked) void this.renew();
     this._sessions = this._sessions?.filter(({ id }) => textForm(id) !== sessionId);
     this.notifyListeners();
     return true;
