@@ -1,6 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { LazyGrid, LazyScroller } from '../../toolkit/lists/lazy-scroller.tsx';
 import { ListPosition } from '../../toolkit/lists/list-position.ts';
+import { holdMotion } from '../../toolkit/pages/hold-motion.testing.ts';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../toolkit/test-device.testing.ts';
 import { catalogProductTransition } from './catalog-product-transition.ts';
@@ -77,17 +78,10 @@ test('the list is gone before the product can be read, and back when that one is
   const { openProduct, tile } = await open();
   const list = tile(1).element().closest('[data-kind]');
   const opacity = () => list && getComputedStyle(list).opacity;
-  const { animate } = Element.prototype;
-  const held = vi.spyOn(Element.prototype, 'animate').mockImplementation(function (this: Element, ...how) {
-    const animation = animate.apply(this, how);
-    animation.pause();
-    animation.currentTime = 70;
-    return animation;
-  });
+  const letGo = holdMotion(70);
   const route = openProduct(1);
   await expect.poll(opacity).toBe('0');
-  held.mockRestore();
-  for (const animation of document.getAnimations()) animation.play();
+  letGo();
   route.close();
   await route.closed;
   expect(opacity()).toBe('1');

@@ -2,10 +2,12 @@ import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { AppBar } from '../controls/app-bar.tsx';
 import { TestDevice } from '../test-device.testing.ts';
+import { holdMotion } from './hold-motion.testing.ts';
 import { PageStackController } from './page-stack.ts';
 import { PageStack, useBackGuard, usePageStack, useRootPageStack, useRoute } from './page-stack-view.tsx';
 import { PlaceScope, usePlace } from './place.tsx';
 import { renderPage } from './test-page.testing.tsx';
+import { useHeldEntrance } from './use-held-entrance.tsx';
 
 function Standing() {
   const { isCurrent } = useRoute();
@@ -111,14 +113,26 @@ test('a page that is left while it still arrives goes back the way it came, and 
   expect(document.getAnimations()).toHaveLength(0);
 });
 
+function Awaited() {
+  useHeldEntrance(true);
+  return <p>سفارش</p>;
+}
+
+test('a page is in sight again when what took the place of an arriving one was left before it came', async () => {
+  const { screen, stack } = await renderPage(<p>خانه</p>);
+  holdMotion(100);
+  stack.open({ view: () => <p>کالا</p> });
+  await expect.poll(() => document.getAnimations().length).toBeGreaterThan(0);
+  void stack.replace({ view: () => <Awaited /> });
+  await expect.element(screen.getByText('سفارش')).toBeInTheDocument();
+  stack.pop();
+  await expect.poll(() => stack.drawn.length).toBe(1);
+  await expect.element(screen.getByText('کالا')).not.toBeInTheDocument();
+  expect(document.getAnimations()).toHaveLength(0);
+});
+
 test('beside a page that comes nothing of the last one is left to see; one that leaves keeps its head', async () => {
-  const { animate } = Element.prototype;
-  const held = vi.spyOn(Element.prototype, 'animate').mockImplementation(function (this: Element, ...how) {
-    const animation = animate.apply(this, how);
-    animation.pause();
-    animation.currentTime = 140;
-    return animation;
-  });
+  holdMotion(140);
   const moving = () => expect.poll(() => document.getAnimations().length).toBeGreaterThan(0);
   const { screen, stack } = await renderPage(<p>خانه</p>);
   const page = stack.open({ view: () => <AppBar title="کالا" /> });
@@ -133,7 +147,6 @@ test('beside a page that comes nothing of the last one is left to see; one that 
   page.close();
   await moving();
   expect(document.querySelector('[aria-label="بازگشت"]')).not.toBeNull();
-  held.mockRestore();
 });
 
 test('a sheet gives way together with its page to the one that it has opened', async () => {
@@ -155,6 +168,7 @@ test('a menu is gone before the page that was opened from it comes into sight', 
   const { screen, stack } = await renderPage(<p>خانه</p>);
   const menu = stack.open({ kind: 'sheet', view: () => <p data-part="surface">تنظیمات</p> });
   await expect.poll(() => menu.isSettled).toBe(true);
+  holdMotion(0);
   menu.close();
   const page = stack.open({ view: () => <h1>ظاهر</h1> });
   const layerOf = (text: string) => screen.getByText(text).element().closest('[data-kind]');
@@ -162,10 +176,7 @@ test('a menu is gone before the page that was opened from it comes into sight', 
   const layers = [layerOf('تنظیمات'), layerOf('ظاهر')];
   const seen: string[][] = [];
   for (let at = 0; at <= 400; at += 5) {
-    for (const animation of document.getAnimations()) {
-      animation.pause();
-      animation.currentTime = at;
-    }
+    for (const animation of document.getAnimations()) animation.currentTime = at;
     seen.push(layers.map((layer) => (layer ? getComputedStyle(layer).opacity : '')));
   }
   expect(seen.filter(([before, after]) => before !== '0' && after !== '0')).toEqual([]);

@@ -128,6 +128,8 @@ function useMotion(
   const reducedMotion = useDeviceSettings((settings) => settings.reducedMotion);
   const motion = useMemo(() => new RouteMotion(), []);
   const played = useRef<RoutePhase>(undefined);
+  // It may go without a motion to its end, as when another takes its place, and would keep the page below as it was.
+  useLayoutEffect(() => () => motion.release(), [motion]);
   const start = useEffectEvent((direction: 'enter' | 'leave') => {
     if (reducedMotion || route.isCovered || !stack.current || !layer.current) return [];
     // It was never seen.

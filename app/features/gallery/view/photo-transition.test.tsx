@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { holdMotion } from '../../../toolkit/pages/hold-motion.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { photoTransition } from './photo-transition.ts';
 import '../../../design/theme/theme.css';
@@ -25,17 +26,6 @@ function Gallery({ name, pushedAway }: { name: string; pushedAway: boolean }) {
   );
 }
 
-/** Holds the transitions at a moment, until the next call. */
-function holdAt(ms: number): void {
-  const { animate } = Element.prototype;
-  vi.spyOn(Element.prototype, 'animate').mockImplementation(function (this: Element, ...how) {
-    const animation = animate.apply(this, how);
-    animation.pause();
-    animation.currentTime = ms;
-    return animation;
-  });
-}
-
 afterEach(() => void vi.restoreAllMocks());
 
 async function open({ shown = 'a', pushedAway = false } = {}) {
@@ -58,7 +48,7 @@ const rectOf = (selector: string) => document.querySelector(selector)?.getBoundi
 
 test('a photo comes from its place on the page, as large as it is there', async () => {
   const { gallery } = await open();
-  holdAt(0);
+  holdMotion(0);
   gallery();
   await moving();
   // Filling 200 × 160 it is 320 × 160, with its sides cut off.
