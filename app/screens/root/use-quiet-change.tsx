@@ -23,6 +23,7 @@ export function useQuietChange<T>(
     const look = () => {
       if (['hidden', 'paused'].includes(device.state)) change();
     };
+    look(); // news arrive in the background, too
     device.addListener(look);
     const stop = navigator.observe({ pushed: changePage, replaced: changePage, popped: changePage });
     return () => {
