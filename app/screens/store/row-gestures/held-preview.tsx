@@ -60,7 +60,7 @@ function Overlay({ held, view }: { held: Held; view: HeldView<ZvObjectAction, Re
   }, [held, isLeaving]);
   return (
     <TopLayer>
-      <div ref={layer} className={styles.layer} data-leaving={isLeaving || undefined}>
+      <div ref={layer} className={styles.layer} data-closing={isLeaving || undefined}>
         {place && <Panel held={held} view={view} place={place} />}
       </div>
     </TopLayer>
