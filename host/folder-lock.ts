@@ -8,8 +8,8 @@ const busy = 5;
 
 /**
  * Keeps others away until the given function is called; nothing when somebody else holds the lock and does not let
- * go of it in time. It is that of an open SQLite file, which the system takes back from a process however that ends. Only the file's owner can open
- * it: whoever could read it could hold the lock as well.
+ * go of it in time. It is that of an open SQLite file, which the system takes back from a process however that ends.
+ * Only the file's owner can open it: whoever could read it could hold the lock as well.
  */
 export function takeLock(file: string, timeout = 0): (() => void) | undefined {
   makePrivate(file);

@@ -76,9 +76,7 @@ function repeatedWithin(span: { readonly top: number; readonly bottom: number })
   // They are on their way to where the line before them was.
   if (document.querySelector('[data-leaving]')) return undefined;
   return Array.from(document.querySelectorAll(repeated), (part) =>
-    part.checkVisibility({ visibilityProperty: true, checkVisibilityCSS: true })
-      ? part.getBoundingClientRect()
-      : undefined,
+    part.checkVisibility({ checkVisibilityCSS: true }) ? part.getBoundingClientRect() : undefined,
   ).find((place) => place && place.top < span.bottom && place.bottom > span.top);
 }
 
@@ -106,7 +104,7 @@ function isWholeScreen({ offsetWidth, offsetHeight }: HTMLElement): boolean {
  */
 function footHeight(): number {
   const offer = document.querySelector('[data-part=offer]');
-  const isOffered = offer?.checkVisibility({ visibilityProperty: true, checkVisibilityCSS: true }) === true;
+  const isOffered = offer?.checkVisibility({ checkVisibilityCSS: true }) === true;
   let height = offer && isOffered ? innerHeight - offer.getBoundingClientRect().top : 0;
   for (const part of partsAt(innerHeight * 0.4)) {
     const { top, bottom } = part.getBoundingClientRect();

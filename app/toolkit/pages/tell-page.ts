@@ -61,5 +61,5 @@ function pageInSight(): HTMLElement | undefined {
 
 function reachable(element: Element | null): Element | undefined {
   if (!element || element === document.body || element.closest('[inert]')) return undefined;
-  return element.checkVisibility({ visibilityProperty: true }) ? element : undefined;
+  return element.checkVisibility({ checkVisibilityCSS: true }) ? element : undefined;
 }

@@ -18,5 +18,5 @@ export class WayToBar {
 }
 
 function isReachable(element: HTMLElement): boolean {
-  return element.checkVisibility({ visibilityProperty: true }) && !element.closest('[inert]');
+  return element.checkVisibility({ checkVisibilityCSS: true }) && !element.closest('[inert]');
 }
