@@ -64,12 +64,23 @@ function roomOnPage(card: HTMLElement): number {
   const room = Math.min(Math.max(footHeight() + gap, usualRoom), most);
   const bottom = innerHeight - room;
   const span = { top: bottom - card.offsetHeight, bottom };
-  const used = touchedWithin(card, span) ?? repeatedWithin(span);
+  const used = touchedWithin(card, span) ?? repeatedWithin(span) ?? outcomeWithin(span);
   const free = used && hasRoomAbove(card, used) ? innerHeight - used.top + gap : room;
   // Whoever uses keys must see where she is, whatever else is covered for that.
   const coversFocus = (room: number) =>
     focusWithin(card, { top: innerHeight - room - card.offsetHeight, bottom: innerHeight - room });
   return [free, room, usualRoom].find((room) => !coversFocus(room)) ?? free;
+}
+
+/** The order's number and what has become of it: on a low screen they reach down to the message. */
+function outcomeWithin(span: { readonly top: number; readonly bottom: number }) {
+  const outcome = document.querySelector('[data-part=outcome]');
+  const name = outcome?.querySelector('h2');
+  if (!outcome || !name?.checkVisibility({ visibilityProperty: true, checkVisibilityCSS: true }))
+    return undefined;
+  const { top } = name.getBoundingClientRect();
+  const { bottom } = outcome.getBoundingClientRect();
+  return top < span.bottom && bottom > span.top ? { top, bottom } : undefined;
 }
 
 function repeatedWithin(span: { readonly top: number; readonly bottom: number }): DOMRect | undefined {

@@ -36,8 +36,6 @@ export function RequestAttachmentCard({
           </p>
         </div>
       </div>
-      {attachment && <ChosenFile file={attachment} eta={form.eta} />}
-      {fault !== undefined && <RequestNotice text={fault} isError />}
       <div className={styles.buttons}>
         <Button
           variant="outlined"
@@ -59,6 +57,9 @@ export function RequestAttachmentCard({
           </Button>
         )}
       </div>
+      {/* Below the buttons, which stay under the finger while it comes and changes. */}
+      {attachment && <ChosenFile file={attachment} eta={form.eta} />}
+      {fault !== undefined && <RequestNotice text={fault} isError />}
     </Card>
   );
 }

@@ -45,27 +45,27 @@ function MainButton({ form, draft, onStage, onSubmit, onResolve }: BottomBarProp
   const { state, stage } = draft;
   if (state === 'uncertain') {
     return (
-      <Button wide decisive busy={busy} onClick={onResolve}>
+      <Button wide className={styles.main} decisive busy={busy} onClick={onResolve}>
         بررسی و ادامه ارسال
       </Button>
     );
   }
   if (busy && (state === 'uploading' || state === 'paused')) {
     return (
-      <Button wide variant="outlined" onClick={() => form.pause()}>
+      <Button wide className={styles.main} variant="outlined" onClick={() => form.pause()}>
         توقف بارگذاری و نگهداشتن پیش‌نویس
       </Button>
     );
   }
   if (stage === 2) {
     return (
-      <Button wide decisive busy={busy} onClick={onSubmit}>
+      <Button wide className={styles.main} decisive busy={busy} onClick={onSubmit}>
         {state === 'paused' ? 'ادامه بارگذاری و ثبت درخواست' : 'تأیید و ثبت درخواست'}
       </Button>
     );
   }
   return (
-    <Button wide busy={busy} onClick={() => onStage(stage + 1)}>
+    <Button wide className={styles.main} busy={busy} onClick={() => onStage(stage + 1)}>
       ادامه
     </Button>
   );
