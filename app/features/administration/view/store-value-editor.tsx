@@ -65,16 +65,17 @@ function StoreValueEditor({
   useListenable(state);
   const { busy, reviewed, awaitsRight } = state;
   const isOpen = state.allowed || awaitsRight;
-  const title = isOpen && reviewed ? 'تأیید نهایی' : titleOf(value);
+  const isLastWord = isOpen && reviewed;
+  const title = isLastWord ? 'تأیید نهایی' : titleOf(value);
   return (
     <AlertDialog
-      title={title}
+      title={<span className={styles.name}>{title}</span>}
       actions={
         <>
           <Button variant="text" busy={busy} onClick={() => route.close(false)}>
             بستن
           </Button>
-          {isOpen && reviewed && (
+          {isLastWord && (
             <Button variant="text" busy={busy} onClick={() => state.revise()}>
               اصلاح
             </Button>
@@ -182,37 +183,51 @@ function TitleEntry({ state }: { state: StoreValueEditorState }) {
 function RateEntries({ state }: { state: StoreValueEditorState }) {
   const date = useRef<HTMLInputElement>(null);
   return (
-    <>
-      <TextField
-        label="نرخ هر واحد به تومان"
-        dir="ltr"
-        inputMode="numeric"
-        autoComplete="off"
-        enterKeyHint="next"
-        value={state.valueField}
-        disabled={state.busy || state.needsLoad}
-        onChange={(text) => {
-          state.valueField = text;
-        }}
-        onSubmit={() => date.current?.focus()}
-      />
-      <TextField
-        ref={date}
-        label="تاریخ مبنا به میلادی"
-        placeholder="YYYY-MM-DD"
-        dir="ltr"
-        autoComplete="off"
-        enterKeyHint="done"
-        value={state.dateField}
-        disabled={state.busy || state.needsLoad}
-        onChange={(text) => {
-          state.dateField = text;
-        }}
-        onSubmit={() => state.prepare()}
-      />
-    </>
+    <div className={styles.steps}>
+      <div className={styles.entries}>
+        <TextField
+          label="نرخ هر واحد به تومان"
+          dir="ltr"
+          inputMode="numeric"
+          autoComplete="off"
+          enterKeyHint="next"
+          value={state.valueField}
+          disabled={state.busy || state.needsLoad}
+          onChange={(text) => {
+            state.valueField = text;
+          }}
+          onSubmit={() => date.current?.focus()}
+        />
+        <TextField
+          ref={date}
+          label="تاریخ مبنا به میلادی"
+          placeholder="YYYY-MM-DD"
+          dir="ltr"
+          autoComplete="off"
+          enterKeyHint="done"
+          value={state.dateField}
+          disabled={state.busy || state.needsLoad}
+          onChange={(text) => {
+            state.dateField = text;
+          }}
+          onSubmit={() => state.prepare()}
+        />
+      </div>
+      <div aria-hidden className={`${styles.entries} ${styles.room}`}>
+        <Compared label="نرخ">
+          <Rate {...longRate} />
+        </Compared>
+        <Divider />
+        <Compared label="نرخ" isNew>
+          <Rate {...longRate} />
+        </Compared>
+      </div>
+    </div>
   );
 }
+
+/** The comparison that follows has its room from the beginning: a large text would push the dialog up for it. */
+const longRate = { amount: 999_999, date: '2000-00-00' };
 
 /** The present value above the new one, for the last look before it is written. */
 function Comparison({ state }: { state: StoreValueEditorState }) {
