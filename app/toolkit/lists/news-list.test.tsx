@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { LazyScroller } from './lazy-scroller.tsx';
 import { ListPosition } from './list-position.ts';
@@ -74,6 +74,8 @@ test('a row in view that would come first stays and shows its news, one from out
 });
 
 test('whoever asks for the list, or has just come to it, sees what is new; whoever writes keeps the field', async () => {
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now()); // on a busy machine, too, she has just come
+  onTestFinished(() => void vi.restoreAllMocks());
   const { show, touch, topOf, search } = await open([3, 2, 1]);
   await show([4, 3, 2, 1]);
   expect(topOf(4)).toBe(40);
