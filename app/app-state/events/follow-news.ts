@@ -17,7 +17,8 @@ type Hub = Pick<
 const news = {
   orders: ({ auth }) => auth.accountRevision,
   notices: ({ accountEventRevision, inboxRevision }) => `${accountEventRevision} ${inboxRevision}`,
-  messages: ({ messageRevision }) => messageRevision,
+  /** That some were missed only the account's revision tells. */
+  messages: ({ messageRevision, auth }) => `${messageRevision} ${auth.accountRevision}`,
   /** What may concern all products, as the exchange rates do. */
   catalog: ({ catalogChangeCount }) => catalogChangeCount.value,
 } satisfies Record<string, (hub: Hub) => unknown>;

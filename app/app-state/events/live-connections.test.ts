@@ -4,7 +4,9 @@ import { instantText } from '../../base/instant.ts';
 import type { JsonObject } from '../../base/json.ts';
 import type { AccountEventKind } from '../../data/live/event-kinds.ts';
 import { OrderNotice } from '../../features/notices/order-notice.ts';
+import { ViewPlace } from '../../toolkit/pages/view-place.ts';
 import { HubScene } from '../hub-scene.testing.ts';
+import { followNews } from './follow-news.ts';
 import { OrderHints } from './order-hints.ts';
 
 let scene: HubScene;
@@ -181,7 +183,7 @@ describe('the roads of events', () => {
   });
 });
 
-test('where no websocket gets through, an open account page is still read anew when the shopper comes back', async () => {
+test('where no websocket gets through, open orders and messages are still read anew when the shopper comes back', async () => {
   scene.capabilities.account_events = true;
   scene.shop.on('/app-api/account/events', ({ query }) => ({
     body: { cursor: 5, events: [], has_more: false, reset: query.cursor === '0' },
@@ -193,10 +195,13 @@ test('where no websocket gets through, an open account page is still read anew w
   const { state } = scene;
   state.lifecycle(false);
   await scene.settle(600_000);
-  const before = state.auth.accountRevision;
+  const renewed: string[] = [];
+  for (const kind of ['orders', 'messages'] as const) {
+    followNews(state, new ViewPlace(), [kind], { renew: () => renewed.push(kind) });
+  }
   state.lifecycle(true);
   await scene.settle(2000);
-  expect(state.auth.accountRevision).toBeGreaterThan(before);
+  expect(renewed).toEqual(['orders', 'messages']);
 });
 
 describe('the right to administer', () => {
