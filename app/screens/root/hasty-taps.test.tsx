@@ -4,7 +4,7 @@ import { userEvent } from 'vitest/browser';
 import { ValueNotifier } from '../../base/change-notifier.ts';
 import { ZvQuantity } from '../../design/product/quantity.tsx';
 import { Button } from '../../toolkit/controls/button.tsx';
-import { HastyFinger, TestFinger } from '../../toolkit/gestures/test-finger.testing.ts';
+import { HastyFinger } from '../../toolkit/gestures/test-finger.testing.ts';
 import { showDialog } from '../../toolkit/overlays/dialog.tsx';
 import { renderPage } from '../../toolkit/pages/test-page.testing.tsx';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
@@ -18,7 +18,7 @@ const place = {
   blockSize: 48,
 } as const;
 
-const topPlace = { position: 'fixed', insetInline: 0, insetBlockStart: 0, blockSize: 100 } as const;
+const topPlace = { position: 'fixed', insetInline: 0, insetBlockStart: 0, blockSize: 700 } as const;
 
 async function open(view: ReactNode) {
   onTestFinished(dropHastyTaps());
@@ -38,7 +38,11 @@ function Place({ name, product }: { name: string; product?: number }) {
 
 /** A page that shows what it is given. */
 function Shown({ content }: { content: ValueNotifier<ReactNode> }) {
-  return <div style={{ minBlockSize: 700 }}>{useListenable(content, ({ value }) => value)}</div>;
+  return (
+    <div data-testid="shown" style={{ blockSize: 700 }}>
+      {useListenable(content, ({ value }) => value)}
+    </div>
+  );
 }
 
 /** One button after the other in the same place. */
@@ -299,17 +303,15 @@ test.each<[string, { from: ReactNode; to: ReactNode }, readonly string[]]>([
 ])('a finger that is still down does not press %s', async (_, { from, to }, expected) => {
   pressedPlaces.length = 0;
   const shown = new ValueNotifier(from);
-  const { screen } = await open(<Shown content={shown} />);
-  const finger = new TestFinger();
-  await finger.down(50, 50);
-  await finger.rest(20);
-  shown.value = to;
-  await expect.element(screen.getByRole('button')).toBeVisible();
-  await finger.up();
+  const { finger, screen } = await open(<Shown content={shown} />);
+  const place = screen.getByTestId('shown').element();
+  const change = () => {
+    shown.value = to;
+  };
+  window.addEventListener('pointerdown', change, { capture: true, once: true });
+  await finger.tap(place);
   expect(pressedPlaces).toEqual(expected);
-  await finger.rest(700);
-  await finger.down(50, 50);
-  await finger.up();
+  await finger.tap(place);
   expect(pressedPlaces).toHaveLength(expected.length + 1);
 });
 
