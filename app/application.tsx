@@ -72,9 +72,12 @@ export function startApplication(
     // Only the whole hub can open the page that was asked for, and nothing else is to be seen before it.
     const release = isAwaited && holdSpareWork();
     if (release) {
-      void import('./screens/root/fetch-awaited-page.tsx').then((page) => page.fetchAwaitedPage(platform));
+      const code = import('./screens/root/fetch-awaited-page.tsx').then((page) =>
+        page.fetchAwaitedPage(platform),
+      );
       await complete(root);
-      await Promise.race([root.services.value?.openAwaited(), delay(systemClock, patienceMs)]);
+      const opened = Promise.all([code, root.services.value?.openAwaited()]);
+      await Promise.race([opened, delay(systemClock, patienceMs)]);
     }
     draw();
     await firstSight(root);

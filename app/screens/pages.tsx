@@ -9,14 +9,16 @@ import { lazyScreen } from '../toolkit/pages/lazy-screen.tsx';
 import type { RouteOptions } from '../toolkit/pages/stack-route.ts';
 
 // The code of each page is fetched when it is first opened.
-const ProductScreen = lazyScreen(async () => (await import('./product/product-screen.tsx')).ProductScreen);
+export const ProductScreen = lazyScreen(
+  async () => (await import('./product/product-screen.tsx')).ProductScreen,
+);
 const ProductGallery = lazyScreen(
   async () => (await import('../features/gallery/view/product-gallery.tsx')).ProductGallery,
 );
 const AccountMergeScreen = lazyScreen(
   async () => (await import('../features/account-merge/view/account-merge-screen.tsx')).AccountMergeScreen,
 );
-const AccountNotificationsScreen = lazyScreen(
+export const AccountNotificationsScreen = lazyScreen(
   async () =>
     (await import('../features/notices/view/account-notifications-screen.tsx')).AccountNotificationsScreen,
 );
@@ -29,7 +31,7 @@ const SavedAddressesScreen = lazyScreen(
 const AddressLocationPicker = lazyScreen(
   async () => (await import('../features/addresses/view/address-location-picker.tsx')).AddressLocationPicker,
 );
-const CheckoutScreen = lazyScreen(
+export const CheckoutScreen = lazyScreen(
   async () => (await import('../features/checkout/view/checkout-screen.tsx')).CheckoutScreen,
 );
 const PaymentScreen = lazyScreen(
@@ -50,7 +52,7 @@ const LinkedOrderScreen = lazyScreen(
 const OrderDetailsScreen = lazyScreen(
   async () => (await import('../features/orders/view/order-details-screen.tsx')).OrderDetailsScreen,
 );
-const OrdersScreen = lazyScreen(
+export const OrdersScreen = lazyScreen(
   async () => (await import('../features/orders/view/orders-screen.tsx')).OrdersScreen,
 );
 const PhoneVerificationScreen = lazyScreen(
@@ -66,7 +68,7 @@ const SessionsScreen = lazyScreen(
 const LoginScreen = lazyScreen(
   async () => (await import('../features/sign-in/view/login-screen.tsx')).LoginScreen,
 );
-const MessageCenterScreen = lazyScreen(
+export const MessageCenterScreen = lazyScreen(
   async () => (await import('../features/messages/view/message-center-screen.tsx')).MessageCenterScreen,
 );
 const PairingScreen = lazyScreen(
