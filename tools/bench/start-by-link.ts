@@ -87,7 +87,7 @@ async function run(): Promise<readonly Figure[]> {
   return doors.map((door) => ({
     name: `start-by-link-${door.name}`,
     value: quickest(door) / quickest(home),
-    goal: 2,
+    goal: 1.8,
   }));
 }
 
