@@ -9,6 +9,7 @@ import { main } from './main.tsx';
 import { createBrowserTestPlatform } from './platform/browser-test-platform.testing.ts';
 import { completeApplication } from './screens/root/completion.tsx';
 import { HastyFinger, TestFinger } from './toolkit/gestures/test-finger.testing.ts';
+import { listen } from './toolkit/heard.testing.ts';
 
 // The failures below are meant to happen.
 vi.mock('./base/report-error.ts', () => ({ reportError: () => undefined }));
@@ -150,11 +151,11 @@ test('whoever comes to another tab without the bar hears its name, on the way ba
   await main(emptyPage(), () => platform);
   await page.getByRole('navigation').getByRole('button', { name: 'جستجو' }).click();
   await expect.element(page.getByRole('heading', { name: 'جستجوی محصولات' })).toBeVisible();
+  const heard = listen();
   await host.channels.emit('zelvora/links', `https://${buildSettings.webAppHost}/favorites/`);
-  const focused = () => document.activeElement?.ariaLabel;
-  await expect.poll(focused).toBe('علاقه‌های من');
+  await expect.poll(() => heard.at(-1)).toBe('علاقه‌های من');
   await host.device.back();
-  await expect.poll(focused).toBe('جستجوی محصولات');
+  await expect.poll(() => heard.at(-1)).toBe('جستجوی محصولات');
   dispose();
 });
 

@@ -1,8 +1,8 @@
 import { afterFrame } from '../frames.ts';
 import { isBeingSaid, say } from '../say.ts';
 
-/** What has just been chosen says its own name, and nobody is interrupted in writing. */
-const speaksForItself = '[aria-current], [aria-pressed=true], :read-write';
+/** Says its own name when it is chosen. */
+const choice = '[aria-current], [aria-pressed=true]';
 
 /**
  * Whoever listens hears the name of the page in sight, whichever way it has come there, and again when the page gets
@@ -12,16 +12,21 @@ const speaksForItself = '[aria-current], [aria-pressed=true], :read-write';
 export function tellPage(): () => void {
   /** What was said last. */
   let heard = whereFocusIs();
+  /** What was pressed since then. */
+  let pressed: Node | undefined;
   const tell = () => {
     const page = pageInSight();
     const name = page?.ariaLabel;
     if (!page || !name || (heard.page === page && heard.name === name)) return;
     const isNew = heard.page !== page || !heard.name;
     const focused = reachable(document.activeElement);
+    const isChosen = focused?.matches(choice) && pressed !== undefined && focused.contains(pressed);
+    pressed = undefined;
     if (!focused || (focused === page && !isBeingSaid(name))) {
       page.blur(); // a name is only said with the focus
       page.focus({ preventScroll: true });
-    } else if (!isBeingSaid(name) && (isNew || !focused.matches(speaksForItself))) {
+    } else if (!isBeingSaid(name) && (isNew || !(isChosen || focused.matches(':read-write')))) {
+      // Nobody is interrupted in writing.
       say(name);
     }
     heard = { page, name };
@@ -31,6 +36,9 @@ export function tellPage(): () => void {
   const onFocusIn = () => {
     heard = whereFocusIs();
   };
+  const onClick = ({ target }: MouseEvent) => {
+    pressed = target as Node;
+  };
   // A page is named anew whenever its title comes into sight or is drawn.
   const names = new MutationObserver((changes) => {
     if (!changes.some(({ target }) => (target as Element).matches(pages))) return;
@@ -39,10 +47,12 @@ export function tellPage(): () => void {
   });
   names.observe(document.body, { subtree: true, attributeFilter: ['aria-label'] });
   document.addEventListener('focusin', onFocusIn);
+  document.addEventListener('click', onClick, true);
   return () => {
     callOff();
     names.disconnect();
     document.removeEventListener('focusin', onFocusIn);
+    document.removeEventListener('click', onClick, true);
   };
 }
 
