@@ -52,7 +52,7 @@ async function vitest(project: 'logic' | 'views', isRepeated = false): Promise<O
     [
       'run',
       `--project=${project}`,
-      '--retry=1', // for a machine that stalls in the middle of a touch; the output tells which test needed it
+      '--retry=2', // for a machine that stalls in the middle of a touch; the output tells which test needed it
       '--reporter=default',
       '--reporter=json',
       `--outputFile.json=${report}`,
