@@ -76,13 +76,17 @@ test('what is written for a tap does not grow with the cart, and no product stay
   expect(shown(await startFrom(phone.texts))).toEqual(shown(phone));
 });
 
-test('a great many products at once are each written once, and their number before all else', async () => {
+test('a great many products at once are each written once, and their number is safe at every moment', async () => {
   const { catalog } = phone.shop;
   await phone.open();
   const forSale = new Set(phone.onSale);
+  // As their pages have told of them: the shop's answers leave that out, and are no news.
   const wishes = catalog.list
     .filter(({ id }) => forSale.has(id))
-    .map((product) => ({ product: new Product(listingRow(catalog, product)), quantity: 2 }));
+    .map((product) => ({
+      product: new Product({ ...listingRow(catalog, product), told_by: 'page' }),
+      quantity: 2,
+    }));
   const products = JSON.stringify(wishes.map(({ product }) => tileJson(product.json))).length;
   const states: Map<string, string>[] = [];
   let bytes = 0;
@@ -93,8 +97,7 @@ test('a great many products at once are each written once, and their number befo
   phone.products.remember(wishes.map(({ product }) => product));
   phone.cart.changedTogether(wishes);
   await expect.poll(() => phone.clock.advance(450).then(() => phone.cart.pending)).toBe(false);
-  expect(bytes).toBeLessThan(products * 1.5);
-  const [first = new Map()] = states;
-  expect((await startFrom(first)).quantities).toEqual(phone.quantities);
+  expect(bytes).toBeLessThan(products * 1.3);
+  for (const state of states) expect((await startFrom(state)).quantities).toEqual(phone.quantities);
   expect(shown(await startFrom(phone.texts))).toEqual(shown(phone));
 });

@@ -53,7 +53,7 @@ export class ProductCopies {
   has(id: number, product: JsonObject): boolean {
     const kept = this._kept.get(id);
     if (!kept || kept === product) return kept !== undefined;
-    const isSame = sameJson(tileJson(kept), tileJson(product));
+    const isSame = sameJson(shownOf(kept), shownOf(product));
     if (isSame) this._kept.set(id, product); // so that the next look is a short one
     return isSame;
   }
@@ -105,6 +105,12 @@ export class ProductCopies {
   private _key(drawer: number): string {
     return `${this._name}:${drawer}`;
   }
+}
+
+/** Without what nobody sees: who has told the copy, and whether it leaves out a member or names it as unknown. */
+function shownOf(product: JsonObject): JsonObject {
+  const members = Object.entries(tileJson(product));
+  return Object.fromEntries(members.filter(([name, value]) => name !== 'told_by' && value !== null));
 }
 
 function drawerOf(id: number): number {
