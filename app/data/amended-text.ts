@@ -3,7 +3,7 @@ import { requestUuid } from '../base/uuid.ts';
 
 type Members = ReadonlyMap<string, OrderedJson>;
 
-/** Once more than one in so many entries has changed, the long text is written anew. */
+/** Once more than one in so many entries has changed, the long text is written anew, if that is the cheaper way. */
 const leastUnchanged = 8;
 
 export interface Amendment {
@@ -28,9 +28,11 @@ interface Manner<T> {
 export class AmendedText<T> {
   private readonly _manner: Manner<T>;
   /** What the long text holds; nothing when that is not certain. */
-  private _whole: { readonly edition: string; readonly value: T } | undefined;
+  private _whole: { readonly edition: string; readonly value: T; readonly length: number } | undefined;
   /** Says what lies beside it; nothing when that is not certain. */
   private _changes: string | undefined;
+  /** What all the short texts beside this long one have cost. */
+  private _spent = 0;
 
   constructor(manner: Manner<T>) {
     this._manner = manner;
@@ -46,27 +48,35 @@ export class AmendedText<T> {
   /** Ends when both texts together hold the value. */
   async write(value: T): Promise<void> {
     const changes = this._changesTo(value);
-    if (changes === undefined) return this._writeWhole(value);
-    if (changes === this._changes) return;
-    this._changes = undefined;
-    await this._manner.writeChanges(changes);
-    this._changes = changes;
-  }
-
-  private async _writeWhole(value: T): Promise<void> {
+    if (changes && changes.text === this._changes) return;
+    if (changes?.areFew) return this._writeChanges(changes.text);
     const edition = requestUuid();
+    const whole = writeOrderedJson({ ...this._manner.whole(value), edition });
+    // Of a great many changes that come one after another, each would otherwise cost the long text. One that has become
+    // much shorter is worth its price: every start reads it.
+    const isCheaper = changes && this._spent + changes.text.length < whole.length;
+    if (isCheaper && (this._whole?.length ?? 0) < 2 * whole.length) return this._writeChanges(changes.text);
     this._whole = undefined;
-    await this._manner.writeWhole(writeOrderedJson({ ...this._manner.whole(value), edition }));
-    this._whole = { edition, value };
-    this._changes = this._changesTo(value);
+    await this._manner.writeWhole(whole);
+    this._whole = { edition, value, length: whole.length };
+    this._spent = 0;
+    this._changes = this._changesTo(value)?.text;
   }
 
-  private _changesTo(value: T): string | undefined {
+  private async _writeChanges(text: string): Promise<void> {
+    this._changes = undefined;
+    this._spent += text.length;
+    await this._manner.writeChanges(text);
+    this._changes = text;
+  }
+
+  private _changesTo(value: T): { readonly text: string; readonly areFew: boolean } | undefined {
     if (!this._whole) return undefined;
     const { edition, value: before } = this._whole;
     const changes = this._manner.changes(before, value);
-    if (!changes || changes.changed * leastUnchanged > changes.entries) return undefined;
-    return writeOrderedJson({ ...changes.json, edition });
+    if (!changes || (changes.changed > 0 && changes.changed >= changes.entries)) return undefined;
+    const areFew = changes.changed * leastUnchanged <= changes.entries;
+    return { text: writeOrderedJson({ ...changes.json, edition }), areFew };
   }
 }
 
