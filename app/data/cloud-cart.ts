@@ -1,6 +1,7 @@
 import { type Clock, systemClock } from '../base/clock.ts';
 import type { JsonObject, JsonValue } from '../base/json.ts';
 import { nextTask } from '../base/next-task.ts';
+import type { PackJson } from '../base/packed-json.ts';
 import { SingleFlight } from '../base/single-flight.ts';
 import type { Product } from '../domain/product.ts';
 import type { SecureStore } from '../platform/platform.ts';
@@ -32,6 +33,8 @@ export interface CloudCartOptions {
   readonly clock?: Clock;
   /** Lets the screen answer a touch before the carts are written. */
   readonly pause?: () => Promise<void>;
+  /** Shortens a text with many products. */
+  readonly pack?: PackJson;
 }
 
 const afterEdit = 450;
@@ -61,7 +64,7 @@ export class CloudCart {
     const { clock = systemClock, pause = nextTask, refused = () => undefined } = options;
     this._auth = auth;
     this._syncAllowed = options.syncAllowed;
-    const copies = new ProductCopies(secureStore, 'zelvora.cart-products');
+    const copies = new ProductCopies(secureStore, 'zelvora.cart-products', options.pack);
     this._records = new CartRecords(new StoredCarts(secureStore), copies, pause);
     this._cart = new CurrentCart(this._records, { formerLines, productIndex, notify });
     this._exchange = new CartExchange(auth, this._records, this._snapshots, productIndex, refused);

@@ -1,7 +1,7 @@
 import type { Shop } from '../../sample-shop/shop.ts';
 import { type BuiltApplication, startBuiltApplication } from './_built-application.ts';
 import { type ShoppersPhone, signInLargeAccount } from './_large-account.ts';
-import { watchWork } from './_page-work.ts';
+import { slowDown, watchWork } from './_page-work.ts';
 import type { Benchmark, Figure } from './benchmark.ts';
 
 /** Longer than the application waits for the end of a price list. */
@@ -104,6 +104,7 @@ async function run(): Promise<readonly Figure[]> {
   await small.page.close();
   const cart = await follow(application, [large], () => changePrices(shop.shop));
   const order = await follow(application, [large], () => orderCart(shop.shop, large.account));
+  await slowDown(large.page);
   const leaving = await follow(application, [large], () => withdraw(shop.shop, 1000));
   const [a = { work: 0 }, b = { work: 0, written: 0 }] = list.costs;
   return [
@@ -114,7 +115,8 @@ async function run(): Promise<readonly Figure[]> {
     { name: 'price-list-work', value: b.work / a.work, goal: 1.3 },
     { name: 'price-list-cart-of-300-requests', value: cart.requests, goal: 20 },
     { name: 'order-of-300-requests', value: order.requests, goal: 10 },
-    { name: 'thousand-leave-writes', value: leaving.costs[0]?.writes ?? 0, goal: 60 },
+    { name: 'thousand-leave-writes', value: leaving.costs[0]?.writes ?? 0, goal: 12 },
+    { name: 'thousand-leave-milliseconds', value: leaving.costs[0]?.work ?? 0, goal: 500 },
   ];
 }
 

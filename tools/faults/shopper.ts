@@ -17,6 +17,8 @@ const noChannels: Channels = {
   listen: () => () => undefined,
 };
 
+const packingMs = 50;
+
 /** One run of the application with the shopper's hand on it: does what screens and hub would do. */
 export class Shopper {
   readonly auth: AuthController;
@@ -43,6 +45,11 @@ export class Shopper {
       secureStore,
       clock,
       pause: () => delay(clock, 0),
+      // The browser's own takes its time outside of this history's.
+      pack: async (values) => {
+        await delay(clock, packingMs);
+        return [...values].map((value) => JSON.stringify(value)).join('\n');
+      },
       syncAllowed: () => true,
       notify: () => undefined,
       productIndex: this._products,

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { listingRow } from '../../../sample-shop/catalog/product-json.ts';
 import { ConnectionError } from '../../base/errors.ts';
+import { objectList } from '../../base/json.ts';
+import { unpackJson } from '../../base/packed-json.ts';
 import { Product } from '../../domain/product.ts';
 import { tileJson } from '../../domain/tile-json.ts';
 import { CartScene } from './cart-scene.testing.ts';
@@ -47,31 +49,43 @@ test('a cart that holds its products itself is whole at every moment of their mo
   await phone.cart.initialize();
   expect(shown(phone)).toHaveLength(30);
   await expect.poll(() => phone.texts.get(cartKey)?.length).toBeLessThan(2000);
-  expect(states.length).toBeGreaterThan(30);
+  expect(states.length).toBeGreaterThan(2);
   for (const state of states) expect(shown(await startFrom(state))).toEqual(shown(phone));
 });
+
+/** The products of which the phone keeps a copy. */
+async function copied(): Promise<ReadonlySet<unknown>> {
+  const keys = ['zelvora.cart-products', 'zelvora.cart-products:news'];
+  const texts = await Promise.all(keys.map((key) => unpackJson(phone.texts.get(key) ?? '')));
+  return new Set(objectList(texts.flat()).map(({ id }) => id));
+}
 
 test('what is written for a tap does not grow with the cart, and no product stays that has left it', async () => {
   const written = async (lines: number) => {
     phone = await new CartScene().open();
-    const ids = phone.onSale.slice(0, lines);
-    for (const id of ids) phone.set(id, 1);
+    const { catalog } = phone.shop;
+    const forSale = new Set(phone.onSale.slice(0, lines));
+    const products = catalog.list.filter(({ id }) => forSale.has(id));
+    for (const product of products) phone.set(product.id, 1, new Product(listingRow(catalog, product)));
     await expect.poll(() => phone.clock.advance(450).then(() => phone.cart.pending)).toBe(false);
+    await expect.poll(copied).toEqual(forSale);
+    const [[id, line] = []] = phone.lines;
+    if (!id) throw new Error('The cart is empty');
     let bytes = 0;
     phone.onWrite = (_, text) => (bytes += text.length);
     for (const quantity of [2, 3]) {
       bytes = 0; // what was left of the lines' arrival belongs to the first tap
-      phone.set(ids[0] ?? 0, quantity);
+      phone.set(id, quantity, line?.product);
       await phone.clock.advance(450);
-      expect(phone.atShop[ids[0] ?? 0]).toBe(quantity);
+      expect(phone.atShop[id]).toBe(quantity);
     }
     return bytes;
   };
   const few = await written(2);
   expect(await written(60)).toBeLessThan(few * 1.2);
-  const [, ...others] = phone.lines.keys();
+  const [last, ...others] = phone.lines.keys();
   phone.cart.removeWithUndo(new Set(others), () => true);
-  await expect.poll(() => phone.clock.advance(450).then(() => phone.texts.size)).toBeLessThan(5);
+  await expect.poll(() => phone.clock.advance(450).then(copied)).toEqual(new Set([last]));
   phone.onRequest = offline;
   expect(shown(await startFrom(phone.texts))).toEqual(shown(phone));
 });
@@ -97,7 +111,7 @@ test('a great many products at once are each written once, and their number is s
   phone.products.remember(wishes.map(({ product }) => product));
   phone.cart.changedTogether(wishes);
   await expect.poll(() => phone.clock.advance(450).then(() => phone.cart.pending)).toBe(false);
-  expect(bytes).toBeLessThan(products * 1.3);
+  expect(bytes).toBeLessThan(products * 0.7);
   for (const state of states) expect((await startFrom(state)).quantities).toEqual(phone.quantities);
-  expect(shown(await startFrom(phone.texts))).toEqual(shown(phone));
+  await expect.poll(async () => shown(await startFrom(phone.texts))).toEqual(shown(phone));
 });

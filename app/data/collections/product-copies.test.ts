@@ -42,14 +42,14 @@ async function found(store: Store, of: readonly number[]): Promise<readonly numb
   return of.filter((id) => copies.get(id)?.name === `Board ${id}`);
 }
 
-test('a product more is written with few others, one that goes and comes again not at all', async () => {
+test('a product more costs little, one that goes and comes again nothing, and a list that is given up leaves nothing', async () => {
   const store = new Store();
   const copies = new ProductCopies(store, name);
   await copies.keep(products(ids));
-  store.written = [];
+  const whole = store.written.splice(0).join('').length;
   await copies.keep(products([...ids, 5]));
   expect(store.written).toHaveLength(1);
-  expect(JSON.parse(store.written[0] ?? '').length).toBeLessThanOrEqual(5);
+  expect(store.written.join('').length).toBeLessThan(whole / 20);
   await copies.keep(products(ids));
   await copies.keep(products([...ids, 5]));
   expect(store.written).toHaveLength(1);
@@ -58,37 +58,53 @@ test('a product more is written with few others, one that goes and comes again n
   expect(store.texts.size).toBe(0);
 });
 
-/** Fewer and larger drawers, as they once were. */
+test('a list is whole at every moment, whatever comes, goes and changes, and whenever the phone refuses a text', async () => {
+  const store = new Store();
+  let copies = new ProductCopies(store, name);
+  let wanted = products(ids.slice(0, 100));
+  let asked = 0;
+  store.refuses = () => ++asked % 5 === 0;
+  for (let round = 0; round < 200; round++) {
+    const [first = 0] = wanted.keys();
+    wanted = new Map([...wanted, ...products([2000 + round])]);
+    if (round % 3 > 0) wanted.delete(first);
+    wanted.set(2000 + round - (round % 7), { id: 2000 + round - (round % 7), name: `Edition ${round}` });
+    const isKept = await copies.keep(wanted);
+    const next = new ProductCopies(store, name);
+    const kept = await next.read(wanted.keys());
+    const relied = [...wanted].filter(([id, product]) => copies.has(id, product));
+    expect(relied.filter(([id, product]) => kept.get(id)?.name !== product.name)).toEqual([]);
+    expect(relied.length === wanted.size).toBe(isKept);
+    if (round % 10 === 9) copies = next;
+  }
+});
+
+/** Many small texts, as they once were: of so many, then of more. */
 function formerStore(): Store {
   const store = new Store();
-  for (let drawer = 0; drawer < 64; drawer++) {
-    const contents = products(ids.filter((id) => id % 64 === drawer));
-    store.texts.set(`${name}:${drawer}`, JSON.stringify([...contents.values()]));
-  }
+  const put = (drawers: number, of: readonly number[]) => {
+    for (let drawer = 0; drawer < drawers; drawer++) {
+      const contents = products(of.filter((id) => id % drawers === drawer));
+      const key = `${name}:${drawer}`;
+      const others = JSON.parse(store.texts.get(key) ?? '[]') as JsonObject[];
+      store.texts.set(key, JSON.stringify([...others, ...contents.values()]));
+    }
+  };
+  put(64, ids.slice(0, 300));
+  put(256, ids.slice(300));
   return store;
 }
 
-test.each([0, 1, 100, 200, 1000])(
-  'products from fewer and larger drawers are all found, also after %i writes',
+test.each([0, 1, 100, 1000])(
+  'products that lay in many small texts are all found, also after %i writes, and leave none behind',
   async (room) => {
     const store = formerStore();
     const copies = new ProductCopies(store, name);
     const former = await copies.read(ids);
     store.room = room;
-    await copies.keep(new Map([...former, ...products([5])]));
+    const isDone = await copies.keep(new Map([...former, ...products([5])]));
+    expect(isDone).toBe(room === 1000);
     expect(await found(store, ids)).toEqual(ids);
-    expect(await found(store, [1255])).toEqual([1255]);
+    if (isDone) expect(store.texts.size).toBe(1);
   },
 );
-
-test('a drawer is not emptied before another one has taken what was in it', async () => {
-  const store = formerStore();
-  const copies = new ProductCopies(store, name);
-  const former = await copies.read(ids);
-  store.refuses = (key) => /:(?:7\d|200)$/.test(key);
-  expect(await copies.keep(former)).toBe(false);
-  expect(await found(store, ids)).toEqual(ids);
-  store.refuses = () => false;
-  expect(await copies.keep(former)).toBe(true);
-  expect(await found(store, ids)).toEqual(ids);
-});

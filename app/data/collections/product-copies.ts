@@ -1,118 +1,180 @@
-import { intValue, type JsonObject, objectList, parseJson } from '../../base/json.ts';
+import { intValue, type JsonObject, type JsonValue, objectList } from '../../base/json.ts';
+import { type PackJson, packJson, unpackJson } from '../../base/packed-json.ts';
 import { PassLoop } from '../../base/pass-loop.ts';
 import { sameJson } from '../../base/same-json.ts';
+import { requestUuid } from '../../base/uuid.ts';
 import { tileJson } from '../../domain/tile-json.ts';
 import type { SecureStore } from '../../platform/platform.ts';
+import { readFormerCopies } from './former-copies.ts';
 
-type Products = ReadonlyMap<number, JsonObject>;
+type Products = Map<number, JsonObject>;
 
-/** Of a list of a thousand products four lie in each. */
-const drawers = 256;
-/** A phone that has kept its lists for long has them in so few, until they have moved. */
-const formerDrawers = 64;
+/** A text with copies, packed. */
+interface CopiesText {
+  /** The long text's name; a short one has that of the long one beside which it counts. */
+  readonly edition: string;
+  readonly products: Products;
+  readonly length: number;
+}
+
+/** With more news than these the long text is written anew. */
+const mostNews = 32;
 
 /**
- * What tiles show of the products in one of the shopper's lists, kept for a time without the network. The products
- * lie in many small texts, by their ids: a change costs one of them, however long the list is.
+ * What tiles show of the products in one of the shopper's lists, kept for a time without the network. One long text holds
+ * them, a short one beside it what is new since: one change costs little, however long the list is, and a great many at
+ * once cost one text. The short one names the other, so that it never counts for another one.
  */
 export class ProductCopies {
   private readonly _store: SecureStore;
   private readonly _name: string;
-  private _wanted: Products = new Map();
+  private readonly _pack: PackJson;
+  private _wanted: ReadonlyMap<number, JsonObject> = new Map();
   /** What is on the phone and will stay there, as far as it was read or written in this run. */
-  private readonly _kept = new Map<number, JsonObject>();
-  /** Drawers that hold something else than they should. */
-  private readonly _untidy = new Set<number>();
+  private readonly _kept: Products = new Map();
+  /** What the long text holds; nothing when that is not certain. */
+  private _long: CopiesText | undefined;
+  /** What all the short texts beside this long one have cost. */
+  private _spent = 0;
+  /** Where the products lay before there was a long text. */
+  private _formerKeys: readonly string[] = [];
   private readonly _passes = new PassLoop(() => this._tidy());
 
-  constructor(store: SecureStore, name: string) {
+  constructor(store: SecureStore, name: string, pack: PackJson = packJson) {
     this._store = store;
     this._name = name;
+    this._pack = pack;
   }
 
   /** Reads the copies of these products, and of others that lie beside them. */
-  async read(ids: Iterable<number>): Promise<Products> {
-    const places = new Set([...ids].map(drawerOf).flatMap((drawer) => [drawer, drawer % formerDrawers]));
-    const texts = [...places].map(
-      async (drawer) => [drawer, await this._store.read(this._key(drawer))] as const,
-    );
-    const misplaced = new Map<number, JsonObject>();
-    for (const [drawer, text] of await Promise.all(texts)) {
-      for (const product of objectList(parseJson(text ?? ''))) {
-        const id = intValue(product.id);
-        if (drawerOf(id) !== drawer) {
-          misplaced.set(id, product);
-          this._untidy.add(drawer);
-        } else if (!this._kept.has(id)) this._kept.set(id, product);
+  async read(ids: Iterable<number>): Promise<ReadonlyMap<number, JsonObject>> {
+    const wanted = [...ids];
+    if (wanted.length === 0) return new Map();
+    const [long, news] = await Promise.all([this._read(this._name), this._read(this._newsKey)]);
+    if (long) {
+      this._long = long;
+      this._learn(long.products);
+      if (news?.edition === long.edition) {
+        this._learn(news.products);
+        this._spent = news.length;
       }
+    } else {
+      const { products, keys } = await readFormerCopies(this._store, this._name, wanted);
+      this._formerKeys = keys;
+      this._learn(byId(products));
     }
-    return new Map([...misplaced, ...this._kept]);
+    return new Map(this._kept);
   }
 
   /** The phone has a copy that shows the same. */
   has(id: number, product: JsonObject): boolean {
-    const kept = this._kept.get(id);
-    if (!kept || kept === product) return kept !== undefined;
-    const isSame = sameJson(shownOf(kept), shownOf(product));
-    if (isSame) this._kept.set(id, product); // so that the next look is a short one
-    return isSame;
+    return holds(this._kept, id, product);
   }
 
   /**
-   * From now on the phone keeps these products. Others leave when their drawer is written for another one, or when nothing
-   * in it is wanted any more. Ends with whether the phone has all of them.
+   * From now on the phone keeps these products. Others leave when a text is written anew, at the latest when they are more
+   * than these. Ends with whether the phone has all of them.
    */
-  async keep(products: Products): Promise<boolean> {
+  async keep(products: ReadonlyMap<number, JsonObject>): Promise<boolean> {
     this._wanted = products;
-    const used = new Set([...products.keys()].map(drawerOf));
-    const missing = [...products].filter(([id, product]) => !this.has(id, product)).map(([id]) => id);
-    const unused = [...this._kept.keys()].filter((id) => !used.has(drawerOf(id)));
-    for (const id of [...missing, ...unused]) this._untidy.add(drawerOf(id));
-    // Before their drawers are written: from here on nobody may rely on them.
-    for (const id of missing) this._kept.delete(id);
-    for (const id of this._kept.keys()) {
-      if (!products.has(id) && this._untidy.has(drawerOf(id))) this._kept.delete(id);
+    if (this._isTidy) return true;
+    // Before anything is written: from here on nobody may rely on what will not be there.
+    for (const id of [...this._kept.keys()]) {
+      const product = products.get(id);
+      if (!product || !this.has(id, product)) this._kept.delete(id);
     }
-    if (this._untidy.size > 0) await this._passes.request();
-    return this._untidy.size === 0;
+    await this._passes.request();
+    return this._isTidy;
+  }
+
+  private get _isTidy(): boolean {
+    const hasAll = [...this._wanted].every(([id, product]) => this.has(id, product));
+    return hasAll && !this._isMostlyUnused && this._formerKeys.length === 0;
+  }
+
+  private get _isMostlyUnused(): boolean {
+    return (this._long?.products.size ?? 0) > 2 * this._wanted.size;
   }
 
   private async _tidy(): Promise<void> {
-    // One after another, so that a long list holds nobody up; last those that still hold what belongs into the others.
-    const needed = new Set<number>();
-    for (const drawer of [...this._untidy].sort((a, b) => b - a)) {
-      if (needed.has(drawer)) continue;
-      this._untidy.delete(drawer);
-      const contents = [...this._wanted].filter(([id]) => drawerOf(id) === drawer);
-      try {
-        await this._write(drawer, contents);
-        for (const [id, product] of contents) {
-          if (this._wanted.get(id) === product) this._kept.set(id, product);
-        }
-      } catch {
-        this._untidy.add(drawer); // until the list changes again
-        needed.add(drawer % formerDrawers); // its contents may still lie there alone
+    if (this._isTidy) return; // the pass before has written it all
+    const wanted = new Map(this._wanted);
+    try {
+      if (wanted.size === 0) await this._clear();
+      else await this._write(wanted);
+      for (const key of this._formerKeys) await this._store.delete(key);
+      this._formerKeys = [];
+    } catch {
+      return; // until the list changes again
+    }
+    // What has been wanted otherwise meanwhile is written by the next pass.
+    for (const [id, product] of this._wanted) if (holds(wanted, id, product)) this._kept.set(id, product);
+  }
+
+  private async _write(wanted: Products): Promise<void> {
+    const long = this._long;
+    if (long && !this._isMostlyUnused) {
+      const news = new Map([...wanted].filter(([id, product]) => !holds(long.products, id, product)));
+      const text = news.size > mostNews ? undefined : await this._pack(copiesOf(long.edition, news));
+      // Of many changes that come one after another, each costs the short text, which grows.
+      if (text && this._spent + text.length < long.length) {
+        this._spent += text.length;
+        return this._store.write(this._newsKey, text);
       }
     }
+    const edition = requestUuid();
+    const text = await this._pack(copiesOf(edition, wanted));
+    this._long = undefined;
+    await this._store.write(this._name, text);
+    this._long = { edition, products: wanted, length: text.length };
+    this._spent = 0;
   }
 
-  private _write(drawer: number, contents: readonly (readonly [number, JsonObject])[]): Promise<void> {
-    if (contents.length === 0) return this._store.delete(this._key(drawer));
-    const tiles = contents.map(([, product]) => tileJson(product));
-    return this._store.write(this._key(drawer), JSON.stringify(tiles));
+  private async _clear(): Promise<void> {
+    this._long = undefined;
+    await this._store.delete(this._name);
+    await this._store.delete(this._newsKey);
   }
 
-  private _key(drawer: number): string {
-    return `${this._name}:${drawer}`;
+  private _learn(products: Products): void {
+    for (const [id, product] of products) this._kept.set(id, product);
   }
+
+  private get _newsKey(): string {
+    return `${this._name}:news`;
+  }
+
+  /** Nothing when there is none that can be read. */
+  private async _read(key: string): Promise<CopiesText | undefined> {
+    const text = await this._store.read(key);
+    if (text === undefined) return undefined;
+    const [edition, ...products] = await unpackJson(text);
+    if (typeof edition !== 'string') return undefined;
+    return { edition, products: byId(objectList(products)), length: text.length };
+  }
+}
+
+/** Tiles are made one by one, as they are packed. */
+function* copiesOf(edition: string, products: Products): Iterable<JsonValue> {
+  yield edition;
+  for (const product of products.values()) yield tileJson(product);
+}
+
+function byId(products: readonly JsonObject[]): Products {
+  return new Map(products.map((product) => [intValue(product.id), product]));
+}
+
+/** Whether such a copy is among them that shows the same. */
+function holds(copies: Products, id: number, product: JsonObject): boolean {
+  const copy = copies.get(id);
+  if (!copy || copy === product) return copy !== undefined;
+  const isSame = sameJson(shownOf(copy), shownOf(product));
+  if (isSame) copies.set(id, product); // so that the next look is a short one
+  return isSame;
 }
 
 /** Without what nobody sees: who has told the copy, and whether it leaves out a member or names it as unknown. */
 function shownOf(product: JsonObject): JsonObject {
   const members = Object.entries(tileJson(product));
   return Object.fromEntries(members.filter(([name, value]) => name !== 'told_by' && value !== null));
-}
-
-function drawerOf(id: number): number {
-  return id % drawers;
 }
