@@ -8,6 +8,10 @@ export class PassLoop {
     this._pass = pass;
   }
 
+  get isRunning(): boolean {
+    return this._running !== undefined;
+  }
+
   /** Asks for a pass that begins from now on; ends when no further one is wanted. */
   request(): Promise<void> {
     this._wanted = true;

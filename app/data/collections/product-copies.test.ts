@@ -79,6 +79,23 @@ test('a list is whole at every moment, whatever comes, goes and changes, and whe
   }
 });
 
+test('nobody relies on a product that has left the list while the phone was writing', async () => {
+  const store = new Store();
+  const copies = new ProductCopies(store, name);
+  const [few, some] = [ids.slice(0, 3), ids.slice(0, 10)];
+  await copies.keep(products(some));
+  store.refuses = () => {
+    store.refuses = () => false;
+    void copies.keep(products([...some, 5]));
+    void copies.keep(products(few));
+    return false;
+  };
+  await copies.keep(products(ids));
+  const relied = [...products(ids)].filter(([id, product]) => copies.has(id, product)).map(([id]) => id);
+  expect(relied).toEqual(few);
+  expect(await found(store, relied)).toEqual(relied);
+});
+
 /** Many small texts, as they once were: of so many, then of more. */
 function formerStore(): Store {
   const store = new Store();

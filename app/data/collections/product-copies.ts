@@ -77,7 +77,7 @@ export class ProductCopies {
    */
   async keep(products: ReadonlyMap<number, JsonObject>): Promise<boolean> {
     this._wanted = products;
-    if (this._isTidy) return true;
+    if (this._isTidy && !this._passes.isRunning) return true;
     // Before anything is written: from here on nobody may rely on what will not be there.
     for (const id of [...this._kept.keys()]) {
       const product = products.get(id);
