@@ -296,10 +296,13 @@ export class PushController extends ChangeNotifier {
 
   private _receive(envelope: PushEnvelope): void {
     const { eventId, kind, bindingId, opened } = envelope;
-    const binding = this._liveBinding;
-    if (!binding || binding.id !== bindingId) return;
-    const scope = opened ? `${binding.session}:opened` : binding.session;
-    if (this._gate.accept(eventId, kind, scope)) this._options.receive(envelope);
+    const { _binding: binding } = this;
+    const session = binding ? binding.session : this._target;
+    // Before the shop has confirmed the phone, a tap counts all the same: the phone shows only what is for its last session.
+    const isOurs = binding ? binding.id === bindingId : opened && this._journal.isOnly(session);
+    if (session === undefined || !isOurs || !this._isServed(session)) return;
+    if (this._gate.accept(eventId, kind, opened ? `${session}:opened` : session))
+      this._options.receive(envelope);
   }
 
   private _within<T>(limitMs: number, work: Promise<T>): Promise<T> {

@@ -101,6 +101,22 @@ test('a notification that is tapped while the application is closed leads to its
   expect(tapped).toMatch(/^wp-panel:/);
 });
 
+test('a notification that is tapped while the shop can not confirm the phone leads to its order all the same', async () => {
+  await signIn(sara);
+  await state.setPushConsent(true);
+  await becomes('ready');
+  await close();
+  await open(async () => {
+    sample.shop.orders.change(newestOrder(), { status: 'completed' });
+    phone.host.network.online = false;
+  });
+  await becomes('unavailable');
+  const tapped = phone.host.notifications.shown[0]?.id;
+  await command('tap');
+  await expect.poll(() => state.takeOpenedPush()?.eventId).toBe(tapped);
+  expect(tapped).toMatch(/^wp-panel:/);
+});
+
 test('the phone goes on telling of orders after the application was opened without a network', async () => {
   await signIn(sara);
   await state.setPushConsent(true);
