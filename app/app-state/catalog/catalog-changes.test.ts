@@ -253,6 +253,45 @@ describe('a product that the shop offers again can be found and bought again', (
     expect(product && scene.state.setQuantity(product, 2)).toBe(true);
     expect(scene.state.cartLines.get(1)?.product.purchasable).toBe(true);
   });
+
+  test.each<[string, () => unknown]>([
+    ['when the shop says so', () => scene.happen('product.updated', { product_id: 4 })],
+    ['when nobody has heard of it', () => scene.hub.changes.suspectAll()],
+  ])('%s, where it is compared while the list shows others', async (_, learn) => {
+    const { state, products } = scene;
+    scene.put(4);
+    await state.refresh();
+    scene.see(4);
+    state.setQuantity(new Product({ ...products.get(4) }), 1);
+    await state.refresh(new CatalogQuery({ search: 'Board 2' }));
+    const kept = products.get(4) ?? {};
+    products.delete(4);
+    await scene.happen('product.deleted', { product_id: 4 });
+    products.set(4, kept);
+    await learn();
+    await scene.settle(1000);
+    expect(state.knownProducts.get(4)?.name).toBe('Board 4');
+    expect(state.cartLines.get(4)?.product.purchasable).toBe(true);
+  });
+
+  test('in the open favourites, too', async () => {
+    const { state, shop, products } = scene;
+    scene.put(4);
+    scene.capabilities.cloud_favorites = true;
+    shop.on('/app-api/account/favorites', { body: { items: [3, 4], revision: 1 } });
+    await state.refreshHome();
+    await scene.signIn();
+    state.selectTab(StoreTab.favorites);
+    await state.refresh(new CatalogQuery({ search: 'Board 2' }));
+    const names = () => state.savedProducts.map(({ name }) => name);
+    const kept = products.get(4) ?? {};
+    products.delete(4);
+    await scene.happen('product.deleted', { product_id: 4 });
+    expect(names()).toEqual(['Board 3']);
+    products.set(4, kept);
+    await scene.happen('product.updated', { product_id: 4 });
+    expect(names()).toEqual(['Board 3', 'Board 4']);
+  });
 });
 
 test('a read that fails in passing is tried twice more, and the old data stays', async () => {

@@ -6,6 +6,7 @@ import type { CloudCart } from '../../data/cloud-cart.ts';
 import { ProductDetails } from '../../data/product-details.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import { CatalogChange } from '../../domain/catalog-change.ts';
+import type { SavedProducts } from '../collections/saved-products.ts';
 import type { PhotoPreparations } from '../product-pages/photo-preparations.ts';
 import type { ProductLoader } from '../product-pages/product-loader.ts';
 import type { WatchedPage } from '../product-pages/watched-page.ts';
@@ -32,6 +33,7 @@ interface Surroundings {
   readonly photos: Pick<PhotoPreparations, 'refresh' | 'tracks'>;
   readonly cart: Pick<CloudCart, 'catalogInvalidated' | 'invalidate'>;
   readonly revalidation: Pick<CatalogRevalidation, 'queue'>;
+  readonly saved: Pick<SavedProducts, 'look'>;
   readonly isCartInSight: boolean;
   readonly notify: () => void;
 }
@@ -72,7 +74,8 @@ export class CatalogChanges {
       return;
     }
     // The shop has again what it speaks of again.
-    for (const id of change.productIds ?? []) if (id !== change.deletedId) memory.readmit(id);
+    const named = [...(change.productIds ?? [])].filter((id) => id !== change.deletedId);
+    const returned = new Set(named.filter((id) => memory.readmit(id)));
     if (!change.productIds) {
       this.count.value++;
       if (watchedPage.shownId !== undefined) void photos.refresh(watchedPage.shownId);
@@ -84,11 +87,12 @@ export class CatalogChanges {
 
     const affected = change.productIds && this._withRelatives(change.productIds);
     if (!affected || affected.size > 0) this._dropDetails(change, affected);
-    this._doubt(affected);
+    this._doubt(affected, returned);
     cart.catalogInvalidated(affected);
     // One answer brings all lines, which is too much for a single one. It is read anyway when the cart is opened.
     if (!affected && isCartInSight) cart.invalidate();
     this._hub.revalidation.queue({ listing: this._concernsListing(change) });
+    if (returned.size > 0) void this._hub.saved.look();
   }
 
   private _dropDetails(change: CatalogChange, affected: ReadonlySet<number> | undefined): void {
@@ -115,11 +119,12 @@ export class CatalogChanges {
     }
   }
 
-  private _doubt(affected: ReadonlySet<number> | undefined): void {
+  /** Also those that were gone, of which nothing is known: a view may still keep their place. */
+  private _doubt(affected: ReadonlySet<number> | undefined, returned: ReadonlySet<number>): void {
     const { memory, stale } = this._hub;
     if (!affected) stale.since = undefined;
-    for (const id of affected ?? memory.known.keys()) {
-      if (!memory.get(id)) continue;
+    for (const id of affected ?? [...memory.known.keys(), ...memory.removed]) {
+      if (affected && !memory.get(id) && !returned.has(id)) continue;
       stale.doubted.add(id);
       if (affected) stale.told.add(id);
     }
