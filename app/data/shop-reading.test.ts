@@ -88,6 +88,21 @@ test('only the shopper’s own question shows that it is under way, and ends wit
   expect([words.shown, words.loading, isAnswered]).toEqual(['newer', false, true]);
 });
 
+test('who asks again has an answer at once, although the question before still hangs', async () => {
+  const words = new Words(new FakeClock());
+  let ended = 0;
+  void words.load().then(() => ended++);
+  await words.clock.advance(2000);
+  void words.load().then(() => ended++);
+  expect(words.asked).toHaveLength(1); // that answer may just take its time
+  await words.clock.advance(8000);
+  void words.load().then(() => ended++);
+  await words.answer(1, 'there');
+  expect([words.shown, words.loading, words.asked.length, ended]).toEqual(['there', false, 2, 3]);
+  await words.answer(0, 'late');
+  expect(words.shown).toBe('there');
+});
+
 test('a failure tells whether it heals by itself; it stays in sight until something has come', async () => {
   const clock = new FakeClock();
   const words = new Words(clock);

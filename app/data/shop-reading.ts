@@ -5,6 +5,14 @@ import { Generation, type Run } from '../base/generation.ts';
 import { isPassing } from './passing-failure.ts';
 import { ReadingPace } from './reading-pace.ts';
 
+/** An answer that takes so long may never come, as when the line went silent: who asks again has a new question sent. */
+const patienceMs = 5000;
+
+interface Question {
+  readonly askedAt: number;
+  readonly reading: Deferred<void>;
+}
+
 /**
  * What is shown of the shop. One reading runs at a time and its answer is shown; however much happens meanwhile asks
  * for exactly one more after it. `usePageData` tells a page's reading of the news that concern it.
@@ -18,6 +26,8 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
   private _error: string | undefined;
   /** Ends with the reading that has yet to begin. None when none is wanted. */
   private _next: Deferred<void> | undefined;
+  /** What the shop has yet to answer. */
+  private _question: Question | undefined;
   private _isReading = false;
   private _isAwaited = false;
   private _isNextAwaited = false;
@@ -56,8 +66,11 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
     this._isNextAwaited = true;
     this._error = undefined;
     this._pace.hurry();
+    const hanging = this._dropHanging();
     this.notifyListeners();
-    return this._read();
+    const reading = this._read();
+    hanging?.resolve(reading);
+    return reading;
   }
 
   /** Something has happened in the shop that may concern it: reads it again, and shows nothing of that until it is there. */
@@ -82,9 +95,7 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
    * for a reading that has yet to begin does so until the next `load` or `renew`.
    */
   protected startOver(): void {
-    this._runs.end();
-    this._isReading = false;
-    this._isAwaited = false;
+    this._dropReading();
   }
 
   /** Tells the shopper of what has failed besides reading. */
@@ -107,6 +118,21 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
     return !this.disposed && this.isWanted;
   }
 
+  /** Gives the reading that hangs, if one does: its answer no longer counts. */
+  private _dropHanging(): Deferred<void> | undefined {
+    const { _question: question } = this;
+    if (!question || this.clock.monotonic() - question.askedAt < patienceMs) return undefined;
+    this._dropReading();
+    return question.reading;
+  }
+
+  private _dropReading(): void {
+    this._runs.end();
+    this._question = undefined;
+    this._isReading = false;
+    this._isAwaited = false;
+  }
+
   private _read(): Promise<void> {
     this._next ??= deferred();
     const { promise } = this._next;
@@ -126,6 +152,7 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
       this._next = undefined;
       this._isAwaited = this._isNextAwaited;
       this._isNextAwaited = false;
+      this._question = { askedAt: this.clock.monotonic(), reading };
       await this._readOnce(run);
       reading.resolve();
     }
@@ -147,6 +174,7 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
       this.isCutOff = isPassing(error);
       if (isTold && this._mayRead) this._error = this.explain(error);
     }
+    this._question = undefined;
     this._isAwaited = false;
     this._hasAnswer = true;
     this._pace.rest();
