@@ -32,6 +32,8 @@ export abstract class ShopList<
   private _isNextWanted = false;
   /** What has failed last was the page after those that are shown. */
   private _lacksNext = false;
+  /** Of what was there before that page something is old. */
+  private _isOld = false;
 
   /** Asks the shop for a page: the first one when none is named. */
   protected abstract readPage(page: number | undefined): Promise<Page>;
@@ -130,6 +132,7 @@ export abstract class ShopList<
     const { _nextPage: next } = this;
     if (next === undefined || !this.isWanted || this.disposed) return;
     const run = this._nextReadings.next();
+    if (!this._lacksNext) this._isOld = this.isCutOff;
     this._isReadingNext = true;
     this.notifyListeners();
     try {
@@ -137,7 +140,10 @@ export abstract class ShopList<
       if (run.stale) return;
       this._lacksNext = false;
       if (this.isWanted) {
+        const { cached } = this;
         this.accept(page);
+        this._cached ||= cached;
+        this.isCutOff ||= this._isOld;
         this.show([...this._items, ...page.items]);
         this._nextPage = page.next;
       }

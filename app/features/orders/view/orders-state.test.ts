@@ -117,6 +117,19 @@ test('what is shown from the phone heals, also after a page further down had fai
   expect([shown(), state.cached, state.isCutOff]).toEqual([[5, 4, 3, 2], false, false]);
 });
 
+test('old orders heal, although those after them could be read since', async () => {
+  await state.load();
+  scene.shop.on(path, 503);
+  await state.renew();
+  await state.load({ more: true });
+  answer();
+  await state.load({ more: true });
+  expect([shown(), state.cached, state.isCutOff]).toEqual([[5, 4, 3], true, true]);
+  pages[0] = [6, 5];
+  await state.heal();
+  expect([shown(), state.cached, state.isCutOff]).toEqual([[6, 5, 4, 3], false, false]);
+});
+
 test('the answer for a shopper who has left is not shown to anybody', async () => {
   const late = scene.hold(path);
   const started = state.load();
