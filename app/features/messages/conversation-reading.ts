@@ -63,13 +63,10 @@ export class ConversationReading extends ShopReading<Answer> {
     await this._saved;
   }
 
+  /** Brings older messages, too, if they could not be read. */
   override async renew(): Promise<void> {
     await super.renew();
     await this._saved;
-  }
-
-  override async heal(): Promise<void> {
-    await this.renew();
     if (this._lacksOlder) await this.loadOlder();
   }
 

@@ -64,6 +64,18 @@ describe('at the sample shop', () => {
     expect(phone.record(`thread-${id}`).messages).toHaveLength(80);
   });
 
+  test('older messages that a busy shop could not give come, also when an answer arrives before', async () => {
+    const id = phone.converse(95);
+    const thread = await phone.openThread(id);
+    const busy = { kind: 'refuse', status: 503 } as const;
+    phone.shop.faults.plan(`GET /app-api/account/messages/${id}`, busy, 1);
+    await thread.loadOlder();
+    expect([thread.messages.length, thread.isCutOff]).toEqual([30, true]);
+    phone.answer(id, 'تازه');
+    await thread.renew();
+    expect([thread.messages.length, thread.isCutOff]).toEqual([61, false]);
+  });
+
   test('what was said during a long absence is not left out', async () => {
     const id = phone.converse(95);
     const thread = await phone.openThread(id);
