@@ -44,6 +44,12 @@ export class ConversationList extends ShopList<JsonObject, ConversationPage> {
     super.recall(items);
   }
 
+  /** The shopper has read a conversation: its row may stand on a page that is not read again. */
+  markRead(id: number): void {
+    this.show(this.items.map((item) => (intValue(item.id) === id ? { ...item, unread_count: 0 } : item)));
+    this.notifyListeners();
+  }
+
   protected get isWanted(): boolean {
     return this._center.active;
   }

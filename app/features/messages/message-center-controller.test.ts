@@ -26,6 +26,29 @@ test('conversations come page by page; the next start shows the first ones witho
   expect([next.items.length, next.schema.statusLabel('open')]).toEqual([12, 'در انتظار پاسخ']);
 });
 
+test('an old conversation that was read, and one that has an answer, leave the list whole', async () => {
+  const phone = await MessagePhone.open();
+  const ids = Array.from({ length: 30 }, () => phone.converse()).toReversed();
+  const [read = 0, answered = 0] = ids.slice(20);
+  phone.answer(read, 'پاسخ');
+  phone.answer(answered, 'پاسخ');
+  for (const id of ids.slice(0, 20).toReversed()) phone.answer(id, 'پاسخ');
+  const center = phone.center();
+  await center.initialize();
+  for (let page = 2; page <= 3; page++) await center.loadMore();
+  const listed = () => center.items.map(({ id }) => id);
+  const unread = (id: number) => center.items.find((item) => item.id === id)?.unread_count;
+  const before = listed();
+  expect([before.length, unread(read), unread(answered)]).toEqual([30, 1, 1]);
+
+  await phone.openThread(read);
+  center.markRead(read);
+  phone.answer(answered, 'پاسخی دیگر');
+  await center.renew();
+  expect(listed()).toEqual([answered, ...before.filter((id) => id !== answered)]);
+  expect([unread(read), unread(answered)]).toEqual([0, 2]);
+});
+
 test('an answer without a readable list does not say that there are no conversations', async () => {
   const phone = await MessagePhone.open();
   phone.converse();

@@ -87,6 +87,11 @@ export class MessageCenterController extends ScopedMessages {
     return this._list.renew();
   }
 
+  /** The shopper has read a conversation. */
+  markRead(id: number): void {
+    this._list.markRead(id);
+  }
+
   override dispose(): void {
     this._list.dispose();
     super.dispose();

@@ -53,8 +53,9 @@ function MessageCenter() {
 
   const open = useCallback(
     async (threadId?: number) => {
-      await stack.push({ view: () => <MessageThreadScreen threadId={threadId} /> });
-      if (context.mounted) await center.refresh();
+      const markRead = () => threadId !== undefined && center.markRead(threadId);
+      await stack.push({ view: () => <MessageThreadScreen threadId={threadId} onRead={markRead} /> });
+      if (context.mounted) await center.renew();
     },
     [stack, context, center],
   );

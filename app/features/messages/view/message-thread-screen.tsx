@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
@@ -21,12 +21,18 @@ import { Conversation } from './conversation.tsx';
 import styles from './message-thread-screen.module.css';
 import { NewTicket } from './new-ticket.tsx';
 
+interface MessageThreadProps {
+  readonly threadId?: number | undefined;
+  /** The shopper has the newest messages before her. */
+  readonly onRead?: () => void;
+}
+
 /** One conversation with the support; without a number, the form that begins one. */
-export function MessageThreadScreen({ threadId }: { threadId?: number | undefined }) {
+export function MessageThreadScreen(props: MessageThreadProps) {
   const { auth } = useAppState();
   return (
     <SessionGuard auth={auth}>
-      <MessageThread threadId={threadId} />
+      <MessageThread {...props} />
     </SessionGuard>
   );
 }
@@ -40,7 +46,7 @@ export interface ThreadActions {
   readonly changeStatus: () => Promise<void>;
 }
 
-function MessageThread({ threadId }: { threadId: number | undefined }) {
+function MessageThread({ threadId, onRead }: MessageThreadProps) {
   const outbox = MessageOutbox.of(useAppState());
   const device = useDevice();
   const thread = usePageData(
@@ -60,8 +66,12 @@ function MessageThread({ threadId }: { threadId: number | undefined }) {
     ['messages'],
   );
   const actions = useThreadActions(thread);
-  const { ready, threadId: id, ticket, refreshing } = useListenable(thread);
+  const { ready, threadId: id, ticket, refreshing, offline } = useListenable(thread);
   const isConversation = id !== undefined;
+  const isRead = ready && !refreshing && !offline;
+  useEffect(() => {
+    if (isRead) onRead?.();
+  }, [isRead, onRead]);
   // What the phone does not know yet comes whole, so that nothing moves once there is something to read.
   const isShown = useRef(false);
   isShown.current ||= ready && (!isConversation || !refreshing || Object.keys(ticket).length > 0);

@@ -5,8 +5,11 @@ import { createBrowserTestPlatform } from '../../../platform/browser-test-platfo
 import { openHub } from '../../../screens/hub-scene.testing.tsx';
 import { afterFrame } from '../../../toolkit/frames.ts';
 
-async function openCenter(account: number | 'new', { heals = false } = {}) {
-  const phone = await createBrowserTestPlatform({ account });
+async function openCenter(
+  account: number | 'new',
+  { heals = false, shop = true }: { heals?: boolean; shop?: true | 'own' } = {},
+) {
+  const phone = await createBrowserTestPlatform({ account, shop });
   const { host, screen, stack, pages, state } = await openHub(phone, { heals });
   void pages.open({ kind: 'messages' });
   const press = (name: string | RegExp) =>
@@ -113,4 +116,27 @@ test('what is sent without a network waits in the list, and arrives there; whoev
   await userEvent.keyboard('چیز دیگر');
   await expect.element(field).toHaveValue('و یک چیز دیگر');
   await expect.element(screen.getByRole('button', { name: 'ارسال پیام' })).toBeDisabled();
+});
+
+test('who comes back from an old conversation finds the list where she left it', async () => {
+  const { screen, stack } = await openCenter(101, { shop: 'own' });
+  const list = screen.getByRole('list', { name: 'گفت‌وگوها' });
+  const rows = () => [...list.element().querySelectorAll<HTMLElement>('[role=listitem]')];
+  const count = () => Number(rows()[0]?.ariaSetSize);
+  await expect.poll(count).toBe(12);
+  const scroller = list.element().closest('[role="group"]') as HTMLElement;
+  const toEnd = () => {
+    scroller.scrollTop = scroller.scrollHeight;
+    return count();
+  };
+  await expect.poll(toEnd).toBeGreaterThan(24);
+  const oldest = () => rows().find(({ ariaPosInSet, ariaSetSize }) => ariaPosInSet === ariaSetSize);
+  await expect.poll(() => toEnd() > 0 && oldest()?.getBoundingClientRect().bottom).toBeLessThan(innerHeight);
+  const before = oldest()?.getBoundingClientRect().top;
+  oldest()?.querySelector('button')?.click();
+  const talk = screen.getByRole('list', { name: 'پیام‌ها' });
+  await expect.element(talk).toBeVisible();
+  await stack.maybePop();
+  await expect.element(talk).not.toBeInTheDocument();
+  expect(Math.abs((oldest()?.getBoundingClientRect().top ?? 0) - (before ?? 0))).toBeLessThan(2);
 });
