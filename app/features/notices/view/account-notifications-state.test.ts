@@ -22,6 +22,7 @@ class Inbox {
   accountEventRevision = 0;
   inboxRevision = 0;
   badges = 0;
+  isOnline = true;
   readonly asked: string[] = [];
   readonly opened: unknown[] = [];
   /** Ends when the shopper leaves the order that was opened. */
@@ -43,6 +44,7 @@ class Inbox {
         return inbox.session;
       },
       request: async (method: string, _path: string, { body }: { body: JsonObject }) => {
+        if (!inbox.isOnline) throw new ConnectionError('offline');
         inbox.asked.push(`${method} ${String(body.event_id)}`);
         return {};
       },
@@ -136,6 +138,26 @@ test('two quick taps mark a notice once, at once, and have the page read once, w
   await clock.advance(2000);
   await reading;
   expect([inbox.asked, inbox.badges]).toEqual([['POST wp-panel:2', '?limit=30'], 0]);
+});
+
+test.each([
+  ['stays', false],
+  ['goes', true],
+])('what is read without a network counts once the shop is back, whether the page %s', async (_, isGone) => {
+  const inbox = new Inbox();
+  const { state, clock, reconnects } = inbox;
+  await state.load();
+  inbox.isOnline = false;
+  void state.openOrder(item(1));
+  await settle();
+  expect(state.error).toBe('ثبت وضعیت خوانده‌شده انجام نشد.');
+  if (isGone) state.dispose();
+  inbox.isOnline = true;
+  reconnects.value++;
+  await clock.advance(2000);
+  expect(inbox.asked.filter((path) => path.startsWith('POST'))).toEqual(['POST wp-panel:1']);
+  if (isGone) expect(inbox.badges).toBe(1);
+  else expect([state.error, state.items.map(({ read }) => read)]).toEqual([undefined, [false, true]]);
 });
 
 test('the badge follows also when the page is gone', async () => {

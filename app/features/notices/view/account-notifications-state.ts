@@ -85,22 +85,34 @@ export class AccountNotificationsState extends ShopList<JsonObject, InboxPage> {
   /** Something has happened to the notifications. */
   readonly changed = (): void => void this.renew();
 
-  /** Marks a notification as read. */
+  /** Marks a notification as read, also when the shop is only back after the page has gone. */
   async read(item: JsonObject): Promise<void> {
     const eventId = textForm(item.event_id);
     if (!this.allowed || item.read === true || this._marking.has(eventId)) return;
     this._marking.add(eventId);
     this.notifyListeners();
-    const { currentRevision } = this;
-    try {
-      await this._hub.auth.request('POST', '/account/notifications', { body: { event_id: eventId } });
-      if (this.allowed) {
-        this._wasRead(eventId);
-        void this._hearOfIt(currentRevision);
-      } else if (this.isOwner) this._hub.push?.refreshBadge();
-    } catch {
-      if (this.allowed) this.fail('ثبت وضعیت خوانده‌شده انجام نشد.');
-    }
+    const { auth, recovery } = this._hub;
+    let before = '';
+    const mark = async () => {
+      before = this.currentRevision;
+      try {
+        const body = { event_id: eventId };
+        await auth.request('POST', '/account/notifications', { body, countsOnce: true });
+      } catch (error) {
+        if (this.allowed) this.fail('ثبت وضعیت خوانده‌شده انجام نشد.');
+        throw error;
+      }
+    };
+    const isMarked = await recovery
+      .insist(mark, () => this.isOwner)
+      .then(
+        () => true,
+        () => false,
+      );
+    if (isMarked && this.allowed) {
+      this._wasRead(eventId);
+      void this._hearOfIt(before);
+    } else if (isMarked && this.isOwner) this._hub.push?.refreshBadge();
     this._marking.delete(eventId);
     this.notifyListeners();
   }
