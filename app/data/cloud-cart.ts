@@ -187,6 +187,12 @@ export class CloudCart {
     await this._sync.sync();
   }
 
+  /** The same until the shop knows everything that the shopper has changed meanwhile. */
+  async syncAll(): Promise<void> {
+    do await this.sync();
+    while (this._sync.hasMore);
+  }
+
   /** The cart or its products have changed elsewhere. */
   invalidate(): void {
     if (this._startFailed) void this.initialize();

@@ -44,10 +44,10 @@ export class ShopperCart {
     return awaited || (this._restored !== undefined && !initialized && message === undefined);
   }
 
-  /** Ends when this device and the shop have spoken, or could not; at the start, the kept cart comes first. */
+  /** Ends when the shop knows all of it, or could not be told; at the start, the kept cart comes first. */
   async sync(): Promise<void> {
     await this._restored?.catch(() => undefined); // told where it was started
-    await this._hub.cart.sync();
+    await this._hub.cart.syncAll();
   }
 
   /** How many pieces there are. */

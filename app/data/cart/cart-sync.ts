@@ -37,6 +37,7 @@ export class CartSync {
   private _timer: Timer | undefined;
   private _rerunRequested = false;
   private _syncing = false;
+  private _hasMore = false;
 
   constructor(options: CartSyncOptions) {
     this._options = options;
@@ -44,6 +45,11 @@ export class CartSync {
 
   get syncing(): boolean {
     return this._syncing;
+  }
+
+  /** The last pass has left edits to the next one: they came during it, or had no room in it. */
+  get hasMore(): boolean {
+    return this._hasMore && this._options.isAllowed();
   }
 
   /** Ends when a pass for the present owner has; callers who come during a pass share it. */
@@ -88,7 +94,8 @@ export class CartSync {
     cart.notify();
 
     const hasConflicts = cart.conflicts.length > 0;
-    if (this._rerunRequested || run.stale || (succeeded && cart.record.isWaiting && !hasConflicts)) {
+    this._hasMore = succeeded && cart.record.isWaiting && !hasConflicts;
+    if (this._rerunRequested || run.stale || this._hasMore) {
       this._rerunRequested = false;
       this.schedule(afterPass);
     } else if (!succeeded && !hasConflicts) {

@@ -23,6 +23,7 @@ beforeAll(async () => {
 afterAll(() => sample.close());
 beforeEach(async () => {
   scene = await ShopperScene.open(sample, clock);
+  scene.state.selectTab(StoreTab.cart);
   opened = [];
   dialogRequest = new ValueNotifier<string | undefined>(undefined);
   screen = new CartScreenState({
@@ -218,6 +219,38 @@ test('the way to the order leads through the sign-in, and waits until the shop k
   fill(2);
   await screen.checkout();
   await scene.until(() => text() === 'تغییرات سبد پس از اتصال هماهنگ می‌شوند.');
+  expect(opened).toEqual(['checkout']);
+});
+
+test('a piece more, added while the shop was being told of the one before, keeps nobody from the checkout', async () => {
+  const { state, phone } = scene;
+  await scene.signIn();
+  await state.syncCart();
+  const [product] = scene.buyable(1);
+  if (!product) throw new Error();
+  const before = scene.quantity(product) ?? 0;
+  const { http } = phone.platform;
+  const send = http.send.bind(http);
+  http.send = (request) => {
+    const isCart = request.method === 'PATCH' && request.url.endsWith('/cart');
+    if (isCart && scene.quantity(product) === before + 1) state.setQuantity(product, before + 2);
+    return send(request);
+  };
+  state.setQuantity(product, before + 1);
+  await screen.checkout();
+  expect([opened, scene.quantity(product), text()]).toEqual([['checkout'], before + 2, undefined]);
+});
+
+test('whoever has gone elsewhere before the shop has answered is not taken to the checkout', async () => {
+  await scene.signIn();
+  await scene.state.syncCart();
+  fill(1);
+  const isLeft = screen.checkout();
+  scene.state.selectTab(StoreTab.home);
+  await isLeft;
+  expect([opened, screen.checkingOut]).toEqual([[], false]);
+  scene.state.selectTab(StoreTab.cart);
+  await screen.checkout();
   expect(opened).toEqual(['checkout']);
 });
 

@@ -195,18 +195,20 @@ export class CartScreenState extends ChangeNotifier {
   private async _continuePurchase(): Promise<void> {
     const { _hub: hub, _context: context } = this;
     const { auth } = hub;
+    // Whoever has gone elsewhere meanwhile is not called away from there.
+    const isStillHere = () => context.isCurrent && hub.tab === StoreTab.cart;
     await Promise.all([auth.restoreIfNeeded(), hub.knowShop()]);
-    if (!context.mounted) return;
+    if (!isStillHere()) return;
     if (!auth.hasAccount) {
       if (!this.maySignIn) {
         ZvToast.show(context, 'برای ادامه خرید، ورود به حساب لازم است.', { kind: 'warning' });
         return;
       }
       await context.pages.open({ kind: 'login' }).closed;
-      if (!context.mounted || !auth.hasAccount) return;
+      if (!isStillHere() || !auth.hasAccount) return;
     }
     await hub.syncCart();
-    if (!context.mounted) return;
+    if (!isStillHere()) return;
     if (hub.cartCheckoutReady) {
       this._parts.onCheckout();
       return;
