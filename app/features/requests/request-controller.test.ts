@@ -367,3 +367,25 @@ test('a late failure of a closed form leaves the draft of the next visit alone',
   expect(await submitted).toBe(false);
   expect((await phone.store.read(phone.account, 'pcb'))?.values.board_name).toBe('تازه');
 });
+
+test('a file for which the phone has no room leaves the one before in its place', async () => {
+  const form = await phone.filledForm();
+  await phone.attach(form, 100, 'first.zip');
+  phone.storeIsFull = true;
+  await phone.attach(form, 200, 'second.zip');
+  expect(form.message).toBe('ذخیره روی دستگاه انجام نشد. فضای خالی را بررسی کنید.');
+  expect([form.draft?.attachment?.name, phone.files.stored.size]).toEqual(['first.zip', 1]);
+  phone.storeIsFull = false;
+  expect(await form.submit()).toBe(true);
+  expect(phone.made[0]?.file).toHaveLength(100);
+});
+
+test('a request whose file was taken away has no upload to go on with', async () => {
+  const form = await phone.filledForm();
+  await phone.attach(form, 100);
+  lose('PUT /uploads', false, 9);
+  await form.submit();
+  expect(form.draft?.state).toBe('paused');
+  await form.removeFile();
+  expect(form.draft?.state).toBe('editing');
+});

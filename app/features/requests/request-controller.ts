@@ -9,6 +9,7 @@ import { neverArrived } from '../../data/session/never-arrived.ts';
 import { toldMessage } from '../../data/told-message.ts';
 import { AttachmentUpload } from './attachment-upload.ts';
 import { contactKeys } from './contact-defaults.ts';
+import type { RequestAttachment } from './request-attachment.ts';
 import { clampStage, RequestDraft } from './request-draft.ts';
 import { type RequestDraftStore, UnreadableRecord } from './request-draft-store.ts';
 import type { NativeRequestFilePicker } from './request-file-picker.ts';
@@ -196,15 +197,20 @@ export class RequestController extends ChangeNotifier {
           return;
         }
         const former = draft.attachment;
-        draft.attachment = chosen;
-        draft.requestId = requestUuid();
+        this._attach(draft, chosen);
+        try {
+          await this._store.save(draft);
+        } catch (error) {
+          this._attach(draft, former);
+          await this._picker.remove(chosen);
+          throw error;
+        }
         this.fieldErrors = new Map([...this.fieldErrors].filter(([key]) => key !== 'attachment'));
-        await this._store.save(draft);
         if (!former) return;
         await this._attachmentUpload.cancel(former);
         await this._picker.remove(former);
       },
-      { messageOf: () => refused },
+      { messageOf: (error) => toldMessage(error, refused) },
     );
   }
 
@@ -213,8 +219,7 @@ export class RequestController extends ChangeNotifier {
     if (!this.editable || !draft) return;
     const former = draft.attachment;
     this._takeBack();
-    draft.attachment = undefined;
-    draft.requestId = requestUuid();
+    this._attach(draft, undefined);
     this.notifyListeners();
     await this._saveOrTell(async () => {
       await this._store.save(draft);
@@ -441,6 +446,13 @@ export class RequestController extends ChangeNotifier {
     draft.state = 'submitted';
     draft.submittedPayload = undefined;
     await this._store.save(draft);
+  }
+
+  /** With another file it is another request, and no upload is left to go on with. */
+  private _attach(draft: RequestDraft, file: RequestAttachment | undefined): void {
+    draft.attachment = file;
+    draft.requestId = requestUuid();
+    draft.state = 'editing';
   }
 
   /** From now on only the shopper sends the request, and is told so. */
