@@ -169,6 +169,30 @@ describe('signing out', () => {
     expect(await scene.record()).toBeUndefined();
   });
 
+  test('is told to the shop as soon as that can be reached', async () => {
+    scene.shop.online = false;
+    await scene.auth.logout();
+    await scene.clock.advance(600_000);
+    scene.shop.online = true;
+    scene.shop.on('/app-api/auth/logout', {});
+    await scene.clock.advance(600_000);
+    const told = scene.shop.requests.filter(({ path }) => path === '/app-api/auth/logout').at(-1);
+    expect(told).toMatchObject({ body: '{"session_id":"session-one"}' });
+    expect(told?.headers.Authorization).toBe('Bearer token-one');
+    const { length } = scene.shop.requests;
+    await scene.clock.advance(3_600_000);
+    expect(scene.shop.requests).toHaveLength(length);
+  });
+
+  test('holds although the phone dies while the shop is asked', async () => {
+    const { asked } = scene.hold('/app-api/auth/logout');
+    void scene.auth.logout();
+    await asked;
+    void scene.auth.duties.session.save();
+    await scene.restart().restore();
+    expect(scene.auth.signedIn).toBe(false);
+  });
+
   test('fails on a phone that can’t forget the session only while the shop still knows it', async () => {
     vi.spyOn(scene.storage, 'clear').mockRejectedValue(new Error('disk full'));
     scene.shop.on('/app-api/auth/logout', {});

@@ -32,6 +32,11 @@ interface AuthSessionOptions {
   readonly listener: SessionListener;
 }
 
+interface SessionEnd {
+  /** An unfinished merge, whose mark takes the record's place. */
+  readonly mergeLogoutOperation?: string | undefined;
+}
+
 /** The record is written often: of an account of ten years it holds the newest orders. */
 const storedOrderPages = 3;
 
@@ -56,6 +61,7 @@ export class AuthSession {
   private readonly _listener: SessionListener;
   private readonly _writes = new SerialChain();
   private _expiryTimer: Timer | undefined;
+  private _isLeaving = false;
 
   constructor(options: AuthSessionOptions) {
     this.clock = options.clock;
@@ -114,6 +120,7 @@ export class AuthSession {
   take(session: Session): void {
     this.orderPages.clear();
     this.merges.heldMerge = undefined;
+    this._isLeaving = false;
     this.accessToken = session.accessToken;
     this.expiresAt = session.expiresAt;
     this.sessionId = session.sessionId;
@@ -147,14 +154,19 @@ export class AuthSession {
       orders: Object.fromEntries([...this.orderPages].filter(([page]) => Number(page) <= storedOrderPages)),
     });
     const write = async (storage: SessionStorage) => {
-      if (isCurrent() && this.hasAccount) await storage.write(text);
+      if (isCurrent() && this.hasAccount && !this._isLeaving) await storage.write(text);
     };
     await this.store(write).catch(() => undefined);
   }
 
-  /** Ends the held session. During an unfinished merge its mark takes the record's place. */
-  clear(options: { mergeLogoutOperation?: string | undefined } = {}): Promise<void> {
-    const { mergeLogoutOperation } = options;
+  /** The shopper is signing out: whatever the phone dies of before that is done, the next start finds nobody. */
+  leave(options: SessionEnd): Promise<void> {
+    this._isLeaving = true;
+    return this._forget(options);
+  }
+
+  /** Ends the held session. */
+  clear(options: SessionEnd = {}): Promise<void> {
     this._listener.ending();
     this.generation++;
     this._expiryTimer?.cancel();
@@ -165,11 +177,7 @@ export class AuthSession {
     this.orderPages.clear();
     this._listener.ended();
     this.changed();
-    return this.store((storage) =>
-      mergeLogoutOperation === undefined
-        ? storage.clear()
-        : storage.write(JSON.stringify({ signed_out_merge_operation: mergeLogoutOperation })),
-    );
+    return this._forget(options);
   }
 
   /** Sees to it that the session ends at its time. There is no refresh: an expired session is over. */
@@ -195,5 +203,13 @@ export class AuthSession {
   dispose(): void {
     this.disposed = true;
     this._expiryTimer?.cancel();
+  }
+
+  private _forget({ mergeLogoutOperation: operation }: SessionEnd): Promise<void> {
+    return this.store((storage) =>
+      operation === undefined
+        ? storage.clear()
+        : storage.write(JSON.stringify({ signed_out_merge_operation: operation })),
+    );
   }
 }

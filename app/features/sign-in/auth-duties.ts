@@ -126,7 +126,9 @@ export class AuthDuties implements MergeOwner {
       reauthentication,
       storage: options.continuationStorage,
     });
-    const unadopted = candidate ? new CandidateLogins(requests) : new UnadoptedLogins(requests);
+    const unadopted = candidate
+      ? new CandidateLogins(requests, session.clock)
+      : new UnadoptedLogins(requests, session.clock);
     const taken = { session, access, steps, otp, registration, google, unadopted };
     const acceptance = candidate ? new CandidateAcceptance(taken, candidate) : new SignInAcceptance(taken);
     const phone: PhoneSignInOptions = {
@@ -141,7 +143,7 @@ export class AuthDuties implements MergeOwner {
       accept,
       onAndroidSmsUnavailable,
     };
-    const signOut = new SignOut({ session, requests, google, sides, googleAccounts });
+    const signOut = new SignOut({ session, requests, google, sides, unadopted, googleAccounts });
 
     this.session = session;
     this.access = access;
