@@ -5,6 +5,7 @@ import { useBackGuard, useRoute } from '../../../toolkit/pages/page-stack-view.t
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { GoogleMark } from '../../sign-in/view/google-mark.tsx';
+import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import { showPhoneAccountSignIn } from '../../sign-in/view/show-phone-account-sign-in.ts';
 import { IdentityMergePage } from './identity-merge-page.tsx';
 import { MergeController } from './merge-controller.ts';
@@ -67,21 +68,23 @@ function AccountMerge({ onRestart }: { onRestart: () => void }) {
     if (phone === undefined) await controller.refresh();
   };
   return (
-    <IdentityMergePage
-      model={model}
-      onRefresh={() => void controller.refresh()}
-      onVerifyGoogle={() => void controller.verifyGoogle()}
-      onVerifyPhone={() => void verifyPhone()}
-      onRecover={() => void controller.recover()}
-      onDone={close}
-      onConfirm={() => controller.confirm()}
-      onRetry={() => void controller.retryOperation()}
-      onRevise={() => void controller.reviseRejected()}
-      onSignIn={() => void signIn()}
-      onDiscardCheckout={() => void controller.discardCheckout()}
-      onFollowOrder={() => void followOrder()}
-      googleIcon={<GoogleMark />}
-      clock={hub.auth.shopClock}
-    />
+    <SessionGuard auth={hub.auth} outlives={controller.outlivesSession}>
+      <IdentityMergePage
+        model={model}
+        onRefresh={() => void controller.refresh()}
+        onVerifyGoogle={() => void controller.verifyGoogle()}
+        onVerifyPhone={() => void verifyPhone()}
+        onRecover={() => void controller.recover()}
+        onDone={close}
+        onConfirm={() => controller.confirm()}
+        onRetry={() => void controller.retryOperation()}
+        onRevise={() => void controller.reviseRejected()}
+        onSignIn={() => void signIn()}
+        onDiscardCheckout={() => void controller.discardCheckout()}
+        onFollowOrder={() => void followOrder()}
+        googleIcon={<GoogleMark />}
+        clock={hub.auth.shopClock}
+      />
+    </SessionGuard>
   );
 }

@@ -108,6 +108,10 @@ export class MergeController extends ChangeNotifier {
     );
   }
 
+  /** A merge is shown whose outcome concerns this phone, whoever is signed in by now. Else the page ends with its session. */
+  readonly outlivesSession = (): boolean =>
+    this._isViewAllowed || this._openMerge !== undefined || this.auth.mergeJournalUnreadable;
+
   /** Goes on with the merge of an earlier time, or asks for a plan. */
   async initialize(): Promise<void> {
     const merge = this._openMerge;

@@ -18,24 +18,36 @@ const notices: Readonly<Record<Exclude<SessionStanding, 'open'>, { title: string
   },
 };
 
+const never = () => false;
+
 /**
  * Around every private page: it is there only as long as the very session that opened it, so that no page
  * goes on acting for somebody who has left. One that lies unseen below others when the next session begins leaves
  * the stack: the way back leads past it.
  */
-export function SessionGuard({ auth, children }: { auth: AuthController; children: ReactNode }) {
+export function SessionGuard({
+  auth,
+  outlives = never,
+  children,
+}: {
+  auth: AuthController;
+  /** Whether the page is about something that must be settled whoever is signed in by now. */
+  outlives?: () => boolean;
+  children: ReactNode;
+}) {
   const [opened] = useState(() => (auth.hasAccount ? auth.sessionId : undefined));
   const standing = useListenable(auth, () => sessionStanding(auth, opened));
   const stack = usePageStack();
   const { route } = useRoute();
   useEffect(() => {
     const leave = () => {
-      if (route?.isCovered && sessionStanding(auth, opened) === 'other-session') route.close();
+      const isForeign = sessionStanding(auth, opened) === 'other-session' && !outlives();
+      if (route?.isCovered && isForeign) route.close();
     };
     auth.addListener(leave);
     return () => auth.removeListener(leave);
-  }, [auth, opened, route]);
-  if (standing === 'open') return children;
+  }, [auth, opened, outlives, route]);
+  if (standing === 'open' || outlives()) return children;
   return (
     <ZvNoticePage
       barTitle="حساب کاربری"
