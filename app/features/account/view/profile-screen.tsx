@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useAppState, useHub, usePages } from '../../../app-state/hub-scope.tsx';
 import { objectMap } from '../../../base/json.ts';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
@@ -26,11 +26,12 @@ export function ProfileScreen() {
 }
 
 function Profile() {
-  const { auth } = useAppState();
+  const hub = useAppState();
   const pages = usePages();
   const context = useViewContext();
   const { route } = useRoute();
-  const [state] = useState(() => new ProfileState(auth));
+  const [state] = useState(() => new ProfileState(hub));
+  useEffect(() => () => state.dispose(), [state]);
   const { fields, saving, error } = useListenable(state);
   const hasBook = useHub((hub) => hub.capability('native_saved_addresses'));
   const save = async () => {

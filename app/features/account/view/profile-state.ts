@@ -1,6 +1,10 @@
+import type { AppState } from '../../../app-state/app-state.ts';
+import type { Recovery } from '../../../app-state/events/recovery.ts';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
-import { textForm } from '../../../base/json.ts';
+import { type JsonObject, textForm } from '../../../base/json.ts';
 import { onceMore } from '../../../base/once-more.ts';
+import { sameJson } from '../../../base/same-json.ts';
+import { isPassing } from '../../../data/passing-failure.ts';
 import { toldMessage } from '../../../data/told-message.ts';
 import type { AuthController } from '../../sign-in/auth-controller.ts';
 
@@ -16,19 +20,16 @@ type ProfileKey = (typeof profileFields)[number]['key'];
 /** The shopper's names while they are changed. What happens to the profile meanwhile never touches what was typed. */
 export class ProfileState extends ChangeNotifier {
   private readonly _auth: AuthController;
+  private readonly _recovery: Pick<Recovery, 'insist'>;
   private _fields: Readonly<Record<ProfileKey, string>>;
   private _saving = false;
   private _error: string | undefined;
 
-  constructor(auth: AuthController) {
+  constructor({ auth, recovery }: Pick<AppState, 'auth'> & { readonly recovery: Pick<Recovery, 'insist'> }) {
     super();
-    const { first_name: first, last_name: last, display_name: shown } = auth.profile;
     this._auth = auth;
-    this._fields = {
-      first_name: textForm(first),
-      last_name: textForm(last),
-      display_name: textForm(shown),
-    };
+    this._recovery = recovery;
+    this._fields = namesOf(auth.profile);
   }
 
   get fields(): Readonly<Record<ProfileKey, string>> {
@@ -54,13 +55,20 @@ export class ProfileState extends ChangeNotifier {
     this._saving = true;
     this._error = undefined;
     this.notifyListeners();
+    const names = Object.entries(this._fields).map(([key, text]) => [key, text.trim()]);
+    const { sessionIdentity: session } = this._auth;
+    const before = namesOf(this._auth.profile);
+    const save = () => this._auth.saveProfile(Object.fromEntries(names));
+    const isSameSession = () => this._auth.sessionIdentity === session;
     try {
-      const names = Object.entries(this._fields).map(([key, text]) => [key, text.trim()]);
-      const { sessionIdentity: session } = this._auth;
-      const save = () => this._auth.saveProfile(Object.fromEntries(names));
-      await onceMore(save, () => this._auth.sessionIdentity === session);
+      await onceMore(save, isSameSession);
       return true;
     } catch (error) {
+      if (this.disposed && isPassing(error)) {
+        // The page is gone, and nobody there to press again. Whatever has changed the names since is newer.
+        const isWanted = () => isSameSession() && sameJson(namesOf(this._auth.profile), before);
+        this._recovery.insist(save, isWanted).catch(() => undefined);
+      }
       this._error = toldMessage(error, 'ذخیره مشخصات انجام نشد.');
       return false;
     } finally {
@@ -68,4 +76,8 @@ export class ProfileState extends ChangeNotifier {
       this.notifyListeners();
     }
   }
+}
+
+function namesOf({ first_name: first, last_name: last, display_name: shown }: JsonObject) {
+  return { first_name: textForm(first), last_name: textForm(last), display_name: textForm(shown) };
 }

@@ -20,12 +20,13 @@ import { SessionsState } from './sessions-state.ts';
 
 /** Shows on which devices the account is open, and ends it on any of them. */
 export function SessionsScreen() {
-  const { auth } = useAppState();
+  const hub = useAppState();
+  const { auth } = hub;
   const context = useViewContext();
   const stack = usePageStack();
   const { route } = useRoute();
   const state = usePageData(
-    () => new SessionsState(auth),
+    () => new SessionsState(hub),
     (state) => void state.load(),
     [],
   );

@@ -1,11 +1,18 @@
 import { expect, test } from 'vitest';
+import { Recovery } from '../../../app-state/events/recovery.ts';
+import { ValueNotifier } from '../../../base/change-notifier.ts';
 import { ConnectionError } from '../../../base/errors.ts';
+import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import { AuthScene } from '../../sign-in/auth-scene.testing.ts';
 import { SessionsState } from './sessions-state.ts';
 
+const clock = new FakeClock();
+const signs = { reconnects: new ValueNotifier(0), reached: new ValueNotifier(true) };
+const recovery = new Recovery({ clock, foreground: true }, signs);
+
 test('a list of devices without any, which can not be, leaves what was known', async () => {
   const scene = new AuthScene();
-  const state = new SessionsState(await scene.signIn());
+  const state = new SessionsState({ auth: await scene.signIn(), recovery });
   const items = [{ id: 'a', current: true }];
   scene.shop.on('/app-api/auth/sessions', { body: { items } });
   await state.load();
@@ -20,7 +27,7 @@ test.each([
   ['still knows it', ['mine', 'other'], false, 'خروج دستگاه انجام نشد.'],
 ])('a device counts as signed out when the shop %s', async (_, left, isDone, error) => {
   const scene = new AuthScene();
-  const state = new SessionsState(await scene.signIn());
+  const state = new SessionsState({ auth: await scene.signIn(), recovery });
   scene.shop
     .on('/app-api/auth/logout', () => Promise.reject(new ConnectionError('Connection lost')))
     .on('/app-api/auth/sessions', { body: { items: left.map((id) => ({ id, current: id === 'mine' })) } });
@@ -32,7 +39,7 @@ test.each([
 
 test('an answer from before a device was signed out does not list it again', async () => {
   const scene = new AuthScene();
-  const state = new SessionsState(await scene.signIn());
+  const state = new SessionsState({ auth: await scene.signIn(), recovery });
   const items = [{ id: 'mine' }, { id: 'other' }];
   scene.shop.on('/app-api/auth/sessions', { body: { items } }).on('/app-api/auth/logout', { body: {} });
   await state.load();
@@ -48,7 +55,7 @@ test('an answer from before a device was signed out does not list it again', asy
 
 test('whoever waits for the list while a device is signed out gets it', async () => {
   const scene = new AuthScene();
-  const state = new SessionsState(await scene.signIn());
+  const state = new SessionsState({ auth: await scene.signIn(), recovery });
   const items = [{ id: 'mine' }, { id: 'other' }];
   scene.shop.on('/app-api/auth/sessions', { body: { items } }).on('/app-api/auth/logout', { body: {} });
   await state.load();
@@ -61,4 +68,22 @@ test('whoever waits for the list while a device is signed out gets it', async ()
   late.give({ items });
   await reading;
   expect([state.sessions, state.loading]).toEqual([[{ id: 'mine' }, { id: 'new' }], false]);
+});
+
+test('a device is signed out although the line is lost and the page is left meanwhile', async () => {
+  const scene = new AuthScene();
+  const state = new SessionsState({ auth: await scene.signIn(), recovery });
+  const lost = scene.hold('/app-api/auth/logout');
+  const revoking = state.revoke({ id: 'other' });
+  await lost.asked;
+  state.dispose();
+  scene.shop.online = false;
+  lost.fail();
+  expect(await revoking).toBe(false);
+  await clock.advance(20_000);
+  scene.shop.online = true;
+  scene.shop.takePaths();
+  scene.shop.on('/app-api/auth/logout', {});
+  await clock.advance(60_000);
+  expect(scene.sent('/auth/logout')).toEqual([{ session_id: 'other' }]);
 });

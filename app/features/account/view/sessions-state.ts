@@ -1,3 +1,5 @@
+import type { AppState } from '../../../app-state/app-state.ts';
+import type { Recovery } from '../../../app-state/events/recovery.ts';
 import { FormatError } from '../../../base/errors.ts';
 import { type JsonObject, textForm } from '../../../base/json.ts';
 import { isPassing } from '../../../data/passing-failure.ts';
@@ -8,12 +10,14 @@ import type { AuthController } from '../../sign-in/auth-controller.ts';
 /** The devices on which the account is open. */
 export class SessionsState extends ShopReading<readonly JsonObject[]> {
   private readonly _auth: AuthController;
+  private readonly _recovery: Pick<Recovery, 'insist'>;
   private _sessions: readonly JsonObject[] | undefined;
   private _revoking: string | undefined;
 
-  constructor(auth: AuthController) {
+  constructor({ auth, recovery }: Pick<AppState, 'auth'> & { readonly recovery: Pick<Recovery, 'insist'> }) {
     super();
     this._auth = auth;
+    this._recovery = recovery;
   }
 
   /** Nothing before the shop has told them. */
@@ -32,9 +36,17 @@ export class SessionsState extends ShopReading<readonly JsonObject[]> {
     const sessionId = textForm(session.id);
     this._revoking = sessionId;
     this.notifyListeners();
+    const { sessionIdentity } = this._auth;
+    const signOut = () => this._auth.logout({ sessionId });
     try {
-      await this._auth.logout({ sessionId });
+      await signOut();
     } catch (error) {
+      if (this.disposed && isPassing(error)) {
+        // The page is gone, and nobody there to press again.
+        const isWanted = () => this._auth.sessionIdentity === sessionIdentity;
+        this._recovery.insist(signOut, isWanted).catch(() => undefined);
+        return false;
+      }
       // Only the answer may have been lost, or that device has signed out by itself.
       if (!(await this._hasEnded(sessionId))) {
         // The list comes back by itself: from there the shopper tries again.
