@@ -1,5 +1,5 @@
 import type { Clock } from '../../base/clock.ts';
-import { FormatError } from '../../base/errors.ts';
+import { FormatError, TimeoutError } from '../../base/errors.ts';
 import { isLost } from '../../base/is-lost.ts';
 import { intValue, type JsonObject, textForm } from '../../base/json.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
@@ -9,6 +9,10 @@ import type { NativeRequestFilePicker } from './request-file-picker.ts';
 import type { AuthRequestGateway } from './request-gateway.ts';
 
 const largestChunk = 524_288;
+/** Smaller pieces would help no line on which this one does not arrive in time. */
+const smallestChunk = 32_768;
+/** A piece that is with the shop so soon may be followed by one of twice the size. */
+const quickMs = 5000;
 
 interface UploadOwner {
   readonly gateway: AuthRequestGateway;
@@ -27,6 +31,8 @@ export class AttachmentUpload {
   private _startedAt: number | undefined;
   private _endedAt: number | undefined;
   private _startOffset = 0;
+  /** What the line has shown to bring to the shop before its answer is given up. */
+  private _pieceSize = largestChunk;
 
   constructor(owner: UploadOwner) {
     this._owner = owner;
@@ -79,11 +85,12 @@ export class AttachmentUpload {
     try {
       while (attachment.offset < attachment.size && !paused() && active()) {
         const { offset, size } = attachment;
-        const bytes = await picker.readChunk(attachment, offset, Math.min(size - offset, chunkSize));
+        const length = Math.min(size - offset, chunkSize, this._pieceSize);
+        const bytes = await picker.readChunk(attachment, offset, length);
         if (!active() || paused()) break;
-        const answer = await this._send(attachment, bytes);
+        const { answer, isLate } = await this._sendInTime(attachment, bytes);
         if (!active()) return false;
-        acknowledge(attachment, answer, offset + bytes.length);
+        acknowledge(attachment, answer, isLate ? undefined : offset + length);
         await save(draft);
         changed();
       }
@@ -93,6 +100,24 @@ export class AttachmentUpload {
     if (paused() || !active()) return false;
     if (attachment.state !== 'complete') throw new FormatError('File digest verification is not complete');
     return true;
+  }
+
+  /** On a slow line a piece may be too large to arrive in time: then the shop tells what it has, and smaller ones follow. */
+  private async _sendInTime(
+    attachment: RequestAttachment,
+    bytes: Uint8Array,
+  ): Promise<{ answer: JsonObject; isLate: boolean }> {
+    const { gateway, active, clock } = this._owner;
+    const began = clock.monotonic();
+    try {
+      const answer = await this._send(attachment, bytes);
+      if (clock.monotonic() - began < quickMs) this._pieceSize = Math.min(largestChunk, this._pieceSize * 2);
+      return { answer, isLate: false };
+    } catch (error) {
+      if (!(error instanceof TimeoutError) || bytes.length <= smallestChunk || !active()) throw error;
+      this._pieceSize = Math.max(smallestChunk, Math.floor(bytes.length / 4));
+      return { answer: await gateway.json('GET', `/uploads/${attachment.uploadId}`), isLate: true };
+    }
   }
 
   /** A weak line loses single pieces, or only their answers. The shop tells which, and no shopper needs to look after it. */

@@ -1,7 +1,7 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { requestForms } from '../../../sample-shop/state/request-forms.ts';
 import { deferred } from '../../base/deferred.ts';
-import { ConnectionError } from '../../base/errors.ts';
+import { ConnectionError, TimeoutError } from '../../base/errors.ts';
 import { objectList } from '../../base/json.ts';
 import type { RequestController } from './request-controller.ts';
 import { RequestPhone } from './request-phone.testing.ts';
@@ -378,6 +378,27 @@ test('a file for which the phone has no room leaves the one before in its place'
   phone.storeIsFull = false;
   expect(await form.submit()).toBe(true);
   expect(phone.made[0]?.file).toHaveLength(100);
+});
+
+test('a file gets through a line on which the pieces that the shop wants take too long', async () => {
+  const { requests } = phone.shop;
+  const { chunkSize } = requests;
+  requests.chunkSize = 524_288;
+  onTestFinished(() => void (requests.chunkSize = chunkSize));
+  const form = await phone.filledForm();
+  const file = await phone.attach(form, 600_000);
+  const send = phone.auth.uploadChunk.bind(phone.auth);
+  const sizes: number[] = [];
+  vi.spyOn(phone.auth, 'uploadChunk').mockImplementation(async (path, bytes, ...place) => {
+    sizes.push(bytes.length);
+    const ms = bytes.length / 20; // 20 kB in a second
+    await phone.clock.advance(Math.min(ms, 22_000));
+    if (ms > 22_000) throw new TimeoutError('Response head timed out');
+    return send(path, bytes, ...place);
+  });
+  expect(await form.submit()).toBe(true);
+  expect(sizes).toEqual([524_288, ...Array(4).fill(131_072), 75_712]);
+  expect(Buffer.compare(phone.made[0]?.file ?? Buffer.of(), file)).toBe(0);
 });
 
 test('a request whose file was taken away has no upload to go on with', async () => {
