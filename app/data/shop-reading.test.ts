@@ -46,6 +46,7 @@ test('news during a reading ask for exactly one more, and the answer on its way 
   expect(words.asked).toHaveLength(1);
   await words.answer(0, 'first');
   expect(words.shown).toBe('first');
+  await words.clock.advance(500);
   expect(words.asked).toHaveLength(2);
   await words.answer(1, 'second');
   expect(words.shown).toBe('second');

@@ -134,6 +134,7 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
   }
 
   private _read(): Promise<void> {
+    this._pace.note();
     this._next ??= deferred();
     const { promise } = this._next;
     if (!this._isReading) void this._work(this._runs.next());

@@ -71,6 +71,7 @@ export class OrderHints {
     if (!mayBeShown || !kinds.has(kind) || eventId === undefined) return;
     if (!this._gate.accept(eventId, 'order', sessionIdentity)) return;
     this._pending.add(eventId);
+    this._pace.note();
     dropOldest(this._pending, mostEvents);
     if (this._isChecking) return;
     this._isChecking = true;
