@@ -141,6 +141,31 @@ test('the cart has changed: the shopper who is to look at the sum finds the new 
   carts.take(cart, carts.quantities(cart));
 });
 
+test('what was changed in the cart above the checkout reaches the shop first, or nothing is ordered', async () => {
+  const [line] = scene.state.cartLines.values();
+  if (!line) throw new Error();
+  const { product, quantity } = line;
+  await page.initialize();
+  scene.state.setQuantity(product, quantity + 1);
+  await page.next();
+  expect(page.checkout.message).toContain('سبد خرید به‌روز شد.');
+  await page.next();
+  page.choosePaymentMethod('online');
+  await page.next();
+  page.acceptTerms(true);
+
+  scene.phone.host.network.online = false;
+  scene.state.setQuantity(product, quantity);
+  await page.submit();
+  expect([page.checkout.standing.phase, page.busy]).toEqual(['none', false]);
+  await scene.until(() => scene.isTold);
+  expect(told()).toEqual(['warning', 'تغییرات سبد پس از اتصال هماهنگ می‌شوند.']);
+  scene.phone.host.network.online = true;
+  await page.submit();
+  expect(page.checkout.message).toBe('سبد خرید تغییر کرده است. آن را دوباره بررسی کنید.');
+  await page.revise();
+});
+
 test('a phone whose clock is wrong, and is set while the sum is being read, can order; an offer ends in its time', async () => {
   const hour = 3_600_000;
   const wrong = new FakeClock(clock.now() + 3 * hour);

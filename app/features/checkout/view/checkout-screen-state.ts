@@ -25,6 +25,8 @@ const lastStep = 2;
 /** For so many milliseconds the shopper still waits for a way on of which she has read that the shop is out of reach. */
 const patience = 10_000;
 
+const cartFirst = 'ابتدا تغییرات سبد را هماهنگ کنید.';
+
 /**
  * What belongs to the checkout's page: the way through its steps, and what the shopper does in them. Everything that
  * counts for the order is in its `checkout`.
@@ -98,6 +100,12 @@ export class CheckoutScreenState extends ChangeNotifier {
 
   get step(): CheckoutStep {
     return this._step;
+  }
+
+  /** The cart is empty by now: it was ordered, or emptied, on another device. */
+  get hasNothingToOrder(): boolean {
+    const { items } = this.checkout.snapshot;
+    return Array.isArray(items) && items.length === 0;
   }
 
   /** The placed order, once there is a receipt. */
@@ -242,6 +250,7 @@ export class CheckoutScreenState extends ChangeNotifier {
   /** Asks for the price of everything that is chosen. */
   async quote(): Promise<boolean> {
     const { checkout } = this;
+    await this._tellCart();
     const isPriced = await checkout.quote();
     // The cart may have changed: the shopper is asked to look at the sums, so there have to be some.
     if (!isPriced && this._step > 0) void checkout.reckon();
@@ -261,13 +270,25 @@ export class CheckoutScreenState extends ChangeNotifier {
     const { busy, receipt, hasOpenOperation } = this.checkout;
     // Nobody knows that something is asked for once more.
     if (busy && !this._isHealing) return true;
-    if (this._step === 0 || receipt || hasOpenOperation || needsPhone(this._hub)) return false;
+    const hasSteps = !receipt && !hasOpenOperation && !this.hasNothingToOrder && !needsPhone(this._hub);
+    if (this._step === 0 || !hasSteps) return false;
     this.previousStep();
     return true;
   }
 
-  submit(): Promise<void> {
-    return this._sent.submit();
+  async submit(): Promise<void> {
+    if (this.busy) return;
+    await this._tellCart();
+    if (this.disposed) return;
+    const { cartSyncPending: isPending, cartSyncMessage: reason } = this._hub;
+    // Otherwise an order that can't leave the phone would look like one without an answer.
+    if (isPending) ZvToast.show(this._page.context, reason ?? cartFirst, { kind: 'warning' });
+    else await this._sent.submit();
+  }
+
+  /** What the shopper has changed of the cart on a page above this one. */
+  private async _tellCart(): Promise<void> {
+    if (this._hub.cartSyncPending) await this._waitFor(this._hub.syncCart());
   }
 
   // Addresses

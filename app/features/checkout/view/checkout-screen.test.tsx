@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
+import { StoreTab } from '../../../app-state/store-tab.ts';
 import type { JsonObject } from '../../../base/json.ts';
 import { dropHastyTaps } from '../../../screens/root/hasty-taps.ts';
 import { openStore } from '../../../screens/store/store-scene.testing.tsx';
@@ -126,6 +127,23 @@ test('who goes on while the line is lost for a moment is led on; a failure that 
   await host.network.setOnline(true);
   await expect.element(failure).not.toBeVisible();
   expect(online.element().getBoundingClientRect().top).toBe(before);
+});
+
+test('whoever finds her cart ordered on another device is led to the products, not through an order of nothing', async () => {
+  const { screen, state, stack, press } = await openCheckout();
+  await screen.getByLabelText('نام خانوادگی *').fill('احمدی');
+  const [[id = 0, line] = []] = state.cartLines;
+  const emptied = { id, quantity: 0, base_quantity: line?.quantity ?? 0 };
+  const { revision = null } = await state.auth.request('GET', '/cart');
+  await state.auth.request('PATCH', '/cart', {
+    body: { operation_id: crypto.randomUUID(), base_revision: revision, items: [emptied] },
+    countsOnce: true,
+  });
+  await press('ادامه');
+  const empty = screen.getByRole('heading', { name: 'سبد خرید شما خالی است' });
+  await expect.poll(() => empty.elements().some((heading) => !heading.closest('[inert]'))).toBe(true);
+  await screen.getByRole('button', { name: 'دیدن محصولات' }).last().click();
+  await expect.poll(() => [stack.routes.length, state.tab]).toEqual([1, StoreTab.products]);
 });
 
 test('an address that arrives late moves nothing below it', async () => {

@@ -33,6 +33,7 @@ import { useUnhurried } from '../../../toolkit/use-unhurried.tsx';
 import { needsPhone } from '../../account/view/needs-phone.ts';
 import { PhoneCompletion } from '../../account/view/phone-completion.tsx';
 import { useOrderPage } from '../../orders/view/use-order-page.tsx';
+import { useBrowse } from '../../product-actions/view/use-browse.tsx';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
 import { AddressStep } from './address-step.tsx';
@@ -101,10 +102,14 @@ function Checkout({ followsOrder }: CheckoutScreenProps) {
   );
 }
 
+const nothingToOrder = 'سبد خرید شما خالی است';
+
 /** Where the shopper is, and how that is said; nowhere yet as long as it is not known. */
-function presentStep({ checkout, step, busy }: CheckoutScreenState): [string | undefined, string] {
+function presentStep(state: CheckoutScreenState): [string | undefined, string] {
+  const { checkout, step, busy } = state;
   if (checkout.receipt) return ['receipt', 'پیگیری سفارش'];
   if (checkout.isUnsettled) return ['sent', busy ? 'در حال بررسی سفارش' : 'نتیجه سفارش را بررسی کنید'];
+  if (state.hasNothingToOrder) return ['nothing', nothingToOrder];
   return [Object.keys(checkout.snapshot).length > 0 ? `${step}` : undefined, stepName(step)];
 }
 
@@ -117,6 +122,7 @@ interface BodyProps {
 
 function Body({ state, place, checks, onVerified }: BodyProps & { onVerified: () => void }) {
   const isPhoneWanted = useHub(needsPhone);
+  const browse = useBrowse();
   const { receipt, isUnsettled, isPlaced, snapshot, message } = state.checkout;
   if (receipt)
     return (
@@ -139,6 +145,18 @@ function Body({ state, place, checks, onVerified }: BodyProps & { onVerified: ()
       </Scrolling>
     );
   }
+  if (state.hasNothingToOrder)
+    return (
+      <Scrolling place={place}>
+        <ZvEmpty
+          icon="shopping_bag"
+          title={nothingToOrder}
+          message="محصولات را پیدا کنید و به سبد اضافه کنید."
+          actionLabel="دیدن محصولات"
+          onAction={browse}
+        />
+      </Scrolling>
+    );
   if (Object.keys(snapshot).length > 0) return <Steps state={state} place={place} checks={checks} />;
   return state.isLoading ? (
     <div className={styles.loading}>
