@@ -176,7 +176,7 @@ const routes: { readonly [Kind in PageKind]: (page: PageOf<Kind>) => RouteOption
   reference: (page) => ({ view: () => <ReferenceScreen {...page} /> }),
   orders: () => ({ name: '/my-account/orders/', view: () => <OrdersScreen /> }),
   order: (page) => ({ view: () => <OrderDetailsScreen {...page} /> }),
-  linkedOrder: (page) => ({ view: () => <LinkedOrderScreen {...page} /> }),
+  linkedOrder: (page) => ({ name: '#order', view: () => <LinkedOrderScreen {...page} /> }),
   checkout: (page) => ({ name: checkoutPath, view: () => <CheckoutScreen {...page} /> }),
   payment: (page) => ({ name: paymentName(page.order.id), view: () => <PaymentScreen {...page} /> }),
   notifications: (page) => ({ view: () => <AccountNotificationsScreen {...page} /> }),

@@ -5,12 +5,15 @@ import { ZvToast, type ZvToastHandle } from '../../design/toasts/toast.ts';
 import type { ViewContext } from '../../design/view-context.ts';
 import { orderStates } from '../../features/orders/order-states.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
+import type { PageStackController } from '../../toolkit/pages/page-stack.ts';
+import type { StackRoute } from '../../toolkit/pages/stack-route.ts';
 import type { Gates } from './gates.ts';
 
 interface Surroundings {
   readonly hub: Pick<AppState, 'auth' | 'capability' | 'foreground' | 'ordersInSight' | 'takeOpenedPush'>;
   readonly gates: Pick<Gates, 'isLocked'>;
   readonly pages: Pages;
+  readonly navigator: PageStackController;
   /** None while the root screen is not there. */
   readonly context: ViewContext | undefined;
 }
@@ -22,6 +25,8 @@ export class AccountNotices {
   private _told: ForegroundOrderNotice | undefined;
   /** Has opened its page already. */
   private _firstEvent: string | undefined;
+  /** To which the last notification led. */
+  private _inbox: StackRoute | undefined;
 
   constructor(root: Surroundings) {
     this._root = root;
@@ -97,6 +102,28 @@ export class AccountNotices {
   }
 
   private _show(eventId: string | undefined): void {
-    this._root.pages.open({ kind: 'notifications', eventId });
+    const former = this._formerPages;
+    this._inbox = this._root.pages.open({ kind: 'notifications', eventId });
+    if (former.length > 0) this._closeUnseen(former, this._inbox);
+  }
+
+  /** What an earlier notification has opened, as long as the shopper has gone nowhere else from there. */
+  private get _formerPages(): readonly StackRoute[] {
+    const { _inbox: inbox } = this;
+    const { routes } = this._root.navigator;
+    const pages = inbox?.isActive ? routes.slice(routes.indexOf(inbox)) : [];
+    return pages.every((page) => page === inbox || page.name === '#order') ? pages : [];
+  }
+
+  /** The way back leads to where she was, not through all orders of which she has been told. */
+  private _closeUnseen(former: readonly StackRoute[], next: StackRoute): void {
+    const { navigator } = this._root;
+    const look = () => {
+      if (next.isActive && !former.every(({ isCovered }) => isCovered)) return;
+      navigator.removeListener(look);
+      if (next.isActive) for (const page of former) navigator.remove(page);
+    };
+    navigator.addListener(look);
+    look();
   }
 }
