@@ -167,6 +167,17 @@ describe('the page on screen', () => {
     expect(scene.state.modelsFor(9)).toBe(scene.state.modelsFor(9));
   });
 
+  test('a model that the shop no longer has leaves the page to its family', async () => {
+    scene.put(9, { type: 'variable', variation_count: 1 });
+    scene.shop.on('/app-api/products/9/models', onlyModel);
+    scene.state.watchPdp({}, new Product(sampleProduct(11, model)));
+    await scene.settle();
+    expect(scene.state.productRemoved(11)).toBe(true);
+    expect(scene.state.productDetail(9)?.description).toBe('About 9');
+    expect(scene.state.modelsFor(9)?.map(({ id }) => id)).toEqual([10]);
+    expect(scene.state.modelsFailed(9)).toBe(false);
+  });
+
   test('has a model back that was gone for a while, also when nobody has heard of it', async () => {
     scene.put(9, { type: 'variable', variation_count: 1 });
     scene.shop.on('/app-api/products/9/models', onlyModel);

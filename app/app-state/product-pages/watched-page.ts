@@ -4,7 +4,7 @@ import { ProductDetails } from '../../data/product-details.ts';
 import { isTransientCatalogFailure } from '../../data/transient-catalog-failure.ts';
 import { Product } from '../../domain/product.ts';
 import type { CatalogMarks } from '../catalog/catalog-marks.ts';
-import { familyIdOf } from '../catalog/product-memory.ts';
+import { familyIdOf, type ProductMemory } from '../catalog/product-memory.ts';
 import type { Recovery } from '../events/recovery.ts';
 import type { PhotoPreparations } from './photo-preparations.ts';
 import type { ProductLoader } from './product-loader.ts';
@@ -20,6 +20,7 @@ interface Surroundings {
   readonly details: ProductDetails;
   readonly loader: Pick<ProductLoader, 'load' | 'detail' | 'restore'>;
   readonly models: ProductModels;
+  readonly memory: Pick<ProductMemory, 'removed'>;
   readonly photos: Pick<PhotoPreparations, 'refresh'>;
   readonly marks: CatalogMarks;
   readonly readRetry: Pick<CatalogReadRetry, 'request'>;
@@ -185,7 +186,7 @@ export class WatchedPage {
       if (models.hasRoute(product)) void models.load(this._familyMember(product, familyId));
     }
     try {
-      let current = await loader.load(id, { allowSummary: false });
+      let current = await this._load(id, familyId);
       if (!isShown()) return;
       const family = familyIdOf(current);
       if (family !== id) {
@@ -198,6 +199,17 @@ export class WatchedPage {
       if (current.type === 'variable') await models.load(current);
     } catch {
       if (isShown()) models.markFailed(familyId); // the page shows it and offers another try
+    }
+  }
+
+  /** A model that the shop no longer has leaves the page to its family. */
+  private async _load(id: number, familyId: number): Promise<Product> {
+    const { loader, memory } = this._hub;
+    try {
+      return await loader.load(id, { allowSummary: false });
+    } catch (error) {
+      if (familyId === id || !memory.removed.has(id)) throw error;
+      return loader.load(familyId, { allowSummary: false });
     }
   }
 
