@@ -307,6 +307,22 @@ test('a read that fails in passing is tried twice more, and the old data stays',
   expect([asked(), priceOf(1)]).toEqual([0, 1000]);
 });
 
+test.each([
+  ['a lost request', 0, 2000],
+  ['20 s in which the shop was busy', 20_000, 10_000],
+])('a search is answered by itself after %s', async (_, busyMs, patienceMs) => {
+  const { shop, state, clock } = scene;
+  const end = clock.monotonic() + busyMs;
+  const failing = vi.spyOn(shop, 'send').mockImplementation(async () => {
+    if (clock.monotonic() >= end) failing.mockRestore();
+    throw new ConnectionError('Lost');
+  });
+  await state.refresh(new CatalogQuery({ search: 'Board 2' }));
+  expect([scene.ids, state.catalogMessage]).toEqual(['', expect.stringContaining('اتصال را بررسی کنید')]);
+  for (let ms = 0; ms < busyMs + patienceMs; ms += 1000) await scene.settle(1000);
+  expect([scene.ids, state.catalogMessage, state.offline]).toEqual(['2', undefined, false]);
+});
+
 test('a new price list costs what is seen of it, not what it names', async () => {
   const { clock, hub, phone, shop, state } = scene;
   const ids = Array.from({ length: 2000 }, (_, place) => place + 1);

@@ -1,5 +1,6 @@
 import { CatalogFilterUnavailable, CatalogQueryCancelled } from '../../data/catalog-read-errors.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
+import { isTransientCatalogFailure } from '../../data/transient-catalog-failure.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
 import type { Product } from '../../domain/product.ts';
@@ -19,7 +20,7 @@ type Shop = Pick<StoreRepository, 'products' | 'cachedProducts' | 'cachedBrowser
 interface Surroundings {
   readonly marks: CatalogMarks;
   readonly stale: Pick<StaleCatalog, 'doubted' | 'since'>;
-  readonly revalidation: Pick<CatalogRevalidation, 'queue' | 'doubt'>;
+  readonly revalidation: Pick<CatalogRevalidation, 'queue' | 'doubt' | 'retryListing'>;
   /** Hears the revision of every answer, or that there was none. */
   readonly replica: Pick<ReplicaSchedule, 'observe'>;
   readonly collections: Pick<Collections, 'invalidate'>;
@@ -112,7 +113,7 @@ export class CatalogListing {
       if (!answer) this._firstPageFailed(failure, moment);
       else {
         if (!this.isShort || this.admit(moment) || isEmpty) this._showFirstPage(answer, moment);
-        this._noteConnection(answer.page);
+        this._noteConnection(answer.page, moment);
       }
       if (answer && !moment.isCatalogCurrent) this._readAgain();
     }
@@ -245,9 +246,10 @@ export class CatalogListing {
   }
 
   /** Also an overtaken answer tells whether the shop can be reached. */
-  private _noteConnection({ cached }: CatalogPage): void {
+  private _noteConnection({ cached }: CatalogPage, moment: CatalogMoment): void {
     if (this._state.offline && !cached) this._hub.collections.invalidate();
     this._set({ offline: cached });
+    if (cached) this._hub.revalidation.retryListing(moment);
   }
 
   private _takeFirstPage({ page, photoFallback }: FirstPage): void {
@@ -298,6 +300,7 @@ export class CatalogListing {
     }
     this._hub.replica.observe(undefined, moment);
     this._set({ offline: true, message: this._state.products.length === 0 ? unreachable : undefined });
+    if (isTransientCatalogFailure(error)) this._hub.revalidation.retryListing(moment);
   }
 
   private _nextPageFailed(error: unknown, moment: CatalogMoment): void {

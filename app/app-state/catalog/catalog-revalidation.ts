@@ -5,6 +5,7 @@ import { ProductDetails } from '../../data/product-details.ts';
 import { isTransientCatalogFailure } from '../../data/transient-catalog-failure.ts';
 import type { Product } from '../../domain/product.ts';
 import type { SavedProducts } from '../collections/saved-products.ts';
+import type { Recovery } from '../events/recovery.ts';
 import type { ProductLoader } from '../product-pages/product-loader.ts';
 import type { WatchedPage } from '../product-pages/watched-page.ts';
 import type { CatalogListing } from './catalog-listing.ts';
@@ -19,12 +20,13 @@ interface Surroundings {
   readonly stale: StaleCatalog;
   readonly memory: ProductMemory;
   readonly details: Pick<ProductDetails, 'readError'>;
-  readonly listing: Pick<CatalogListing, 'state'>;
+  readonly listing: Pick<CatalogListing, 'state' | 'isShort'>;
   readonly snapshot: Pick<ListingSnapshot, 'fetch'>;
   readonly loader: Pick<ProductLoader, 'load'>;
   readonly watchedPage: Pick<WatchedPage, 'refreshWithRetry' | 'relatedIds' | 'isShowing'>;
   readonly saved: Pick<SavedProducts, 'persist'>;
   readonly readRetry: Pick<CatalogReadRetry, 'request'>;
+  readonly recovery: Pick<Recovery, 'whenBack'>;
   readonly cart: Pick<CloudCart, 'lines' | 'invalidate'>;
   readonly isCartKeptByShop: boolean;
   readonly foreground: boolean;
@@ -59,6 +61,7 @@ export class CatalogRevalidation {
   private readonly _read = new Set<number>();
   /** Products that gave way to news. */
   private _waiting: readonly number[] = [];
+  private _stopWaiting: (() => void) | undefined;
   private _hasNews = false;
   private _hasBegun = false;
 
@@ -126,6 +129,16 @@ export class CatalogRevalidation {
     stale.page ||= pdp !== undefined && watchedPage.isShowing(pdp);
     if (stale.listing) void this.readListing();
     void this.readAll();
+  }
+
+  /** The list could not be read in passing: it is tried again soon, and then now and then until the shop answers. */
+  retryListing(moment: CatalogMoment): void {
+    const { readRetry, recovery, listing } = this._hub;
+    readRetry.request(moment.context, { listing: true });
+    this._stopWaiting?.();
+    this._stopWaiting = recovery.whenBack(() => {
+      if (listing.state.offline && listing.isShort) this.queue({ listing: true });
+    });
   }
 
   /** Ends when nothing is stale any more; whoever asks meanwhile shares the run. */

@@ -77,6 +77,7 @@ export class ListingScene {
         queue: ({ listing }: { listing: boolean }) =>
           this.calls.push(listing ? 'read listing' : 'read products'),
         doubt: () => undefined,
+        retryListing: () => undefined,
       },
       replica: { observe: (revision: string | undefined) => this.calls.push(`revision ${revision}`) },
       collections: { invalidate: () => this.calls.push('collections') },

@@ -1,11 +1,11 @@
 import { CatalogFilterUnavailable, CatalogQueryCancelled } from '../../data/catalog-read-errors.ts';
-import type { CatalogReadRetry } from '../../data/catalog-read-retry.ts';
 import type { StoreRepository } from '../../data/store-repository.ts';
 import { isTransientCatalogFailure } from '../../data/transient-catalog-failure.ts';
 import type { CatalogPage } from '../../domain/catalog-page.ts';
 import type { CatalogQuery } from '../../domain/catalog-query.ts';
 import type { CatalogListing } from './catalog-listing.ts';
 import type { CatalogMarks, CatalogMoment } from './catalog-marks.ts';
+import type { CatalogRevalidation } from './catalog-revalidation.ts';
 import { isBlindToPhotos } from './first-page.ts';
 import { withoutPhotoFilter } from './listing-rows.ts';
 import type { ReplicaSchedule } from './replica-schedule.ts';
@@ -17,7 +17,7 @@ interface Surroundings {
   readonly listing: CatalogListing;
   readonly stale: StaleCatalog;
   readonly shownIds: ReadonlySet<number>;
-  readonly readRetry: Pick<CatalogReadRetry, 'request'>;
+  readonly revalidation: Pick<CatalogRevalidation, 'retryListing'>;
   readonly replica: Pick<ReplicaSchedule, 'observe'>;
   readonly notify: () => void;
 }
@@ -80,7 +80,7 @@ export class ListingSnapshot {
 
   private _giveUp(moment: CatalogMoment, mayPass: boolean): void {
     this._hub.replica.observe(undefined, moment);
-    if (mayPass) this._hub.readRetry.request(moment.context, { listing: true });
+    if (mayPass) this._hub.revalidation.retryListing(moment);
   }
 
   /** Nothing when the shopper, the catalog or the account has moved on meanwhile. */
