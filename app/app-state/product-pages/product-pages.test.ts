@@ -202,7 +202,7 @@ describe('the page on screen', () => {
     expect(scene.state.modelsFor(9)?.map(({ id }) => id)).toEqual([10]);
   });
 
-  test('is read again every five minutes until it is left', async () => {
+  test('is read again every five minutes while the shopper is there, until it is left', async () => {
     const [first, second] = [{}, {}];
     scene.state.watchPdp(first, row(1));
     await scene.settle();
@@ -212,12 +212,16 @@ describe('the page on screen', () => {
     scene.takeAsked();
     await scene.settle(300_000);
     expect(scene.takeAsked()).toContain('/products/2');
-    scene.state.unwatchPdp(second);
-    expect(scene.state.watchedPage).toBeUndefined();
     scene.state.lifecycle(false);
-    scene.takeAsked();
     await scene.settle(600_000);
     expect(scene.takeAsked()).toEqual([]);
+    scene.state.lifecycle(true);
+    await scene.settle(1000);
+    expect(scene.takeAsked()).toContain('/products/2');
+    scene.state.unwatchPdp(second);
+    expect(scene.state.watchedPage).toBeUndefined();
+    await scene.settle(300_000);
+    expect(scene.takeAsked()).not.toContain('/products/2');
   });
 });
 

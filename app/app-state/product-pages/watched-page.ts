@@ -26,6 +26,7 @@ interface Surroundings {
   readonly readRetry: Pick<CatalogReadRetry, 'request'>;
   readonly recovery: Pick<Recovery, 'whenBack'>;
   readonly clock: Clock;
+  readonly foreground: boolean;
   readonly notify: () => void;
 }
 
@@ -66,7 +67,10 @@ export class WatchedPage {
       this._shownId = shownId;
       void this._hub.photos.refresh(shownId);
     }
-    this._timer ??= this._hub.clock.every(refreshEvery, () => void this.refreshWithRetry());
+    // Whoever comes back has what is no longer fresh read anyway.
+    this._timer ??= this._hub.clock.every(refreshEvery, () => {
+      if (this._hub.foreground) void this.refreshWithRetry();
+    });
     void this.refreshWithRetry();
   }
 
