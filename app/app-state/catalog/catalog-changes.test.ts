@@ -153,6 +153,22 @@ test('a long list is not read as a whole: a changed price is right when the shop
   expect(priceOf(4)).toBe(7);
 });
 
+test('a list that nobody sees is not read with each sale, and is right when the shopper comes back to it', async () => {
+  scene.put(4);
+  await scene.state.refresh(new CatalogQuery({ search: 'Board 4', inStock: true }));
+  await scene.settle();
+  scene.takeAsked();
+  for (let left = 9; left >= 0; left--) {
+    scene.put(4, { stock_quantity: left });
+    await scene.happen('product.stock.changed', { product_id: 4 });
+  }
+  expect(scene.takeAsked()).toEqual([]);
+  scene.put(4, { name: 'Sold out' });
+  scene.see(4);
+  await scene.settle(1000);
+  expect(scene.ids).toBe('');
+});
+
 test('a page that is lost on a weak line does not have the whole of a long list read again and again', async () => {
   const { products, shop, state } = scene;
   for (const id of [4, 5]) scene.put(id);

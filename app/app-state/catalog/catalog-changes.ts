@@ -67,7 +67,7 @@ export class CatalogChanges {
   }
 
   private _apply(change: CatalogChange, { replica }: { replica: boolean }): void {
-    const { photos, watchedPage, marks, memory, repository, cart, isCartInSight } = this._hub;
+    const { photos, watchedPage, marks, memory, stale, repository, cart, isCartInSight } = this._hub;
     if (change.photoActivity) {
       const { productId, activities } = change.photoActivity;
       if (photos.tracks(productId, activities)) void photos.refresh(productId);
@@ -91,7 +91,9 @@ export class CatalogChanges {
     cart.catalogInvalidated(affected);
     // One answer brings all lines, which is too much for a single one. It is read anyway when the cart is opened.
     if (!affected && isCartInSight) cart.invalidate();
-    this._hub.revalidation.queue({ listing: this._concernsListing(change) });
+    const concernsListing = this._concernsListing(change);
+    stale.listingTold ||= concernsListing;
+    this._hub.revalidation.queue({ listing: concernsListing && !change.productIds });
     if (returned.size > 0) void this._hub.saved.look();
   }
 

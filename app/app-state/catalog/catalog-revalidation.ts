@@ -88,7 +88,8 @@ export class CatalogRevalidation {
     this._looking?.cancel();
     this._looking = this._hub.clock.after(restingMs, () => {
       if (!this._hasBegun || this._hub.listing.state.offline) return;
-      if (this._doubtedInSight.length > 0) this.queue({ listing: false });
+      const { listingTold } = this._hub.stale;
+      if (listingTold || this._doubted(this._hub.idsInSight).length > 0) this.queue({ listing: false });
     });
   }
 
@@ -153,16 +154,22 @@ export class CatalogRevalidation {
     return this._listingRun;
   }
 
-  private get _doubtedInSight(): readonly number[] {
-    const { idsInSight, stale, memory } = this._hub;
+  private _doubted(idsInSight: ReadonlySet<number>): readonly number[] {
+    const { stale, memory } = this._hub;
     const isDoubted = (id: number) => stale.doubted.has(id) || stale.told.has(id);
     return [...idsInSight].filter((id) => isDoubted(id) || (this._hasBegun && memory.isRecalled(id)));
   }
 
   /** Has read what is doubted and shown. The screen is measured once, however much the shop has told. */
   private _takeShown(): void {
-    const { stale, idsBesideSight, cart, isCartKeptByShop } = this._hub;
-    const inSight = this._doubtedInSight;
+    const { stale, idsInSight, idsBesideSight, listing, cart, isCartKeptByShop } = this._hub;
+    const { products } = listing.state;
+    const isListSeen = products.length === 0 || products.some(({ id }) => idsInSight.has(id));
+    if (stale.listingTold && isListSeen) {
+      stale.listingTold = false;
+      stale.listing ||= listing.isShort;
+    }
+    const inSight = this._doubted(idsInSight);
     const beside = [...stale.told].filter((id) => idsBesideSight.has(id) && !inSight.includes(id));
     stale.told.clear();
     const lines = beside.filter((id) => cart.lines.has(id));
@@ -191,7 +198,7 @@ export class CatalogRevalidation {
     try {
       await Promise.resolve();
       do {
-        stale.listing = false;
+        stale.listing = stale.listingTold = false;
         await snapshot.fetch();
       } while (stale.listing);
     } finally {

@@ -16,6 +16,8 @@ export class StaleCatalog {
   since: CatalogSight | undefined;
   /** The product list as a whole. */
   listing = false;
+  /** The shop has told of something that may have changed its places. It waits until somebody sees the list. */
+  listingTold = false;
   /** The open product page. */
   page = false;
 
