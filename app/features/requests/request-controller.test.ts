@@ -380,6 +380,20 @@ test('a file for which the phone has no room leaves the one before in its place'
   expect(phone.made[0]?.file).toHaveLength(100);
 });
 
+test('a request that has no answer when its page is left is settled by itself at the next visit', async () => {
+  const form = await phone.filledForm();
+  await phone.attach(form, 10);
+  lose('POST /requests', false, 9);
+  await form.submit();
+  form.dispose();
+  expect(phone.made).toEqual([]);
+  lose('', false, 0);
+  const next = await phone.openForm();
+  expect([next.draft?.state, next.isCutOff]).toEqual(['uncertain', true]);
+  await next.heal();
+  expect([next.draft?.state, next.isCutOff, phone.made.length]).toEqual(['submitted', false, 1]);
+});
+
 test('a file gets through a line on which the pieces that the shop wants take too long', async () => {
   const { requests } = phone.shop;
   const { chunkSize } = requests;

@@ -122,6 +122,7 @@ export class RequestController extends ChangeNotifier {
       if (!schema) throw new AuthFailure(503, 'برای دریافت فرم، اتصال اینترنت را بررسی کنید.');
       this.schema = schema;
       this.draft = stored ?? this._newDraft(schema);
+      this._isUnread ||= this.draft.state === 'uncertain';
       this.ready = true;
       await this._store.save(this.draft);
     };
