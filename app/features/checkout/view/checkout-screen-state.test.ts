@@ -264,6 +264,9 @@ test('the receipt leads on to the orders also on a full phone', async () => {
 });
 
 test('what was put into the cart since is looked at after the order', async () => {
+  let isCovered = false;
+  page.dispose();
+  page = openPage(Object.create(scene.context, { isCurrent: { get: () => !isCovered } }));
   await review();
   const { carts } = sample.shop;
   const cart = carts.ofAccount(account);
@@ -271,6 +274,11 @@ test('what was put into the cart since is looked at after the order', async () =
   carts.change(cart, crypto.randomUUID(), [{ id: other, quantity: 1, baseQuantity: 0 }]);
   await page.submit();
   expect(page.checkout.receipt).toMatchObject({ cart_review_required: true });
+  const wish = page.reviewCart();
+  isCovered = true; // whoever goes on to pay meanwhile stays with the bank
+  await wish;
+  expect([scene.state.tab, closed]).toEqual([StoreTab.home, 0]);
+  isCovered = false;
   await page.reviewCart();
   expect([scene.state.tab, closed]).toEqual([StoreTab.cart, 1]);
   expect([...scene.state.cartLines.keys()]).toEqual([other]);

@@ -103,9 +103,10 @@ export class SentOrder {
     return this._checkout.finishReceipt().catch(() => undefined);
   }
 
-  /** The page is gone, or on its way out: what lies on top by now is another one. */
+  /** What lies on top by now is another page, such as the one on which the order is paid. */
   private get _isLeft(): boolean {
-    return this._checkout.disposed || !this._page.context.mounted;
+    const { mounted, isCurrent } = this._page.context;
+    return this._checkout.disposed || !mounted || !isCurrent;
   }
 
   /** What was ordered has left the cart, and stands among the orders. */
