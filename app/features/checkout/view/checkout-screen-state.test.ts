@@ -6,6 +6,7 @@ import { FakeClock } from '../../../base/fake-clock.testing.ts';
 import { type JsonObject, objectMap } from '../../../base/json.ts';
 import { AddressLocation } from '../../addresses/address-location.ts';
 import { SavedAddress } from '../../addresses/saved-address.ts';
+import { SavedAddressRepository } from '../../addresses/saved-address-repository.ts';
 import { ShopperScene, shoppers } from '../../product-actions/view/shopper-scene.testing.ts';
 import { checkoutJournalKey } from '../journaled-order.ts';
 import { SecureCheckoutVault } from '../secure-checkout-vault.ts';
@@ -304,6 +305,23 @@ test('a chosen address that was changed or removed since is asked for anew', asy
   await page.initialize();
   expect([page.selectedAddresses.size, page.checkout.choices.addressSelection]).toEqual([0, {}]);
   await scene.phone.platform.secureStore.write(key, '{}');
+});
+
+test('an address that was chosen, and then removed from the book, is chosen no longer', async () => {
+  const { state } = scene;
+  await page.initialize();
+  const book = new SavedAddressRepository(state.auth, state.platform.secureStore);
+  const wrong = await book.save(await book.list(), undefined, { ...saved(0).values, label: 'اشتباه' });
+  const pick = async (address?: SavedAddress) => {
+    const picked = page.chooseAddress('billing');
+    scene.stack.top.close(address);
+    await picked;
+    return page.selectedAddresses.get('billing')?.label;
+  };
+  expect(await pick(wrong)).toBe('اشتباه');
+  expect(await pick()).toBe('اشتباه');
+  if (wrong) await book.remove(wrong);
+  expect([await pick(), page.checkout.choices.addressSelection]).toEqual([undefined, {}]);
 });
 
 test('the usual address belongs to the order also when the checkout came by itself later', async () => {

@@ -325,7 +325,9 @@ export class CheckoutScreenState extends ChangeNotifier {
     const session = this._hub.auth.sessionIdentity;
     const address = await chooseSavedAddress(context.pages, this.addressMap);
     const isWanted = !this.disposed && this._hub.auth.sessionIdentity === session;
-    if (address && isWanted) this._addresses.choose(role, address);
+    if (!isWanted) return;
+    if (address) this._addresses.choose(role, address);
+    else await this._addresses.review().catch(() => undefined); // the shop says so when it is asked for a price
   }
 
   locationOf(role: AddressRole): AddressLocation | undefined {

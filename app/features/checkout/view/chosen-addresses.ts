@@ -2,7 +2,9 @@ import type { AppState } from '../../../app-state/app-state.ts';
 import { objectMap } from '../../../base/json.ts';
 import { isPassing } from '../../../data/passing-failure.ts';
 import type { SavedAddress } from '../../addresses/saved-address.ts';
+import type { SavedAddressList } from '../../addresses/saved-address-list.ts';
 import { SavedAddressRepository } from '../../addresses/saved-address-repository.ts';
+import type { NewChoices } from '../checkout-choices.ts';
 import type { CheckoutController } from '../checkout-controller.ts';
 import { isFilled } from '../order-operation.ts';
 
@@ -60,14 +62,21 @@ export class ChosenAddresses {
   }
 
   setDifferent(isDifferent: boolean): void {
-    const { _checkout: checkout } = this;
-    if (isDifferent) {
-      checkout.choose({ differentAddress: true });
-      return;
+    if (isDifferent) this._checkout.choose({ differentAddress: true });
+    else this._drop('shipping', { differentAddress: false });
+  }
+
+  /** The shopper comes from the book without an address: what was chosen before may have changed there, or be gone. */
+  async review(): Promise<void> {
+    const { _all: chosen, _checkout: checkout } = this;
+    if (chosen.size === 0) return;
+    const book = await this._readBook();
+    if (checkout.disposed || checkout.hasOpenOperation || this._all !== chosen) return;
+    for (const [role, { id, revision }] of chosen) {
+      const known = book.byId(id);
+      if (!known) this._drop(role);
+      else if (known.revision !== revision) this.choose(role, known);
     }
-    this._all = new Map([...this._all].filter(([role]) => role !== 'shipping'));
-    const { shipping: _, ...addressSelection } = checkout.choices.addressSelection;
-    checkout.choose({ differentAddress: false, addressSelection });
   }
 
   /** Brings the kept choices in line with the book as it is now; false when it could not be read. */
@@ -97,8 +106,7 @@ export class ChosenAddresses {
 
   private async _match(): Promise<void> {
     const { _checkout: checkout } = this;
-    const { auth, platform } = this._hub;
-    const book = await new SavedAddressRepository(auth, platform.secureStore).list();
+    const book = await this._readBook();
     if (checkout.disposed) return;
     const addressSelection = { ...checkout.choices.addressSelection };
     let hasChanged = false;
@@ -121,6 +129,18 @@ export class ChosenAddresses {
       }
     }
     if (hasChanged) checkout.choose({ addressSelection });
+  }
+
+  private _readBook(): Promise<SavedAddressList> {
+    const { auth, platform } = this._hub;
+    return new SavedAddressRepository(auth, platform.secureStore).list();
+  }
+
+  private _drop(role: AddressRole, choices: NewChoices = {}): void {
+    const { _checkout: checkout } = this;
+    this._all = new Map([...this._all].filter(([other]) => other !== role));
+    const { [role]: _, ...addressSelection } = checkout.choices.addressSelection;
+    checkout.choose({ ...choices, addressSelection });
   }
 
   private _show(role: AddressRole, address: SavedAddress): void {
