@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { shopNames } from '../../host/shop-names.ts';
 import { createTestPlatform, type TestPlatform } from '../../host/test-platform.testing.ts';
+import { productFiles } from '../../sample-shop/catalog/product-files.ts';
 import { type SampleShop, startSampleShop } from '../../sample-shop/server.ts';
 import { FakeClock } from '../base/fake-clock.testing.ts';
 import { StoreRepository } from '../data/store-repository.ts';
@@ -115,9 +116,17 @@ test('a shopper comes, looks around, signs in, loses the network and comes back'
 
   // What is done meanwhile reaches the shop as soon as it is back.
   expect(state.setQuantity(product, 1)).toBe(true);
+  const file = sample.shop.catalog.list.flatMap(productFiles).find(({ name }) => name?.endsWith('.zip'));
+  const download = await state.transfers.request('sketch.zip', file?.url ?? '');
+  await expect.poll(() => download.status).toBe('failed');
   await clock.advance(1000);
   phone.host.network.online = true;
   expect(await state.retryConnection()).toBe('refreshed');
   expect(state.offline).toBe(false);
   await until(() => ordered(product.id) === 1);
+  const later = async () => {
+    await clock.advance(100);
+    return download.status;
+  };
+  await expect.poll(later, { interval: 50 }).toBe('completed');
 });

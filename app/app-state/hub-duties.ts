@@ -202,6 +202,7 @@ export class HubDuties {
       reconnects: stored.reconnects,
     });
     this.recovery = new Recovery(this, { reconnects: stored.reconnects, reached: repository.http.reached });
+    this.recovery.keep(this.transfers);
     this.sentWrites = new SentWrites(this);
     this.live.followShopper();
     this.presence = new PdpViewerPresence({

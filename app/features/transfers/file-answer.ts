@@ -45,7 +45,8 @@ export function readFileAnswer(
     throw new TransferFailure('نسخه فایل تغییر کرده است؛ دریافت را دوباره آغاز کنید.', { restart: true });
   }
   if (status !== 200 && status !== 206) {
-    throw new TransferFailure(`سرور فایل پاسخ ${status} داد. دوباره تلاش کنید.`);
+    const isPassing = status >= 500 || status === 429;
+    throw new TransferFailure(`سرور فایل پاسخ ${status} داد. دوباره تلاش کنید.`, { isPassing });
   }
   let answer = { offset: 0, length, total: length };
   if (status === 206) {
