@@ -30,10 +30,8 @@ export abstract class ShopList<
   private readonly _nextReadings = new Generation();
   private _isReadingNext = false;
   private _isNextWanted = false;
-  /** What has failed last was the page after those that are shown. */
-  private _lacksNext = false;
-  /** Of what was there before that page something is old. */
-  private _isOld = false;
+  /** Why the page after those that are shown is missing, if that has failed last. */
+  private _nextFailure: unknown;
 
   /** Asks the shop for a page: the first one when none is named. */
   protected abstract readPage(page: number | undefined): Promise<Page>;
@@ -65,7 +63,7 @@ export abstract class ShopList<
     if (!this.hasMore) return; // who nears the end of all that there is has asked for nothing
     this._isNextWanted = true;
     this.fail(undefined);
-    if (!this._isReadingNext) await this._readNext();
+    await this._readNext();
   }
 
   /** After a failure: reads what has failed. */
@@ -74,7 +72,7 @@ export abstract class ShopList<
   }
 
   override heal(): Promise<void> {
-    return this._lacksNext ? this._readNext() : super.heal();
+    return isPassing(this._nextFailure) ? this._readNext() : super.heal();
   }
 
   override dispose(): void {
@@ -86,7 +84,7 @@ export abstract class ShopList<
     super.startOver();
     this._dropNext();
     this._nextPage = undefined;
-    this._lacksNext = false;
+    this._nextFailure = undefined;
     this._items = [];
   }
 
@@ -100,7 +98,8 @@ export abstract class ShopList<
   protected accept({ cached = false, isCutOff = false }: Page): void {
     this._cached = cached;
     this._isRecalled = false;
-    this.isCutOff = isCutOff;
+    this.isOld ||= isCutOff;
+    this.isCutOff = this.isOld || isPassing(this._nextFailure);
   }
 
   /** Shows what the phone remembers until the shop tells more. */
@@ -113,7 +112,7 @@ export abstract class ShopList<
   }
 
   protected override ask(): Promise<Page> {
-    this._lacksNext = false;
+    this._nextFailure = undefined;
     return this.readPage(undefined);
   }
 
@@ -122,36 +121,45 @@ export abstract class ShopList<
     const older = staysAtPlace
       ? olderThan(page.items, this._items, (item) => this.keyOf(item) || item)
       : undefined;
+    if (!older) this._forgetNext();
     this.accept(page);
     this.show([...page.items, ...(older ?? [])]);
-    if (!older) this._dropNext();
     if (!older?.length) this._nextPage = page.next;
+  }
+
+  private get _lacksNext(): boolean {
+    return this._nextFailure !== undefined;
+  }
+
+  /** What has become of the next page no longer matters. */
+  private _forgetNext(): void {
+    this._dropNext();
+    if (this._lacksNext) this.fail(undefined);
+    this._nextFailure = undefined;
   }
 
   private async _readNext(): Promise<void> {
     const { _nextPage: next } = this;
-    if (next === undefined || !this.isWanted || this.disposed) return;
+    if (this._isReadingNext || next === undefined || !this.isWanted || this.disposed) return;
     const run = this._nextReadings.next();
-    if (!this._lacksNext) this._isOld = this.isCutOff;
     this._isReadingNext = true;
     this.notifyListeners();
     try {
       const page = await this.readPage(next);
       if (run.stale) return;
-      this._lacksNext = false;
+      this._nextFailure = undefined;
       if (this.isWanted) {
         const { cached } = this;
         this.accept(page);
         this._cached ||= cached;
-        this.isCutOff ||= this._isOld;
         this.show([...this._items, ...page.items]);
         this._nextPage = page.next;
       }
       this._endNext(undefined);
     } catch (error) {
       if (run.stale) return;
-      this.isCutOff = isPassing(error);
-      this._lacksNext = true;
+      this.isCutOff = this.isOld || isPassing(error);
+      this._nextFailure = error;
       this._endNext(this.isWanted ? this.explain(error) : undefined);
     }
   }

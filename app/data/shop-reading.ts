@@ -20,6 +20,8 @@ interface Question {
 export abstract class ShopReading<Answer> extends ChangeNotifier {
   /** Something is missing or old because the shop was out of reach or busy. What it has refused is neither. */
   isCutOff = false;
+  /** That is true of what `ask` should have brought, whatever else has been read since. */
+  protected isOld = false;
   protected readonly clock: Clock;
   private readonly _pace: ReadingPace;
   private readonly _runs = new Generation();
@@ -166,6 +168,7 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
       const answer = await this.ask();
       if (run.stale) return;
       this.isCutOff = false;
+      this.isOld = false;
       if (this._mayRead) this.take(answer);
       if (this._error === shown) this._error = undefined; // what went wrong meanwhile is news
     } catch (error) {
@@ -173,6 +176,7 @@ export abstract class ShopReading<Answer> extends ChangeNotifier {
       // What nobody has asked for is tried again first, so that a moment's trouble moves nothing on the page.
       const isTold = this._isAwaited || this.isCutOff || !isPassing(error);
       this.isCutOff = isPassing(error);
+      this.isOld = this.isCutOff;
       if (isTold && this._mayRead) this._error = this.explain(error);
     }
     this._question = undefined;
