@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useState } from 'react';
+import { memo, type ReactNode, useEffect, useState } from 'react';
 import { useAppState, useHub } from '../../app-state/hub-scope.tsx';
 import { copyObjectText } from '../../design/objects/copy-object-text.ts';
 import { ZvConditionBadge } from '../../design/product/condition-badge.tsx';
@@ -11,6 +11,7 @@ import { ManagedStoreValue } from '../../features/administration/view/managed-st
 import { useProductContext } from '../../features/product-actions/view/use-product-context.tsx';
 import { ProductCodeControl } from '../../features/product-models/view/product-code-control.tsx';
 import { ProductModelPicker } from '../../features/product-models/view/product-model-picker.tsx';
+import { say } from '../../toolkit/say.ts';
 import { useListenable } from '../../toolkit/use-listenable.tsx';
 import type { ProductLayout } from './product-layout.ts';
 import { ProductMoreSections } from './product-more-sections.tsx';
@@ -19,6 +20,8 @@ import { ProductPanes } from './product-panes.tsx';
 import { ProductPhotos } from './product-photos.tsx';
 import { type ProductScreenState, readingList } from './product-screen-state.ts';
 import { useArrived, useOnArrival } from './use-arrived.tsx';
+
+const gone = 'این کالا دیگر در دسترس نیست.';
 
 interface ProductPageProps {
   readonly screen: ProductScreenState;
@@ -48,7 +51,7 @@ export const ProductPage = memo(function ProductPage(props: ProductPageProps) {
     isCurrent,
     screen.beginsBelow || screen.list(readingList(seed)).offset > 0,
   );
-  if (isRemoved) return <p className={styles.removed}>این کالا دیگر در دسترس نیست.</p>;
+  if (isRemoved) return <Gone isCurrent={isCurrent} />;
   return (
     <ProductPanes
       screen={screen}
@@ -69,6 +72,14 @@ export const ProductPage = memo(function ProductPage(props: ProductPageProps) {
     </ProductPanes>
   );
 });
+
+/** The product may leave the shop while somebody listens to its page. */
+function Gone({ isCurrent }: { isCurrent: boolean }) {
+  useEffect(() => {
+    if (isCurrent) say(gone);
+  }, [isCurrent]);
+  return <p className={styles.removed}>{gone}</p>;
+}
 
 /**
  * What lies farther down is built once the page is in view and the screen stands still, or at once where the page was

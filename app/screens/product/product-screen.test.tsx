@@ -4,6 +4,7 @@ import { persianDigits } from '../../base/digits.ts';
 import { StoreException } from '../../data/store-exception.ts';
 import type { Product } from '../../domain/product.ts';
 import { TestFinger } from '../../toolkit/gestures/test-finger.testing.ts';
+import { listen } from '../../toolkit/heard.testing.ts';
 import { openStore } from '../store/store-scene.testing.tsx';
 import { ProductScreen } from './product-screen.tsx';
 
@@ -19,11 +20,13 @@ test('the product page on top is kept fresh, also when another has lain over it,
   await open(first);
   await open(second);
   await expect.poll(watched).toBe(second.id);
+  const heard = listen();
   const { repository } = state;
   const read = repository.product.bind(repository);
   repository.product = (id) => (id === second.id ? Promise.reject(new StoreException(404)) : read(id));
   await expect(state.loadProduct(second.id, { forceRefresh: true })).rejects.toThrow();
   await expect.element(screen.getByText('این کالا دیگر در دسترس نیست.')).toBeVisible();
+  await expect.poll(() => heard).toContain('این کالا دیگر در دسترس نیست.');
   stack.pop();
   await expect.poll(watched).toBe(first.id);
   stack.pop();
