@@ -323,6 +323,19 @@ test('a read that fails in passing is tried twice more, and the old data stays',
   expect([asked(), priceOf(1)]).toEqual([0, 1000]);
 });
 
+test('one lost page does not leave the shop for out of reach', async () => {
+  const { shop, state } = scene;
+  shop.on('/app-api/products', {
+    body: { items: [...scene.products.values()], pagination: { total: 9, has_more: true }, revision: 'r1' },
+  });
+  await state.refresh();
+  shop.lose('/app-api/products', 1);
+  await state.loadMore();
+  expect(state.offline).toBe(true);
+  await scene.settle(2000);
+  expect(state.offline).toBe(false);
+});
+
 test.each([
   ['a lost request', 0, 2000],
   ['20 s in which the shop was busy', 20_000, 10_000],

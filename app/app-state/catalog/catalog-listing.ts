@@ -144,6 +144,8 @@ export class CatalogListing {
       if (!page) this._nextPageFailed(failure, moment);
       else if (!isShort || this.admit(moment)) this._append(page, number, moment);
       if (page && isShort && !moment.isCatalogCurrent) this._readAgain();
+      const mayPass = page ? page.cached : isTransientCatalogFailure(failure);
+      if (mayPass && this.isShort) this._hub.revalidation.retryListing(moment);
     }
     this._set({ loadingMore: false, previewProducts: undefined });
     this._hub.notify();
