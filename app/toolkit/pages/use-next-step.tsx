@@ -4,16 +4,17 @@ import { readFrom } from './read-from.ts';
 /**
  * For a page that leads through steps. `place` holds what belongs to the present `step`: the next one has its `name`
  * said, and whoever reads or uses keys goes on at its beginning. Before the first one is there, `step` is undefined.
+ * One without a name takes the focus into a field by itself.
  */
 export function useNextStep(
   place: RefObject<HTMLElement | null>,
   step: string | number | undefined,
-  name: string,
+  name: string | undefined,
 ): void {
   const last = useRef(step);
   useLayoutEffect(() => {
     const isNext = last.current !== undefined && last.current !== step;
     last.current = step;
-    if (isNext && place.current) readFrom(place.current, name);
+    if (isNext && name !== undefined && place.current) readFrom(place.current, name);
   }, [place, step, name]);
 }

@@ -1,15 +1,18 @@
+import type { Ref } from 'react';
 import { zvSentence } from '../../../design/text/sentence.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { CheckboxTile } from '../../../toolkit/controls/list-tile.tsx';
 import styles from './google-link-notice.module.css';
 import type { LoginScreenState } from './login-screen-state.ts';
 
+export const googleLinkTitle = 'تکمیل ورود با Google';
+
 /** Says that a Google account waits for its phone, and asks for the shopper's word on linking the two. */
-export function GoogleLinkNotice({ state }: { state: LoginScreenState }) {
+export function GoogleLinkNotice({ place, state }: { place: Ref<HTMLElement>; state: LoginScreenState }) {
   const { auth, busy } = state;
   return (
-    <section className={styles.notice}>
-      <h2 className={styles.title}>{zvSentence('تکمیل ورود با Google')}</h2>
+    <section ref={place} className={styles.notice}>
+      <h2 className={styles.title}>{zvSentence(googleLinkTitle)}</h2>
       <p>
         {zvSentence(
           auth.googleContinuation?.existingAccountDetected

@@ -1,8 +1,9 @@
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { Switcher } from '../../../design/switcher.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
+import { useNextStep } from '../../../toolkit/pages/use-next-step.tsx';
 import { CodeStep } from './code-step.tsx';
-import { GoogleLinkNotice } from './google-link-notice.tsx';
+import { GoogleLinkNotice, googleLinkTitle } from './google-link-notice.tsx';
 import { GoogleMark } from './google-mark.tsx';
 import { stepAction } from './login-action.tsx';
 import { LoginBrand, StepLabel } from './login-brand.tsx';
@@ -10,7 +11,7 @@ import styles from './login-card.module.css';
 import type { LoginScreenState } from './login-screen-state.ts';
 import { MessengerIcon } from './messenger-icon.tsx';
 import { PhoneStep } from './phone-step.tsx';
-import { RegistrationStep } from './registration-step.tsx';
+import { RegistrationStep, registrationTitle } from './registration-step.tsx';
 
 /** What the steps hand the focus to. */
 export interface LoginFields {
@@ -22,6 +23,10 @@ export interface LoginFields {
 export function LoginCard({ state, fields }: { state: LoginScreenState; fields: LoginFields }) {
   const { auth, step, error, googlePending } = state;
   const isCodeStep = auth.challenge !== undefined;
+  const notice = useRef<HTMLElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  useNextStep(notice, String(googlePending), googlePending ? googleLinkTitle : undefined);
+  useNextStep(content, step, step === 'registration' ? registrationTitle : undefined);
   const steps: Readonly<Record<typeof step, () => ReactNode>> = {
     phone: () => <PhoneStep state={state} field={fields.phone} />,
     otp: () => <CodeStep state={state} field={fields.code} />,
@@ -40,10 +45,10 @@ export function LoginCard({ state, fields }: { state: LoginScreenState; fields: 
         <StepLabel number="۱" label="شماره همراه" active={!isCodeStep} done={isCodeStep} />
         <StepLabel number="۲" label="کد تأیید" active={isCodeStep} done={false} />
       </ol>
-      {googlePending && <GoogleLinkNotice state={state} />}
+      {googlePending && <GoogleLinkNotice place={notice} state={state} />}
       <SmoothChange of={step}>
         <Switcher id={step} className={styles.step}>
-          <div className={styles.content}>
+          <div ref={content} className={styles.content}>
             {steps[step]()}
             <div className={styles.others}>
               {error && <Failure message={error} />}

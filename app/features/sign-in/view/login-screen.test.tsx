@@ -85,3 +85,26 @@ test('the same wrong number sent again is told again', async () => {
   await userEvent.keyboard('{Enter}');
   await expect.poll(said).toContain(text);
 });
+
+test('whoever listens hears that a Google account waits for its phone, and not first how to give it up', async () => {
+  const scene = new AuthScene();
+  scene.clock.setWallClock(Date.now()); // the page itself looks at the browser's clock
+  const { auth, platform } = scene;
+  auth.googleServerClientId = 'client';
+  scene.host.set('initialize', () => null).set('authenticate', () => ({ idToken: 'proof' }));
+  scene.shop.on('/app-api/auth/google', {
+    body: {
+      registered: false,
+      identity_verification_required: true,
+      continuation_token: 'waiting',
+      continuation_expires_at: scene.inSeconds(600),
+      registration_method: 'phone',
+    },
+  });
+  const hub = { auth, platform } as unknown as Partial<AppState>;
+  const { screen } = await renderPage(<LoginScreen />, undefined, (pages) => (
+    <TestHub hub={hub}>{pages}</TestHub>
+  ));
+  await screen.getByRole('button', { name: 'ادامه با Google' }).click();
+  await expect.element(screen.getByRole('region', { name: 'تکمیل ورود با Google' })).toHaveFocus();
+});

@@ -8,7 +8,7 @@ export function PhoneVerificationHeader({ state }: { state: PhoneVerificationSta
   const { flow, auth } = state;
   const { phoneVerified, eligibilityLoaded, reauthRequired } = flow;
   const isProved = phoneVerified || flow.resolutionPhone !== undefined;
-  const { title, subtitle } = wordsOf(state);
+  const { title, subtitle } = verificationWords(state);
   const email = textForm(objectMap(auth.profile.identity).email_masked);
   return (
     <div className={styles.header}>
@@ -44,7 +44,7 @@ function ProofPill({ label, done }: { label: string; done: boolean }) {
   );
 }
 
-function wordsOf({ flow }: PhoneVerificationState): { title: string; subtitle: string } {
+export function verificationWords({ flow }: PhoneVerificationState): { title: string; subtitle: string } {
   if (flow.phoneVerified) {
     return {
       title: 'شماره همراه متصل شد',

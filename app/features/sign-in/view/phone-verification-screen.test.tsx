@@ -49,6 +49,7 @@ test('a code that comes by itself is told of and still checked by hand; the phon
   await expect.poll(() => news.textContent).toBe('کد وارد شد؛ برای تأیید ادامه دهید.');
   expect(scene.sent('/account/phone/verify')).toEqual([]);
   await userEvent.keyboard('{Enter}');
+  await expect.element(screen.getByRole('form', { name: 'شماره شما تأیید شد' })).toHaveFocus();
 
   const signIn = screen.getByRole('button', { name: 'ورود به حساب قبلی' });
   await signIn.click();

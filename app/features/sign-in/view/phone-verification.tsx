@@ -1,4 +1,4 @@
-import type { ReactNode, RefObject } from 'react';
+import { type ReactNode, type RefObject, useRef } from 'react';
 import { ZvReadableColumn } from '../../../design/layout.tsx';
 import { ZvSpinner } from '../../../design/loading.tsx';
 import { persianPhoneDisplay, persianPhoneInput } from '../../../design/text/phone-numbers.ts';
@@ -9,12 +9,13 @@ import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
 import { TextField } from '../../../toolkit/controls/text-field.tsx';
 import { useBackGuard, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
+import { useNextStep } from '../../../toolkit/pages/use-next-step.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { GoogleMark } from './google-mark.tsx';
 import { OtpFields } from './otp-fields.tsx';
 import { PhoneResolution } from './phone-resolution.tsx';
 import styles from './phone-verification.module.css';
-import { PhoneVerificationHeader } from './phone-verification-header.tsx';
+import { PhoneVerificationHeader, verificationWords } from './phone-verification-header.tsx';
 import type { PhoneVerificationState, PhoneVerificationStep } from './phone-verification-state.ts';
 
 const phoneFormatters = [persianPhoneInput];
@@ -40,12 +41,20 @@ export function PhoneVerification({
     phone: () => <PhoneStep state={state} />,
     code: () => <CodeStep state={state} codeField={codeField} />,
   };
+  const content = useRef<HTMLFormElement>(null);
+  const isProved = step === 'verified' || step === 'resolution';
+  useNextStep(content, step, isProved ? verificationWords(state).title : undefined);
   const hasOwnError = flow.reauthRequired || flow.reviewRequired;
   return (
     <div className={styles.page}>
       <AppBar title="تأیید شماره همراه" />
       <ZvReadableColumn maxWidth={560}>
-        <form noValidate className={styles.content} onSubmit={(event) => event.preventDefault()}>
+        <form
+          ref={content}
+          noValidate
+          className={styles.content}
+          onSubmit={(event) => event.preventDefault()}
+        >
           <PhoneVerificationHeader state={state} />
           {bodies[step]()}
           {(state.requestBusy || auth.busy) && (

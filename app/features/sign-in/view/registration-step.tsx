@@ -11,6 +11,8 @@ import { RegistrationIdentityFields } from './registration-identity-fields.tsx';
 import styles from './registration-step.module.css';
 import { StepTitle } from './step-title.tsx';
 
+export const registrationTitle = 'شماره شما تأیید شد';
+
 /** Opens an account for a phone that has none. */
 export function RegistrationStep({ state }: { state: LoginScreenState }) {
   const { auth, busy, identityDraft, registrationEditable: isEditable } = state;
@@ -29,7 +31,7 @@ export function RegistrationStep({ state }: { state: LoginScreenState }) {
     <>
       <Icon name="person_add" size={42} className={styles.sign ?? ''} />
       <StepTitle
-        title="شماره شما تأیید شد"
+        title={registrationTitle}
         text={
           state.googlePending
             ? 'یک حساب با این شماره همراه و Google انتخاب‌شده ایجاد می‌شود. مشخصات تحویل را هنگام خرید کامل می‌کنید.'

@@ -39,6 +39,7 @@ test('a phone that the shop does not know opens an account, once everything is f
   // As the phone fills it in: the whole code in the first cell.
   await screen.getByRole('textbox', { name: 'رقم ۱ از ۶' }).fill(await host.codeFor('+989127654321'));
   await screen.getByRole('button', { name: 'تأیید و ورود' }).click();
+  await expect.element(screen.getByRole('group', { name: 'شماره شما تأیید شد' })).toHaveFocus();
 
   const create = screen.getByRole('button', { name: 'ایجاد حساب و ورود' });
   const username = screen.getByRole('textbox', { name: 'نام کاربری' });
