@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useState } from 'react';
+import { type Ref, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { intValue, type JsonObject, textForm } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
 import { ZvEmpty } from '../../../design/empty.tsx';
@@ -13,15 +13,17 @@ import { LazyList, LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx
 import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { PullToRefresh } from '../../../toolkit/lists/pull-to-refresh.tsx';
 import { readFrom } from '../../../toolkit/pages/read-from.ts';
+import { say } from '../../../toolkit/say.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { messageDate } from '../message-date.ts';
+import { wordsOf } from '../message-operation.ts';
 import type { MessageThreadController } from '../message-thread-controller.ts';
 import styles from './conversation.module.css';
 import { MessageBubble } from './message-bubble.tsx';
 import { MessageNotice } from './message-notice.tsx';
 import { MessageStatus } from './message-status.tsx';
 import type { ThreadActions } from './message-thread-screen.tsx';
-import { PendingMessage } from './pending-message.tsx';
+import { PendingMessage, readPending } from './pending-message.tsx';
 
 interface ConversationProps {
   readonly thread: Readonly<MessageThreadController>;
@@ -41,9 +43,13 @@ export function Conversation({ thread, actions }: ConversationProps) {
   // Whoever is just writing keeps the field, also when the support closes the conversation.
   const [isWriting, setWriting] = useState(false);
   const isMissing = !isLoaded && isCutOff && !isUnanswered && !isWriting;
+  const pending = useRef<HTMLElement>(null);
   const send = async () => {
     setWriting(false);
-    if (!(await actions.send())) return;
+    if (!(await actions.send())) {
+      afterFrame(() => readPending(pending.current));
+      return;
+    }
     // The shopper wants to see the new message, whatever was being read.
     position.jumpTo(position.maxOffset);
     // The field, with the focus in it, has made room for the message on its way.
@@ -55,6 +61,7 @@ export function Conversation({ thread, actions }: ConversationProps) {
       if (message) readFrom(message, [...message.children].map(({ textContent }) => textContent).join(' '));
     });
   };
+  useArrival(thread);
   if (isMissing && complaint !== undefined) {
     return (
       <div className={styles.missing}>
@@ -79,7 +86,9 @@ export function Conversation({ thread, actions }: ConversationProps) {
         </LazyScroller>
       </PullToRefresh>
       <Answers thread={thread} />
-      {(complaint !== undefined || isUnanswered || closed) && <Notices thread={thread} actions={actions} />}
+      {(complaint !== undefined || isUnanswered || closed) && (
+        <Notices thread={thread} actions={actions} pending={pending} />
+      )}
       {(isOpen || isWriting) && (
         <Composer
           thread={thread}
@@ -90,6 +99,18 @@ export function Conversation({ thread, actions }: ConversationProps) {
       )}
     </>
   );
+}
+
+/** Says that the shop has a message after all that it had not answered at once. */
+function useArrival(thread: Readonly<MessageThreadController>): void {
+  const { standing, body } = thread;
+  const isWaiting = standing.phase === 'unanswered' && wordsOf(standing.operation) !== '';
+  const wasWaiting = useRef(false);
+  useEffect(() => {
+    // What the shop refuses stands in the field again.
+    if (wasWaiting.current && !isWaiting && body === '') say('پیام ارسال شد.');
+    wasWaiting.current = isWaiting;
+  }, [isWaiting, body]);
 }
 
 function Head({ thread: { ticket, schema, threadId } }: { thread: Readonly<MessageThreadController> }) {
@@ -197,7 +218,7 @@ function MessageRow({ row: { message, day } }: { row: Row }) {
   );
 }
 
-function Notices({ thread, actions }: ConversationProps) {
+function Notices({ thread, actions, pending }: ConversationProps & { readonly pending: Ref<HTMLElement> }) {
   const { complaint, offline, locked, standing, closed, editable, refreshing } = thread;
   const isUnanswered = standing.phase === 'unanswered';
   return (
@@ -211,7 +232,7 @@ function Notices({ thread, actions }: ConversationProps) {
               onRetry={locked || refreshing ? undefined : () => void thread.refresh()}
             />
           )}
-          {isUnanswered && <PendingMessage thread={thread} onRecover={actions.recover} />}
+          {isUnanswered && <PendingMessage place={pending} thread={thread} onRecover={actions.recover} />}
           {closed && !isUnanswered && (
             <Button
               variant="text"

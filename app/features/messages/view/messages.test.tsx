@@ -4,6 +4,7 @@ import { intValue, objectList } from '../../../base/json.ts';
 import { createBrowserTestPlatform } from '../../../platform/browser-test-platform.testing.ts';
 import { openHub } from '../../../screens/hub-scene.testing.tsx';
 import { afterFrame } from '../../../toolkit/frames.ts';
+import { listen } from '../../../toolkit/heard.testing.ts';
 
 async function openCenter(
   account: number | 'new',
@@ -139,4 +140,27 @@ test('who comes back from an old conversation finds the list where she left it',
   await stack.maybePop();
   await expect.element(talk).not.toBeInTheDocument();
   expect(Math.abs((oldest()?.getBoundingClientRect().top ?? 0) - (before ?? 0))).toBeLessThan(2);
+});
+
+test('whoever listens hears that a message waits for the line, goes on there, and hears when the shop has it', async () => {
+  const { screen, stack, host, press } = await openCenter('new', { heals: true });
+  await press('پیام تازه');
+  await screen.getByLabelText('موضوع *').fill('باتری');
+  await screen.getByLabelText('متن پیام *').fill('کدام باتری؟');
+  await host.network.setOnline(false);
+  const waits = screen.getByRole('region', { name: /خودبه‌خود فرستاده می‌شود/ });
+  await press('ارسال پیام');
+  await expect.element(waits).toHaveFocus();
+  await host.network.setOnline(true);
+  const field = screen.getByPlaceholder('پیامتان را بنویسید…');
+  await expect.element(field, { timeout: 15_000 }).toBeEnabled();
+
+  await field.fill('و کدام شارژر؟');
+  await host.network.setOnline(false);
+  await press('ارسال پیام');
+  await expect.element(waits).toHaveFocus();
+  const heard = listen();
+  await host.network.setOnline(true);
+  await expect.poll(() => heard, { timeout: 15_000 }).toContain('پیام ارسال شد.');
+  expect(stack.top.isFirst).toBe(false);
 });

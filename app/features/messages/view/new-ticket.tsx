@@ -13,7 +13,7 @@ import type { MessageThreadController } from '../message-thread-controller.ts';
 import { MessageNotice } from './message-notice.tsx';
 import type { ThreadActions } from './message-thread-screen.tsx';
 import styles from './new-ticket.module.css';
-import { PendingMessage } from './pending-message.tsx';
+import { PendingMessage, readPending } from './pending-message.tsx';
 import { TicketField } from './ticket-field.tsx';
 
 /** The form that begins a conversation: the shop says what it wants to know. */
@@ -26,11 +26,16 @@ export function NewTicket({
 }) {
   const { refreshing, busy, complaint, offline, schema, locked, standing, editable } = useListenable(thread);
   const scroller = useRef<HTMLDivElement>(null);
+  const pending = useRef<HTMLElement>(null);
   const [checks] = useState(() => new FormChecks());
   const send = async () => {
     if (await actions.send()) return;
     // The button stands below everything that there is to mend or to read.
-    afterFrame(() => checks.showFault() || scroller.current?.scrollTo({ top: 0 }));
+    afterFrame(() => {
+      if (checks.showFault()) return;
+      scroller.current?.scrollTo({ top: 0 });
+      readPending(pending.current);
+    });
   };
   return (
     <div ref={scroller} className={styles.scroller}>
@@ -54,7 +59,9 @@ export function NewTicket({
             />
           )}
           {schema.blocker !== undefined && !schema.canCreate && <MessageNotice text={schema.blocker} />}
-          {standing.phase === 'unanswered' && <PendingMessage thread={thread} onRecover={actions.recover} />}
+          {standing.phase === 'unanswered' && (
+            <PendingMessage place={pending} thread={thread} onRecover={actions.recover} />
+          )}
           {(schema.canCreate || locked) && (
             <Form checks={checks} className={styles.fields}>
               {creationFields(schema.fields).map((field) => (

@@ -1,22 +1,31 @@
+import type { Ref } from 'react';
 import { zvMixedTextSpan } from '../../../design/text/mixed-text.tsx';
 import { ZvUnansweredWays } from '../../../design/unanswered-ways.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
+import { readFrom } from '../../../toolkit/pages/read-from.ts';
 import { wordsOf } from '../message-operation.ts';
 import type { MessageThreadController } from '../message-thread-controller.ts';
 import styles from './pending-message.module.css';
 
+/** Whoever has just sent it hears how it stands, and goes on there. */
+export function readPending(place: HTMLElement | null): void {
+  if (place) readFrom(place, place.querySelector('[role=status]')?.textContent ?? '');
+}
+
 /** A message of which nobody knows yet whether it has arrived, with the two ways to find out. */
 export function PendingMessage({
+  place,
   thread: { busy, pending, standing, waitsForLine },
   onRecover,
 }: {
+  place: Ref<HTMLElement>;
   thread: Readonly<MessageThreadController>;
   onRecover: (retry: boolean) => Promise<void>;
 }) {
   const body = wordsOf(pending);
   const neverArrived = standing.phase === 'unanswered' && standing.neverArrived;
   return (
-    <section className={styles.panel}>
+    <section ref={place} className={styles.panel}>
       <h2 className={styles.title}>
         <Icon name="schedule" />
         {busy ? 'در حال ارسال…' : 'در انتظار نتیجه'}
