@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
 import { Switcher } from '../switcher.tsx';
 import styles from './cart-action-transition.module.css';
@@ -18,8 +18,12 @@ export function ZvCartActionTransition({
   /** The button or the quantity. */
   children: ReactNode;
 }) {
+  // Whoever puts a product in the cart gets a message about it.
+  const wasInCart = useRef(inCart);
+  if (saveState === 'idle') wasInCart.current = inCart;
   return ZvCartSaveIndicator({
     saveState,
+    isTold: !wasInCart.current,
     children: (
       <Switcher id={inCart ? productId : 'buy'} of={productId} keepsFocus className={styles.stage}>
         {children}

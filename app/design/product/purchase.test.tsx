@@ -236,3 +236,30 @@ test('quick taps on the buy button do not press what has taken its place, but on
   await finger.again(100);
   expect(asked).toEqual([1, 2, 3]);
 });
+
+test('that a change in the cart waits for the line is said once, and not at all where a message says it', async () => {
+  let show: (shown: Shown) => void = () => undefined;
+  const { screen } = await renderPage(
+    <WithValue<Shown> start={{ productId: 1, quantity: 0 }}>
+      {(shown, change) => {
+        show = change;
+        return <Purchase {...shown} />;
+      }}
+    </WithValue>,
+  );
+  const place = () => screen.getByText(/^(در حال ذخیره…|در انتظار همگام‌سازی)$/).element();
+  const steps = async (quantity: number) => {
+    const said: boolean[] = [];
+    for (const saveState of ['saving', 'queued', 'saving', 'queued'] as const) {
+      show({ productId: 1, quantity, saveState });
+      const text = saveState === 'saving' ? 'در حال ذخیره…' : 'در انتظار همگام‌سازی';
+      await expect.element(screen.getByText(text)).toBeInTheDocument();
+      said.push(place().ariaLive === 'polite');
+    }
+    show({ productId: 1, quantity });
+    await expect.element(screen.getByText(/^در /)).not.toBeInTheDocument();
+    return said;
+  };
+  expect(await steps(1)).toEqual([false, false, false, false]);
+  expect(await steps(2)).toEqual([false, true, false, false]);
+});
