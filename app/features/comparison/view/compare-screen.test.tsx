@@ -53,6 +53,8 @@ test('products are compared by all that any of them tells; one that the shop has
   await expect
     .element(screen.getByRole('row', { name: /^کد کالا/ }))
     .toHaveTextContent(`کد کالا—${first.sku}${second.sku}`);
+  for (const { name } of [first, second])
+    await expect.element(screen.getByRole('columnheader', { name, exact: true })).toBeVisible();
   // Only their details tell the specifications.
   await expect.poll(() => screen.getByRole('row').all().length).toBeGreaterThan(4);
 
@@ -75,7 +77,7 @@ test('a long part number does not run into the next product', async () => {
   const name = screen.getByRole('button', { name: /^مبدل/ });
   await expect.element(name).toBeVisible();
   const button = name.element();
-  const column = button.closest('td');
+  const column = button.closest('th');
   expect(button.scrollWidth).toBeLessThanOrEqual(button.clientWidth);
   expect(button.clientWidth).toBeLessThanOrEqual(column?.clientWidth ?? 0);
 });

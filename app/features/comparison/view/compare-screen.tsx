@@ -105,9 +105,16 @@ function Table({ ids, loading }: { ids: readonly number[]; loading: ReadonlySet<
           style={{ '--products': ids.length } as CSSProperties}
         >
           <tbody>
-            {row('محصول', ({ id, product }) => (
-              <Head id={id} product={product} isLoading={loading.has(id)} />
-            ))}
+            <tr>
+              <th scope="row" className={styles.label}>
+                محصول
+              </th>
+              {columns.map(({ id, product }) => (
+                <th key={id} scope="col" className={styles.product} aria-label={product?.name}>
+                  <Head id={id} product={product} isLoading={loading.has(id)} />
+                </th>
+              ))}
+            </tr>
             {row('قیمت', ({ product }) => product?.inStock && <ZvPrice product={product} />)}
             {row('موجودی', ({ product }) => product && <ZvStockBadge product={product} compact />)}
             {row('کد کالا', ({ product }) => product?.sku && <ZvSku code={product.sku} />)}

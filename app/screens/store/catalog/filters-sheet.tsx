@@ -86,8 +86,16 @@ export function FiltersSheet({
       </div>
       {(draft.hasMinPrice || draft.hasMaxPrice) && (
         <>
-          <h3 className={styles.caption}>بازهٔ قیمت (تومان)</h3>
-          <div className={styles.prices}>
+          <h3 id={`${id}-prices`} className={styles.caption}>
+            بازهٔ قیمت (تومان)
+          </h3>
+          {/* biome-ignore lint/a11y/useSemanticElements: its name stands above it, as those of the other groups */}
+          <div
+            className={styles.prices}
+            role="group"
+            aria-labelledby={`${id}-prices`}
+            aria-describedby={error && `${id}-error`}
+          >
             {draft.hasMinPrice &&
               price('از', minPrice, (text) => {
                 draft.minPrice = text;
@@ -97,7 +105,11 @@ export function FiltersSheet({
                 draft.maxPrice = text;
               })}
           </div>
-          {error && <p className={styles.error}>{error}</p>}
+          {error && (
+            <p id={`${id}-error`} className={styles.error}>
+              {error}
+            </p>
+          )}
           <p className={styles.note}>برای کالاهای چندمدلی، کافی است یک مدل موجود در این بازه باشد.</p>
         </>
       )}
