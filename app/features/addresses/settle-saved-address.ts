@@ -16,11 +16,13 @@ interface Surroundings {
 export async function settleSavedAddress({ auth, platform, recovery }: Surroundings): Promise<void> {
   const writes = UnsettledWrites.of(platform.preferences);
   const write = addressWrite(auth.accountId);
-  if (writes.attendants(write) > 0) return;
+  // Until accounts are merged nothing is written; the session tells of the end.
+  if (auth.mergeNeedsRecovery || writes.attendants(write) > 0) return;
   const { sessionIdentity } = auth;
   const repository = new SavedAddressRepository(auth, platform.secureStore, writes);
   const leave = writes.attend(write);
-  const isWanted = () => auth.sessionIdentity === sessionIdentity && writes.attendants(write) === 1;
+  const isWanted = () =>
+    auth.sessionIdentity === sessionIdentity && !auth.mergeNeedsRecovery && writes.attendants(write) === 1;
   try {
     await recovery.insist(() => repository.recover({ isUnseen: true }), isWanted);
   } catch {
