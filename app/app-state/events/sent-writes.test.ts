@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { ConnectionError } from '../../base/errors.ts';
+import { AuthSession } from '../../data/session/auth-session.ts';
 import { UnsettledWrites } from '../../data/unsettled-writes.ts';
 import { homeAddress } from '../../features/addresses/address-phone.testing.ts';
 import { addressWrite, SavedAddressRepository } from '../../features/addresses/saved-address-repository.ts';
 import { MessagePhone } from '../../features/messages/message-phone.testing.ts';
-import { AuthController } from '../../features/sign-in/auth-controller.ts';
 import { SentWrites } from './sent-writes.ts';
 
 /** The application starts anew, and only its hub is there. */
@@ -40,22 +40,29 @@ test('what was sent before the application was closed goes on without any page',
   await expect.poll(() => [...phone.settings.values()].flat()).toEqual([]);
 });
 
-test('an address that waits while accounts are merged reaches the account afterwards', async () => {
+test('what waits while accounts are merged reaches the shop afterwards', async () => {
   const phone = await MessagePhone.open();
+  const id = phone.converse();
   const writes = UnsettledWrites.of(phone.hub.platform.preferences);
   const book = new SavedAddressRepository(phone.auth, phone.secureStore, writes);
   const before = await book.list();
+  const thread = phone.outbox().thread(id);
+  await thread.initialize();
+  thread.edit('body', 'کجاست؟');
   phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
+  await thread.send();
   await expect(book.save(before, undefined, homeAddress)).rejects.toThrow('Offline');
   phone.onRequest = (_, ask) => ask();
-  const merging = vi.spyOn(AuthController.prototype, 'mergeNeedsRecovery', 'get').mockReturnValue(true);
+  const merging = vi.spyOn(AuthSession.prototype, 'mergeNeedsRecovery', 'get').mockReturnValue(true);
   const { auth, platform } = await restart(phone);
   await phone.clock.advance(1000);
+  await phone.heal();
   merging.mockRestore();
   expect(UnsettledWrites.of(platform.preferences).namesOf(phone.account, 'address')).toHaveLength(1);
   auth.notifyListeners();
   const next = new SavedAddressRepository(auth, phone.secureStore);
   await expect.poll(async () => (await next.list()).items.length).toBe(1);
+  await expect.poll(() => phone.heal().then(() => phone.said(id))).toEqual(['کجاست؟']);
 });
 
 test('an address that the shop refuses unseen waits for its writer, who is told', async () => {

@@ -105,8 +105,8 @@ export class MessageOutbox extends ChangeNotifier {
   look(): void {
     const isShown = (scope: string) => [...this._shown].some((page) => page.looksAfter(scope));
     for (const [thread, end] of this._unseen) if (!thread.active || isShown(thread.scope)) end();
-    const { accountId, hasAccount } = this._auth;
-    if (!hasAccount) return;
+    const { accountId, hasAccount, mergeNeedsRecovery } = this._auth;
+    if (!hasAccount || mergeNeedsRecovery) return; // until accounts are merged nothing is sent
     for (const scope of this._unsettled.namesOf(accountId, 'message')) {
       const threads = [...this._shown, ...this._unseen.keys()];
       if (!threads.some((thread) => thread.looksAfter(scope))) void this._takeUp(scope);
