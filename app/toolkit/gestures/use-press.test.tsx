@@ -79,6 +79,18 @@ test('a finger that has rested goes on without scrolling, and presses nothing th
   expect(told()).toEqual(['menu!']);
 });
 
+test('a tap of which a busy page hears late is no long press', async () => {
+  const { screen } = await show(<Area wishes={wishes} />);
+  const area = screen.getByRole('button', { name: 'کالا' }).element().parentElement;
+  const timeStamp = performance.now() - longPressMs - 100;
+  for (const type of ['pointerdown', 'pointerup', 'click']) {
+    const event = new PointerEvent(type, { bubbles: true, pointerType: 'touch' });
+    area?.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: timeStamp }));
+    await rest(20);
+  }
+  expect(told()).toEqual(['tap']);
+});
+
 test('the second mouse button and the menu keys press long', async () => {
   const { screen } = await show(<Area wishes={wishes} />);
   const button = screen.getByRole('button', { name: 'کالا' });

@@ -26,7 +26,9 @@ export function watchPresses(
     clearTimeout(timer);
     const at = wakeAt(state);
     if (at !== undefined) {
-      timer = setTimeout(() => send({ type: 'time', at }), Math.max(0, at - performance.now()));
+      // Whoever hears late that a finger is down does not know yet whether it still is: that comes right behind.
+      const heard = 'at' in event ? Math.min(event.at, performance.now()) : performance.now();
+      timer = setTimeout(() => send({ type: 'time', at }), Math.max(0, at - heard));
     }
     for (const item of news) {
       if (isWon(item)) win();
