@@ -218,11 +218,21 @@ test('of a list in sight only what the shop has sold meanwhile is read, and soon
 
 test('of a great many favourites the first are there at once, the others as the list nears its end', async () => {
   await signIn();
+  // Who goes on looking does not wait until the phone has stored what is there.
+  const { secureStore } = phone.platform;
+  const stored = Promise.withResolvers<void>();
+  const write = secureStore.write.bind(secureStore);
+  vi.spyOn(secureStore, 'write').mockImplementation(async (key, text) => {
+    if (key.startsWith('zelvora.favorite-products')) await stored.promise;
+    await write(key, text);
+  });
   await openFavorites();
   const first = state.savedProducts.length;
   expect(first).toBeLessThan(20);
-  await state.loadMoreFavorites();
-  expect(state.savedProducts.length).toBeGreaterThan(first);
+  const more = state.loadMoreFavorites();
+  await until(() => state.savedProducts.length > first);
+  stored.resolve();
+  await more;
   // The offline catalog knows them all, also without the shop.
   let isSynced = false;
   void repository.syncCatalogReplica().then((outcome) => {

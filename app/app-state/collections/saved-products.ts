@@ -36,7 +36,7 @@ export class SavedProducts {
   private _owner: number | undefined;
   /** Those of the owner, once they have been read. */
   private _copies: Promise<ProductCopies | undefined> = Promise.resolve(undefined);
-  private readonly _loads = new SingleFlight<void>();
+  private readonly _loads = new SingleFlight<boolean>();
   /** The account's favourites are known, their products are being read, from the phone or from the shop. */
   private _readings = 0;
   /** Nothing came of the last try to know more favourites; the account's next word begins anew. */
@@ -87,8 +87,9 @@ export class SavedProducts {
   }
 
   /** The shopper nears the end of those that are known: what the offline catalog has of the others, or a few more. */
-  loadMore(): Promise<void> {
-    return this._loads.run(() => this._loadMore());
+  async loadMore(): Promise<void> {
+    // Whoever nears the next end while these are being stored is not kept waiting for that.
+    if (await this._loads.run(() => this._loadMore())) await this.persist();
   }
 
   /** Stores the copies in which something is new. Ends when everything that was asked for until now is stored. */
@@ -133,15 +134,16 @@ export class SavedProducts {
     return result;
   }
 
-  private async _loadMore(): Promise<void> {
+  /** Gives whether it has tried. */
+  private async _loadMore(): Promise<boolean> {
     const { favorites, repository, notify } = this._hub;
     const missing = this._missing([...favorites.favoriteIds]);
-    if (missing.length === 0 || this._isExhausted) return;
+    if (missing.length === 0 || this._isExhausted) return false;
     this._memory.recall(await repository.storedProducts(missing));
     notify();
     await this._load(this._missing(missing).slice(0, firstOnes));
     this._isExhausted = this._missing(missing).length === missing.length;
-    await this.persist();
+    return true;
   }
 
   private _missing(ids: readonly number[]): readonly number[] {
