@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 // Loaded here, so that no test waits for all of it.
 import './application.tsx';
 import { buildSettings } from './base/build-settings.ts';
+import { systemClock } from './base/clock.ts';
 import { ConnectionError } from './base/errors.ts';
 import { StoreRepository } from './data/store-repository.ts';
 import { main } from './main.tsx';
@@ -138,8 +139,14 @@ test('who comes by a link sees its page and none before, with the store behind i
     seen.push(...headings.map(({ textContent }) => textContent));
   };
   new MutationObserver(look).observe(element, { childList: true, subtree: true });
+  // A slow phone shows the store meanwhile; here time runs so slowly that no machine is one.
+  const { after } = systemClock;
+  const slowed = vi.spyOn(systemClock, 'after');
+  slowed.mockImplementation((ms, action) => after(20 * ms, action));
+  onTestFinished(() => slowed.mockRestore());
   await main(element, () => ({ ...platform, awaitedLink: link }));
   await expect.element(page.getByRole('heading', { name: 'مقایسه محصولات' })).toBeVisible();
+  slowed.mockRestore();
   expect(new Set(seen)).toEqual(new Set(['مقایسه محصولات']));
   expect(await host.device.back()).toBe(true);
   await expect.element(page.getByText('برد', { exact: true })).toBeVisible();
