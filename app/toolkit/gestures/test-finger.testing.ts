@@ -42,14 +42,16 @@ export class TestFinger {
   }
 }
 
-/** A tap that does not wait for the page: on a busy machine the finger would rest, and press long. */
-export async function tap(x: number, y: number): Promise<void> {
-  await Promise.all([send('touchStart', [{ x, y }]), send('touchEnd', [])]);
+/** A tap of a finger, which carries its time along: a busy machine does not make a long press of it. */
+export async function tap(x: number, y: number, at = performance.now()): Promise<void> {
+  const since1970 = performance.timeOrigin + at;
+  await Promise.all([send('touchStart', [{ x, y }], since1970), send('touchEnd', [], since1970 + 20)]);
 }
 
-/** Two taps that belong together: they must not come too far apart either. */
+/** Two taps that belong together. */
 export async function doubleTap(x: number, y: number): Promise<void> {
-  await Promise.all([tap(x, y), tap(x, y)]);
+  const at = performance.now();
+  await Promise.all([tap(x, y, at), tap(x, y, at + 120)]);
 }
 
 /**
@@ -80,9 +82,7 @@ export class HastyFinger {
     const heard = new Promise((resolve) => {
       window.addEventListener(isOff ? 'pointerup' : 'mouseup', resolve, { capture: true, once: true });
     });
-    const since1970 = performance.timeOrigin + time;
-    const taps = [send('touchStart', [{ x, y }], since1970), send('touchEnd', [], since1970 + 20)];
-    await Promise.all([...taps, heard]);
+    await Promise.all([tap(x, y, time), heard]);
     await rest(0);
   }
 }

@@ -2,7 +2,13 @@ import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { dropHastyTaps } from '../../../screens/root/hasty-taps.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
-import { doubleTap, HastyFinger, rest, TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
+import {
+  doubleTap,
+  HastyFinger,
+  rest,
+  TestFinger,
+  tap,
+} from '../../../toolkit/gestures/test-finger.testing.ts';
 import { showDialog } from '../../../toolkit/overlays/dialog.tsx';
 import { openGallery, photo, productWith, spreadFingers } from './gallery-scene.testing.tsx';
 import '../../../design/theme/theme.css';
@@ -10,11 +16,6 @@ import '../../../design/theme/theme.css';
 /** After so long, a touch does not belong to the last tap any more. */
 const doubleTapMs = 400;
 const middle: readonly [number, number] = [180, 390];
-const tap = async () => {
-  const finger = new TestFinger();
-  await finger.down(...middle);
-  await finger.up();
-};
 const swipe = async (x: number, y: number, from = middle[0]) => {
   const finger = new TestFinger();
   await finger.down(from, middle[1]);
@@ -112,7 +113,7 @@ test('a finger turns the pages, hides the controls and then pushes the gallery a
   await swipe(0, 200);
   const close = screen.getByRole('button', { name: 'بستن تصاویر' });
   await expect.element(close).toBeVisible();
-  await tap();
+  await tap(...middle);
   await expect.element(close).not.toBeInTheDocument(); // for whoever looks for a control
   await rest(doubleTapMs);
   // Too little: it comes back.
@@ -225,7 +226,7 @@ test('a photo from elsewhere can be looked at, but neither shared nor reported',
   await expect.element(screen.getByRole('button', { name: 'گزینه‌های تصویر' })).toBeVisible();
   for (const name of ['اشتراک تصویر', 'گزارش اشکال تصویر'])
     expect(screen.getByRole('button', { name }).elements()).toEqual([]);
-  await tap();
+  await tap(...middle);
   await userEvent.keyboard('f{Shift>}{F10}{/Shift}');
   await expect.element(screen.getByRole('menuitem', { name: 'تمام‌صفحه' })).toBeVisible();
   expect(screen.getByRole('menuitem', { name: /دلخواه|پیوند|کارت/ }).elements()).toEqual([]);
