@@ -189,8 +189,15 @@ describe('signing out', () => {
     void scene.auth.logout();
     await asked;
     void scene.auth.duties.session.save();
+    scene.shop.takePaths();
+    scene.shop.online = false;
     await scene.restart().restore();
     expect(scene.auth.signedIn).toBe(false);
+    scene.shop.online = true;
+    scene.shop.on('/app-api/auth/logout', {});
+    await scene.clock.advance(60_000);
+    expect(scene.shop.requests.at(-1)?.headers.Authorization).toBe('Bearer token-one');
+    expect(await scene.record()).toBeUndefined();
   });
 
   test('fails on a phone that can’t forget the session only while the shop still knows it', async () => {

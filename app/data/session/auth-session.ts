@@ -159,14 +159,21 @@ export class AuthSession {
     await this.store(write).catch(() => undefined);
   }
 
-  /** The shopper is signing out: whatever the phone dies of before that is done, the next start finds nobody. */
-  leave(options: SessionEnd): Promise<void> {
+  /**
+   * The shopper is signing out: whatever the phone dies of before that is done, the next start finds nobody signed in,
+   * and tells the shop.
+   */
+  leave({ mergeLogoutOperation: operation }: SessionEnd): Promise<void> {
     this._isLeaving = true;
-    return this._forget(options);
+    const text = JSON.stringify({
+      left: { access_token: this.accessToken ?? null, session_id: this.sessionId ?? null },
+      ...(operation !== undefined && { signed_out_merge_operation: operation }),
+    });
+    return this.store((storage) => storage.write(text));
   }
 
   /** Ends the held session. */
-  clear(options: SessionEnd = {}): Promise<void> {
+  clear({ mergeLogoutOperation: operation }: SessionEnd = {}): Promise<void> {
     this._listener.ending();
     this.generation++;
     this._expiryTimer?.cancel();
@@ -177,7 +184,11 @@ export class AuthSession {
     this.orderPages.clear();
     this._listener.ended();
     this.changed();
-    return this._forget(options);
+    return this.store((storage) =>
+      operation === undefined
+        ? storage.clear()
+        : storage.write(JSON.stringify({ signed_out_merge_operation: operation })),
+    );
   }
 
   /** Sees to it that the session ends at its time. There is no refresh: an expired session is over. */
@@ -203,13 +214,5 @@ export class AuthSession {
   dispose(): void {
     this.disposed = true;
     this._expiryTimer?.cancel();
-  }
-
-  private _forget({ mergeLogoutOperation: operation }: SessionEnd): Promise<void> {
-    return this.store((storage) =>
-      operation === undefined
-        ? storage.clear()
-        : storage.write(JSON.stringify({ signed_out_merge_operation: operation })),
-    );
   }
 }

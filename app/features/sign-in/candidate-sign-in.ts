@@ -74,7 +74,7 @@ export class CandidateAcceptance extends SignInAcceptance {
 export class CandidateLogins extends UnadoptedLogins {
   override discard({ access_token: token, session_id: sessionId }: JsonObject): void {
     if (typeof token !== 'string' || token === '') return;
-    this.end(token, typeof sessionId === 'string' && sessionId !== '' ? sessionId : undefined);
+    void this.end(token, typeof sessionId === 'string' && sessionId !== '' ? sessionId : undefined);
   }
 }
 

@@ -138,7 +138,7 @@ export class PendingPhoneSignIn implements CandidateRules {
     const { session, unadopted } = this._options.source;
     const { accessToken, sessionId } = session;
     return () => {
-      if (accessToken !== undefined) unadopted.end(accessToken, sessionId);
+      if (accessToken !== undefined) void unadopted.end(accessToken, sessionId);
     };
   }
 
@@ -159,7 +159,7 @@ export class PendingPhoneSignIn implements CandidateRules {
 
   private _discard(): void {
     const { session, unadopted } = this._duties;
-    if (session.accessToken !== undefined) unadopted.end(session.accessToken, session.sessionId);
+    if (session.accessToken !== undefined) void unadopted.end(session.accessToken, session.sessionId);
     session.store((storage) => storage.clear()).catch(() => undefined); // it is only memory
   }
 }

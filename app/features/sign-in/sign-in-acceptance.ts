@@ -93,7 +93,8 @@ export class SignInAcceptance {
     const { accessToken: formerToken, sessionId: formerId } = session;
     session.take(next);
     this._access.bind({ messenger: messenger !== undefined });
-    if (formerToken !== undefined && formerId !== next.sessionId) this._unadopted.end(formerToken, formerId);
+    if (formerToken !== undefined && formerId !== next.sessionId)
+      void this._unadopted.end(formerToken, formerId);
     return true;
   }
 

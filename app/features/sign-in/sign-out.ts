@@ -46,7 +46,7 @@ export class SignOut {
     const told = await requests.request('POST', '/auth/logout', { body }).then(
       () => true,
       (error: unknown) => {
-        if (accessToken !== undefined && isPassing(error)) unadopted.end(accessToken, ownId);
+        if (accessToken !== undefined && isPassing(error)) void unadopted.end(accessToken, ownId);
         return false;
       },
     );

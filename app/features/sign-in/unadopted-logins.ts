@@ -27,16 +27,19 @@ export class UnadoptedLogins {
     const { access_token: token, session_id: sessionId } = answer;
     if (typeof token !== 'string' || token.length < 1 || token.length > 16_384) return;
     if (typeof sessionId !== 'string' || sessionId.length < 1 || sessionId.length > 128) return;
-    this.end(token, sessionId);
+    void this.end(token, sessionId);
   }
 
-  /** Without the shop's own name for the session, its token alone says which one is meant. */
-  end(token: string, ownId: string | undefined): void {
+  /**
+   * Without the shop's own name for the session, its token alone says which one is meant. Ends when the shop knows, or
+   * can't be told.
+   */
+  async end(token: string, ownId: string | undefined): Promise<void> {
     const sessionId = isLocalSessionId(ownId) ? undefined : ownId;
     const name = sessionId ?? token;
     if (this._discarded.has(name)) return;
     this._discarded.add(name);
-    void this._tell(token, sessionId === undefined ? {} : { session_id: sessionId });
+    await this._tell(token, sessionId === undefined ? {} : { session_id: sessionId });
   }
 
   private async _tell(token: string, body: JsonObject): Promise<void> {
