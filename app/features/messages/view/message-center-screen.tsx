@@ -61,7 +61,7 @@ function MessageCenter() {
   );
   const waiting = useWaiting(outbox, center);
   const loadMore = useCallback(() => void center.loadMore(), [center]);
-  const { loading, items, schema } = useListenable(center);
+  const { loading, items, schema, error, offline } = useListenable(center);
   return (
     <div className={styles.page}>
       <AppBar
@@ -83,6 +83,17 @@ function MessageCenter() {
           </ZvReadableColumn>
         </LazyScroller>
       </PullToRefresh>
+      {error !== undefined && (
+        <div className={styles.notices}>
+          <ZvReadableColumn>
+            <MessageNotice
+              text={error}
+              offline={offline}
+              onRetry={loading ? undefined : () => void center.refresh()}
+            />
+          </ZvReadableColumn>
+        </div>
+      )}
       {schema.canCreate && items.length > 0 && (
         <div className={styles.foot}>
           <ZvReadableColumn>
@@ -125,7 +136,7 @@ interface ContentProps {
 }
 
 function Content({ center, waiting, onOpen }: ContentProps) {
-  const { error, offline, restored, loading, loadingMore, items, schema } = useListenable(center);
+  const { restored, loading, loadingMore, items, schema } = useListenable(center);
   const { blocker, canCreate } = schema;
   const begun = waiting.find(({ threadId }) => threadId === undefined);
   const isListed = begun && items.some(({ id }) => intValue(id) === begun.thread.threadId);
@@ -140,13 +151,6 @@ function Content({ center, waiting, onOpen }: ContentProps) {
         </div>
       </ZvRaisedSurface>
       <Search onSearch={(text) => void center.refresh(text)} />
-      {error !== undefined && (
-        <MessageNotice
-          text={error}
-          offline={offline}
-          onRetry={loading ? undefined : () => void center.refresh()}
-        />
-      )}
       {rows.length === 0 && restored && !loading && <NoConversations center={center} onOpen={onOpen} />}
       <NewsList
         isAwaited={loading}

@@ -61,12 +61,13 @@ function AccountNotifications({ eventId }: { eventId: string | undefined }) {
           </ZvReadableColumn>
         </LazyScroller>
       </PullToRefresh>
+      <Failure state={state} />
     </div>
   );
 }
 
 function Notifications({ state }: { state: AccountNotificationsState }) {
-  const { items, loading, error, unreadCount, hasMore } = useListenable(state);
+  const { items, loading, unreadCount, hasMore } = useListenable(state);
   const tile = useCallback((item: JsonObject) => <Notification item={item} state={state} />, [state]);
   // Once the last one is read, the notices stay where they are.
   const wereUnread = useRef(false);
@@ -74,26 +75,12 @@ function Notifications({ state }: { state: AccountNotificationsState }) {
   return (
     <div className={styles.notifications}>
       <OrderPushCard state={state} />
-      {error !== undefined && (
-        <div className={styles.failure} role="alert">
-          <span>{error}</span>
-          <Button variant="text" onClick={() => void state.load()}>
-            دوباره
-          </Button>
-        </div>
-      )}
       {wereUnread.current && (
         <div className={styles.unread}>
           {unreadCount > 0 && <h2>{`${persianDecimal(unreadCount)} اعلان خوانده‌نشده`}</h2>}
         </div>
       )}
-      {items.length === 0 && !loading && error === undefined && (
-        <ZvEmpty
-          icon="notifications"
-          title="صندوق اعلان شما خالی است"
-          message="با تغییر وضعیت سفارش، خبر آن را اینجا می‌بینید."
-        />
-      )}
+      {items.length === 0 && !loading && <NoNotifications state={state} />}
       <NewsList
         isAwaited={loading}
         items={items}
@@ -108,6 +95,37 @@ function Notifications({ state }: { state: AccountNotificationsState }) {
           اعلان‌های پیشین
         </Button>
       )}
+    </div>
+  );
+}
+
+function NoNotifications({ state }: { state: AccountNotificationsState }) {
+  const { error } = state;
+  return error === undefined ? (
+    <ZvEmpty
+      icon="notifications"
+      title="صندوق اعلان شما خالی است"
+      message="با تغییر وضعیت سفارش، خبر آن را اینجا می‌بینید."
+    />
+  ) : (
+    <ZvEmpty icon="cloud_off" title={error} actionLabel="تلاش دوباره" onAction={() => void state.load()} />
+  );
+}
+
+/** Where it is seen, whichever notice was being read. */
+function Failure({ state }: { state: AccountNotificationsState }) {
+  const { items, error } = useListenable(state);
+  if (items.length === 0 || error === undefined) return null;
+  return (
+    <div className={styles.notices}>
+      <ZvReadableColumn>
+        <div className={styles.failure} role="alert">
+          <span>{error}</span>
+          <Button variant="text" onClick={() => void state.load()}>
+            دوباره
+          </Button>
+        </div>
+      </ZvReadableColumn>
     </div>
   );
 }

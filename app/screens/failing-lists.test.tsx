@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import type { Page } from '../app-state/page.ts';
+import { createBrowserTestPlatform } from '../platform/browser-test-platform.testing.ts';
+import { openHub } from './hub-scene.testing.tsx';
+
+interface FailingList {
+  readonly page: Page;
+  readonly name: string;
+  /** What fails without a network. */
+  readonly press?: string;
+  readonly told: RegExp;
+}
+
+const lists: readonly FailingList[] = [
+  { page: { kind: 'messages' }, name: 'گفت‌وگوها', press: 'تازه‌سازی پیام‌ها', told: /^اتصال کامل نشد/ },
+  { page: { kind: 'notifications' }, name: 'اعلان‌ها', press: 'اعلان‌های پیشین', told: /^دریافت اعلان‌ها/ },
+  { page: { kind: 'requestHistory' }, name: 'درخواست‌ها', told: /^اطلاعات ذخیره‌شده/ },
+];
+
+test('what a list could not do is told in sight, and moves no row under the finger', async () => {
+  const { host, screen, stack, pages } = await openHub(await createBrowserTestPlatform({ account: 101 }));
+  for (const { page, name, press, told } of lists) {
+    const row = () => screen.getByRole('list', { name }).getByRole('listitem').first();
+    const top = () => Math.round(row().element().getBoundingClientRect().top);
+    pages.open(page);
+    await expect.element(row()).toBeVisible();
+    const before = top();
+    if (press === undefined) {
+      await stack.maybePop();
+      await expect.element(row()).not.toBeInTheDocument();
+    }
+    await host.network.setOnline(false);
+    if (press === undefined) pages.open(page);
+    // Not by a hand that first scrolls to the button.
+    else (screen.getByRole('button', { name: press }).element() as HTMLElement).click();
+    await expect.element(screen.getByText(told)).toBeInViewport();
+    expect([name, top()]).toEqual([name, before]);
+    await host.network.setOnline(true);
+    await expect.element(screen.getByText(told), { timeout: 15_000 }).not.toBeInTheDocument();
+    expect([name, top()]).toEqual([name, before]);
+    await stack.maybePop();
+  }
+});
