@@ -78,6 +78,9 @@ test('a notification that starts the application opens its page before the shop 
   await scene.open();
   await notices.openFirst('a');
   expect(scene.pages).toEqual([{ kind: 'notifications', eventId: 'a' }]);
+  notices.tell(notice('a')); // she has tapped on that very news
+  await clock.advance(0);
+  expect(scene.toast).toBeUndefined();
   scene.root.navigator.popToFirst();
   hub.openedPush = { eventId: 'a', session: 'me' };
   notices.openInbox();

@@ -27,6 +27,8 @@ export class AccountNotices {
   private _firstEvent: string | undefined;
   /** To which the last notification led. */
   private _inbox: StackRoute | undefined;
+  /** She knows of it by the notification that she tapped last. */
+  private _tappedEvent: string | undefined;
 
   constructor(root: Surroundings) {
     this._root = root;
@@ -42,6 +44,7 @@ export class AccountNotices {
     const session = hub.auth.sessionIdentity;
     if (gates.isLocked || session === undefined || !this._belongsTo(session)) return;
     this._firstEvent = eventId;
+    this._tappedEvent = eventId;
     this._show(eventId);
   }
 
@@ -53,6 +56,7 @@ export class AccountNotices {
       if (!context || gates.isLocked) return;
       const opened = hub.takeOpenedPush();
       if (!opened || !this._belongsTo(opened.session)) return;
+      this._tappedEvent = opened.eventId;
       if (opened.eventId !== this._firstEvent) this._show(opened.eventId);
       this._firstEvent = undefined;
     });
@@ -87,8 +91,9 @@ export class AccountNotices {
     this._toast?.dismiss();
   }
 
-  private _mayTell({ session, orderId }: ForegroundOrderNotice): boolean {
+  private _mayTell({ session, orderId, eventId }: ForegroundOrderNotice): boolean {
     const { hub, gates } = this._root;
+    if (eventId === this._tappedEvent) return false;
     return this._belongsTo(session) && hub.foreground && !gates.isLocked && !hub.ordersInSight.has(orderId);
   }
 

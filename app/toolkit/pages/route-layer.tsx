@@ -143,6 +143,12 @@ function useMotion(
     if (direction === 'enter' && route.kind === 'page') clearTheWay(layer.current, animations);
     return animations;
   });
+  // What was opened before anything is drawn takes no motion, but waits at the door as well.
+  useLayoutEffect(() => {
+    if (route.phase !== 'shown' || route.isFirst || !entrance.isHeld) return;
+    layer.current?.toggleAttribute(awaited, true);
+    entrance.whenFree(() => layer.current?.removeAttribute(awaited));
+  }, [route, entrance, layer]);
   useLayoutEffect(() => {
     if (played.current === phase || (phase !== 'entering' && phase !== 'leaving')) return;
     played.current = phase;

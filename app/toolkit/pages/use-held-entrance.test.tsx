@@ -1,4 +1,9 @@
 import { expect, test, vi } from 'vitest';
+import { render } from 'vitest-browser-react';
+import { DeviceProvider } from '../device.tsx';
+import { TestDevice } from '../test-device.testing.ts';
+import { PageStackController } from './page-stack.ts';
+import { PageStack } from './page-stack-view.tsx';
 import { usePlace } from './place.tsx';
 import { renderPage } from './test-page.testing.tsx';
 import { useHeldEntrance } from './use-held-entrance.tsx';
@@ -22,6 +27,23 @@ test('a page that waits for the next one lies below it, and has not moved', asyn
   await order.closed;
   await expect.element(screen.getByText('اعلان‌ها')).toBeVisible();
   expect(layerOf('اعلان‌ها')?.checkVisibility({ opacityProperty: true })).toBe(true);
+});
+
+test('a page that was opened before anything was drawn waits for the next one as well', async () => {
+  const stack = new PageStackController({ view: () => <p>خانه</p> });
+  stack.open({ view: () => <Inbox /> });
+  const screen = await render(
+    <DeviceProvider device={new TestDevice()}>
+      <PageStack controller={stack} />
+    </DeviceProvider>,
+  );
+  const isSeen = () => screen.getByText('اعلان‌ها').element().checkVisibility({ opacityProperty: true });
+  expect(isSeen()).toBe(false);
+  const order = stack.open({ view: () => <p>سفارش</p> });
+  await expect.poll(() => order.phase).toBe('shown');
+  order.close();
+  await order.closed;
+  expect(isSeen()).toBe(true);
 });
 
 function Late() {
