@@ -112,7 +112,7 @@ function formerStore(): Store {
   return store;
 }
 
-test.each([0, 1, 100, 1000])(
+test.each([0, 1, 100, 257, 1000])(
   'products that lay in many small texts are all found, also after %i writes, and leave none behind',
   async (room) => {
     const store = formerStore();
@@ -123,5 +123,10 @@ test.each([0, 1, 100, 1000])(
     expect(isDone).toBe(room === 1000);
     expect(await found(store, ids)).toEqual(ids);
     if (isDone) expect(store.texts.size).toBe(1);
+    store.room = Number.POSITIVE_INFINITY;
+    const next = new ProductCopies(store, name);
+    expect(await next.keep(await next.read(ids))).toBe(true);
+    expect(await found(store, ids)).toEqual(ids);
+    expect(store.texts.size).toBe(1);
   },
 );

@@ -17,6 +17,11 @@ interface CopiesText {
   readonly length: number;
 }
 
+interface StoredCopies extends CopiesText {
+  /** Former texts that were to go when this one was written: the phone may have died before. */
+  readonly formerKeys: readonly string[];
+}
+
 /** With more news than these the long text is written anew. */
 const mostNews = 32;
 
@@ -53,6 +58,7 @@ export class ProductCopies {
     const [long, news] = await Promise.all([this._read(this._name), this._read(this._newsKey)]);
     if (long) {
       this._long = long;
+      this._formerKeys = long.formerKeys;
       this._learn(long.products);
       if (news?.edition === long.edition) {
         this._learn(news.products);
@@ -102,8 +108,7 @@ export class ProductCopies {
     try {
       if (wanted.size === 0) await this._clear();
       else await this._write(wanted);
-      for (const key of this._formerKeys) await this._store.delete(key);
-      this._formerKeys = [];
+      if (this._formerKeys.length > 0) await this._deleteFormer(wanted);
     } catch {
       return; // until the list changes again
     }
@@ -113,7 +118,7 @@ export class ProductCopies {
 
   private async _write(wanted: Products): Promise<void> {
     const long = this._long;
-    if (long && !this._isMostlyUnused) {
+    if (long && !this._isMostlyUnused && this._formerKeys.length === 0) {
       const news = new Map([...wanted].filter(([id, product]) => !holds(long.products, id, product)));
       const text = news.size > mostNews ? undefined : await this._pack(copiesOf(long.edition, news));
       // Of many changes that come one after another, each costs the short text, which grows.
@@ -123,11 +128,21 @@ export class ProductCopies {
       }
     }
     const edition = requestUuid();
-    const text = await this._pack(copiesOf(edition, wanted));
+    const text = await this._pack(copiesOf(edition, wanted, this._formerKeys));
     this._long = undefined;
     await this._store.write(this._name, text);
     this._long = { edition, products: wanted, length: text.length };
     this._spent = 0;
+  }
+
+  private async _deleteFormer(wanted: Products): Promise<void> {
+    for (const key of this._formerKeys) {
+      await this._store.delete(key);
+      this._formerKeys = this._formerKeys.slice(1);
+    }
+    if (!this._long) return;
+    this._long = undefined; // it still names them
+    await this._write(wanted);
   }
 
   private async _clear(): Promise<void> {
@@ -145,18 +160,24 @@ export class ProductCopies {
   }
 
   /** Nothing when there is none that can be read. */
-  private async _read(key: string): Promise<CopiesText | undefined> {
+  private async _read(key: string): Promise<StoredCopies | undefined> {
     const text = await this._store.read(key);
     if (text === undefined) return undefined;
-    const [edition, ...products] = await unpackJson(text);
+    const [edition, ...others] = await unpackJson(text);
     if (typeof edition !== 'string') return undefined;
-    return { edition, products: byId(objectList(products)), length: text.length };
+    const formerKeys = others.flatMap((value) => (Array.isArray(value) ? value.map(String) : []));
+    return { edition, formerKeys, products: byId(objectList(others)), length: text.length };
   }
 }
 
 /** Tiles are made one by one, as they are packed. */
-function* copiesOf(edition: string, products: Products): Iterable<JsonValue> {
+function* copiesOf(
+  edition: string,
+  products: Products,
+  formerKeys: readonly string[] = [],
+): Iterable<JsonValue> {
   yield edition;
+  if (formerKeys.length > 0) yield [...formerKeys];
   for (const product of products.values()) yield tileJson(product);
 }
 
