@@ -48,13 +48,16 @@ function LastButton() {
   );
 }
 
-test('the keyboard is led neither into a message, which may be gone at once, nor onto a link that nobody sees', async () => {
+test('the keyboard is led neither into a message or bar that belongs to no page, nor onto a link that nobody sees', async () => {
   const focused: (string | null)[] = [];
   document.addEventListener('focusin', ({ target }) => focused.push((target as Element).textContent));
   const { screen } = await renderPage(<LastButton />, undefined, (pages) => (
     <>
       <div data-part="bar-link">
         <button type="button">رفتن به نوار پایین</button>
+      </div>
+      <div data-banner>
+        <button type="button">نصب</button>
       </div>
       {pages}
       <div data-key="zv-toast-surface">

@@ -66,10 +66,11 @@ function entryAfter(target: Element, around: readonly Element[]): Element | null
 }
 
 /**
- * Nobody is led into a message: it belongs to no page, and may be gone at once. Nor onto the link past the lists, which
- * is only seen by who comes to it.
+ * Nobody is led into a message: it belongs to no page, and may be gone at once. Nor into a bar above the pages while one
+ * of them is on its way: the next key would press what is offered there. Nor onto the link past the lists, which is only
+ * seen by who comes to it.
  */
-const outOfReach = '[inert], [data-key=zv-toast-surface], [data-part=bar-link]';
+const outOfReach = '[inert], [data-key=zv-toast-surface], [data-banner], [data-part=bar-link]';
 
 /** Of a list the first control from `place` on: whoever removes an entry in its middle goes on there. */
 function nearestControl(around: readonly Element[], place: Element | null): HTMLElement | undefined {
