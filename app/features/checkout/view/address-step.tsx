@@ -75,7 +75,22 @@ function SavedAddressCard({ state, of: role }: AddressProps) {
           disabled={state.busy}
           onPress={() => void state.chooseAddress(role)}
         />
+        {!address && <RoomForAddress />}
       </Card>
+    </div>
+  );
+}
+
+/** As high as most addresses are, whatever the size of the text. */
+function RoomForAddress() {
+  return (
+    <div className={styles.room} aria-hidden>
+      <ListTile
+        leading="location_on"
+        title="خانه"
+        subtitle="تهران، خیابان آزادی، کوچه بهاران، پلاک ۲۴، طبقه ۲، واحد ۴"
+        trailing={<Icon name="chevron_right" />}
+      />
     </div>
   );
 }

@@ -146,24 +146,32 @@ test('whoever finds her cart ordered on another device is led to the products, n
   await expect.poll(() => [stack.routes.length, state.tab]).toEqual([1, StoreTab.products]);
 });
 
-test('an address that arrives late moves nothing below it', async () => {
-  const address = { label: 'خانه', summary: 'تهران، خیابان گلستان، کوچه نسترن، پلاک ۱۲، طبقه ۳، واحد ۵' };
-  const heights: number[] = [];
-  for (const selectedAddresses of [new Map(), new Map([['billing', address]])]) {
-    const checkout = { snapshot: {}, choices: { billing: {} }, busy: false };
-    const state = { checkout, selectedAddresses, savedAddressesEnabled: true, isReadingBook: true };
-    const { screen } = await renderPage(
-      <div style={{ padding: 20 }}>
-        <AddressStep state={state as unknown as CheckoutScreenState} checks={new FormChecks()} />
-      </div>,
-    );
-    const form = screen.getByText('ارسال به نشانی دیگر');
-    await expect.element(form).toBeVisible();
-    heights.push(form.element().getBoundingClientRect().top);
-    await screen.unmount();
-  }
-  expect(heights[1]).toBe(heights[0]);
-});
+test.each([1, 2])(
+  'an address that arrives late moves nothing below it, with text of %i times its size',
+  async (scale) => {
+    const { style } = document.documentElement;
+    for (const size of [14, 16]) style.setProperty(`--text-${size}`, `${size * scale}px`);
+    onTestFinished(() => {
+      for (const size of [14, 16]) style.removeProperty(`--text-${size}`);
+    });
+    const address = { label: 'خانه', summary: 'تهران، خیابان گلستان، کوچه نسترن، پلاک ۱۲، طبقه ۳، واحد ۵' };
+    const heights: number[] = [];
+    for (const selectedAddresses of [new Map(), new Map([['billing', address]])]) {
+      const checkout = { snapshot: {}, choices: { billing: {} }, busy: false };
+      const state = { checkout, selectedAddresses, savedAddressesEnabled: true, isReadingBook: true };
+      const { screen } = await renderPage(
+        <div style={{ inlineSize: 320, padding: 20 }}>
+          <AddressStep state={state as unknown as CheckoutScreenState} checks={new FormChecks()} />
+        </div>,
+      );
+      const form = screen.getByText('ارسال به نشانی دیگر');
+      await expect.element(form).toBeVisible();
+      heights.push(form.element().getBoundingClientRect().top);
+      await screen.unmount();
+    }
+    expect(heights[1]).toBe(heights[0]);
+  },
+);
 
 const noRates = 'برای این نشانی روش ارسال در دسترس نیست. نشانی را بررسی کنید.';
 const noWayToPay = 'در حال حاضر روش پرداختی برای این سفارش در دسترس نیست.';
