@@ -55,7 +55,9 @@ function MessageCenter() {
     async (threadId?: number) => {
       const markRead = () => threadId !== undefined && center.markRead(threadId);
       await stack.push({ view: () => <MessageThreadScreen threadId={threadId} onRead={markRead} /> });
-      if (context.mounted) await center.renew();
+      if (!context.mounted) return;
+      // Whoever has begun the first one waits for it; rows that are there keep their place.
+      await (center.items.length === 0 ? center.refresh() : center.renew());
     },
     [stack, context, center],
   );

@@ -46,7 +46,12 @@ test('a first question that finds no network becomes one conversation all the sa
   await expect.poll(() => bubble.elements().length).toBe(2);
   await expect.element(field).toHaveValue('');
   await field.fill('پیش‌نویس');
+  // An empty list does not say that there are none, when it could not be read again.
+  await host.network.setOnline(false);
   await stack.maybePop();
+  await expect.element(screen.getByText('اتصال کامل نشد. دوباره تلاش کنید.')).toBeVisible();
+  await host.network.setOnline(true);
+  await press('تلاش دوباره');
   await press(/باتری و کدام شارژر؟/);
   await expect.element(field).toHaveValue('پیش‌نویس');
 });
