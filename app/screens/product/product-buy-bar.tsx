@@ -25,10 +25,19 @@ interface ProductBuyBarProps {
   readonly width: number;
   /** Leads to the models. */
   readonly onModels: () => void;
+  /** The bar is as high without an action as with one: what turns the products stands above it. */
+  readonly keepsRoom: boolean;
 }
 
 /** What a product costs, and the one thing to do about it. */
-export function ProductBuyBar({ product, hasModels, layout, width, onModels }: ProductBuyBarProps) {
+export function ProductBuyBar({
+  product,
+  hasModels,
+  layout,
+  width,
+  onModels,
+  keepsRoom,
+}: ProductBuyBarProps) {
   const scaleText = useDeviceSettings((settings) => settings.scaleText);
   const canAdd = useHub((hub) => hub.canAddToCart) && product.purchasable;
   const hasAction = canAdd || hasModels;
@@ -41,7 +50,7 @@ export function ProductBuyBar({ product, hasModels, layout, width, onModels }: P
   return (
     <div
       className={styles.bar}
-      data-stacked={(hasAction && stacked) || undefined}
+      data-stacked={((hasAction || keepsRoom) && stacked) || undefined}
       data-tablet={layout.tablet || undefined}
     >
       <div className={styles.price}>
@@ -60,9 +69,16 @@ export function ProductBuyBar({ product, hasModels, layout, width, onModels }: P
           )}
         </div>
       )}
+      {!hasAction && keepsRoom && (
+        <div className={styles.room}>
+          <ZvBuyButton label={buyLabel} icon="add_shopping_cart" onPressed={nothing} />
+        </div>
+      )}
     </div>
   );
 }
+
+const nothing = () => undefined;
 
 /** Puts the product into the cart, or says how many of it are there. */
 function CartAction({ product }: { product: Product }) {

@@ -2,10 +2,12 @@ import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { persianDigits } from '../../base/digits.ts';
 import { StoreException } from '../../data/store-exception.ts';
-import type { Product } from '../../domain/product.ts';
+import { Product } from '../../domain/product.ts';
 import { TestFinger } from '../../toolkit/gestures/test-finger.testing.ts';
 import { listen } from '../../toolkit/heard.testing.ts';
 import { openStore } from '../store/store-scene.testing.tsx';
+import { ProductBuyBar } from './product-buy-bar.tsx';
+import { productLayout } from './product-layout.ts';
 import { ProductScreen } from './product-screen.tsx';
 
 test('the product page on top is kept fresh, also when another has lain over it, and tells that its product is gone', async () => {
@@ -64,6 +66,35 @@ test('the products of a list are turned by button and by key, and each keeps the
   await finger.up();
   await expect.element(title).toHaveTextContent(other.name);
   expect(followed).toEqual([1, 0, 1]);
+});
+
+test('what turns the products stays where it is when the next one, or this one, is sold out', async () => {
+  const { screen, stack, state } = await openStore();
+  const product = state.products.find(({ type, purchasable }) => type === 'simple' && purchasable);
+  if (!product) throw new Error('The sample shop has sold everything');
+  const json = { ...product.json, prices: { price: '1000', regular_price: '1000', currency_code: 'IRT' } };
+  const bars = [json, { ...json, is_in_stock: false, is_purchasable: false }].map(
+    (json) => new Product(json),
+  );
+  stack.open({
+    view: () =>
+      bars.map((product, index) => (
+        <div key={String(product.inStock)} data-testid={`bar ${index}`}>
+          <ProductBuyBar
+            product={product}
+            hasModels={false}
+            layout={productLayout(360, 780)}
+            width={320}
+            onModels={() => undefined}
+            keepsRoom
+          />
+        </div>
+      )),
+  });
+  const heightOf = (index: number) => screen.getByTestId(`bar ${index}`).element().clientHeight;
+  await expect.element(screen.getByTestId('bar 1').getByText('ناموجود')).toBeVisible();
+  expect(screen.getByTestId('bar 1').getByRole('button').elements()).toEqual([]);
+  expect(Math.abs(heightOf(0) - heightOf(1))).toBeLessThan(12);
 });
 
 test('a model is found by its code, another is chosen on the page, and that one goes into the cart', async () => {

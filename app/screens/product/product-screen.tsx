@@ -86,6 +86,7 @@ function Screen(props: ProductScreenProps) {
                     layout={layout}
                     width={Math.min(room.width - 2 * side, column)}
                     onModels={screen.showModels}
+                    keepsRoom={hasSeveral}
                   />
                 </div>
               )}
