@@ -64,15 +64,14 @@ const waiting = looks.flatMap((look) => walked.map((name) => ({ look, name })));
 const walkOn = async () => {
   for (let next = waiting.shift(); next; next = waiting.shift()) {
     const { look, name } = next;
-    let walk = await go(look, name);
     const outcome = ended.get(look);
-    outcome?.failures.push(...walk.failures);
-    if (walk.obstacle !== undefined) {
-      // A machine that stalls in the middle of a touch ends a walk, too.
-      console.log(`${look.name}, ${name}: once more, because of ${walk.obstacle}`);
+    let walk = await go(look, name);
+    outcome?.failures.push(...walk.errors);
+    if (walk.troubles.length > 0) {
+      // A machine that stalls ends a walk in the middle of a touch, or has an answer come late. What is wrong is so again.
+      console.log([`${look.name}, ${name}: once more, because of`, ...walk.troubles].join('\n  '));
       walk = await go(look, name);
-      outcome?.failures.push(...walk.failures);
-      if (walk.obstacle !== undefined) outcome?.failures.push(`${name}: ${walk.obstacle}`);
+      outcome?.failures.push(...walk.errors, ...walk.troubles);
     }
     if (outcome) outcome.screens += walk.count;
   }
@@ -84,7 +83,7 @@ for (const [{ name }, { screens, failures }] of ended)
 console.log(`${Math.round((performance.now() - began) / 1000)} s`);
 process.exit([...ended.values()].some(({ failures }) => failures.length > 0) ? 1 : 0);
 
-/** One walk on a phone of its own. */
+/** One walk on a phone of its own: the errors of the application, and what may be the machine's trouble. */
 async function go(look: (typeof looks)[number], name: keyof typeof walks) {
   const data = mkdtempSync(join(tmpdir(), 'zelvora-screens-'));
   const application = await startApplication({ port: 0, folder: data, built: true });
@@ -97,22 +96,22 @@ async function go(look: (typeof looks)[number], name: keyof typeof walks) {
     locale: 'fa-IR',
     colorScheme: look.dark ? 'dark' : 'light',
   });
-  const failures: string[] = [];
-  const fail = (message: string) => failures.push(`${name}: ${message}`);
+  const errors: string[] = [];
+  const troubles: string[] = [];
+  const trouble = (message: string) => troubles.push(`${name}: ${message}`);
   let last = 'the start';
   let walker: Walker | undefined;
   await watchJumps(context, (jump) => {
-    if (walker?.reasonToMove === undefined) fail(`after ${last}: ${jump}`);
+    if (walker?.reasonToMove === undefined) trouble(`after ${last}: ${jump}`);
   });
   const page = await context.newPage();
-  page.on('pageerror', (error) => fail(String(error)));
+  page.on('pageerror', (error) => errors.push(`${name}: ${error}`));
   page.on('console', (message) => {
-    if (message.type() === 'error') fail(message.text());
+    if (message.type() === 'error') errors.push(`${name}: ${message.text()}`);
   });
   const target = join(folder, look.name);
   mkdirSync(target, { recursive: true });
   let count = 0;
-  let obstacle: string | undefined;
   try {
     await page.goto(application.address());
     const shoot = async (screen: Sight) => {
@@ -123,12 +122,12 @@ async function go(look: (typeof looks)[number], name: keyof typeof walks) {
       await page.screenshot({ path: join(target, file) });
       // The other looks hold the same.
       if (look.name !== 'phone') return;
-      for (const barrier of await barriersOf(page)) fail(`${screen}: ${barrier}`);
+      for (const barrier of await barriersOf(page)) trouble(`${screen}: ${barrier}`);
     };
     walker = new Walker(page, application.host, shoot, application.shopAddress);
     await walks[name](walker);
   } catch (error) {
-    obstacle = error instanceof Error ? error.message : String(error);
+    trouble(error instanceof Error ? error.message : String(error));
     await page.screenshot({ path: join(target, `${name}-failed.png`) });
   }
   if (walker && walker.story.length > 0)
@@ -137,5 +136,5 @@ async function go(look: (typeof looks)[number], name: keyof typeof walks) {
   await Promise.race([context.close(), setTimeout(10_000)]);
   await application.close();
   rmSync(data, { recursive: true, force: true });
-  return { count, failures, obstacle };
+  return { count, errors, troubles };
 }

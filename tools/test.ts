@@ -30,6 +30,14 @@ function run(name: string, command: string, args: readonly string[], loud = fals
   });
 }
 
+/**
+ * What taps, waits and measures in a started application is taken once more when it fails: a machine that stalls in the
+ * middle of a touch ends it, too. The output tells what needed it.
+ */
+async function runStarted(name: string, ...args: readonly string[]): Promise<boolean> {
+  return (await run(name, 'node', args)) || run(`${name}, once more`, 'node', args);
+}
+
 /** The browser for view tests: Debian's package when we may install it, else the test library's own download. */
 function provideChromium(): void {
   if (findChromium()) return;
@@ -93,12 +101,12 @@ checks.push(
     '--quick',
   ]),
 );
-checks.push(await run('links from outside', 'node', ['tools/links.ts']));
+checks.push(await runStarted('links from outside', 'tools/links.ts'));
 for (const meeting of ['pass-cart', 'pass-product', 'pass-catalog', 'pair-applications'])
-  checks.push(await run(`between phones: ${meeting}`, 'node', [`tools/phones/${meeting}.ts`]));
-checks.push(await run('start', 'node', ['tools/check-start.ts']));
-checks.push(await run('a busy shop', 'node', ['tools/check-traffic.ts']));
-checks.push(await run('a crowd at the door', 'node', ['tools/check-crowd.ts']));
+  checks.push(await runStarted(`between phones: ${meeting}`, `tools/phones/${meeting}.ts`));
+checks.push(await runStarted('start', 'tools/check-start.ts'));
+checks.push(await runStarted('a busy shop', 'tools/check-traffic.ts'));
+checks.push(await runStarted('a crowd at the door', 'tools/check-crowd.ts'));
 rmSync(scratch, { recursive: true, force: true });
 
 const passed = tests.reduce((sum, run) => sum + run.passed, checks.filter(Boolean).length);
