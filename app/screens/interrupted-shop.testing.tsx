@@ -70,7 +70,9 @@ export async function openInterruptedShop() {
   if (!product || !order) throw new Error('The sample shop is empty');
   hub.addToComparison(product);
   hub.setQuantity(product, 1);
-  const [ticket] = objectList((await hub.auth.request('GET', '/account/messages?page=1')).items);
+  const tickets = objectList((await hub.auth.request('GET', '/account/messages?page=1')).items);
+  // In the others the staff answers or closes while the shopper reads, at a moment of its own.
+  const ticket = tickets.find(({ unread_count: unread }) => unread === 0);
   const known: Known = { hub, product, order, conversation: intValue(ticket?.id) };
   /** Lets time pass in which the shop has its answers ready at once. */
   const pass = async (ms: number, step = 500) => {
