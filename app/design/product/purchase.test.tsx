@@ -174,7 +174,8 @@ function Purchase({ productId, quantity, saveState = 'idle', onChanged = () => u
   );
 }
 
-test('the button gives way to the quantity and keeps the focus; another product changes at once', async () => {
+/** The button of a product that is not in the cart yet, and the way to show something else in its place. */
+async function renderPurchase() {
   let show: (shown: Shown) => void = () => undefined;
   const { screen } = await renderPage(
     <WithValue<Shown> start={{ productId: 1, quantity: 0 }}>
@@ -184,6 +185,11 @@ test('the button gives way to the quantity and keeps the focus; another product 
       }}
     </WithValue>,
   );
+  return { screen, show: (shown: Shown) => show(shown) };
+}
+
+test('the button gives way to the quantity and keeps the focus; another product changes at once', async () => {
+  const { screen, show } = await renderPurchase();
   const leaving = () => document.querySelectorAll('[data-switch=out]').length;
   let mostLeaving = 0;
   const watch = new MutationObserver(() => {
@@ -238,15 +244,7 @@ test('quick taps on the buy button do not press what has taken its place, but on
 });
 
 test('that a change in the cart waits for the line is said once, and not at all where a message says it', async () => {
-  let show: (shown: Shown) => void = () => undefined;
-  const { screen } = await renderPage(
-    <WithValue<Shown> start={{ productId: 1, quantity: 0 }}>
-      {(shown, change) => {
-        show = change;
-        return <Purchase {...shown} />;
-      }}
-    </WithValue>,
-  );
+  const { screen, show } = await renderPurchase();
   const place = () => screen.getByText(/^(در حال ذخیره…|در انتظار همگام‌سازی)$/).element();
   const steps = async (quantity: number) => {
     const said: boolean[] = [];

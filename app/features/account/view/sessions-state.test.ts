@@ -37,13 +37,19 @@ test.each([
   expect([state.sessions?.length, state.error, state.isCutOff]).toEqual([left.length, undefined, false]);
 });
 
-test('an answer from before a device was signed out does not list it again', async () => {
+const items = [{ id: 'mine' }, { id: 'other' }];
+
+/** The list is there; its next reading gets a late answer. */
+async function openList() {
   const scene = new AuthScene();
   const state = new SessionsState({ auth: await scene.signIn(), recovery });
-  const items = [{ id: 'mine' }, { id: 'other' }];
   scene.shop.on('/app-api/auth/sessions', { body: { items } }).on('/app-api/auth/logout', { body: {} });
   await state.load();
-  const late = scene.hold('/app-api/auth/sessions');
+  return { scene, state, late: scene.hold('/app-api/auth/sessions') };
+}
+
+test('an answer from before a device was signed out does not list it again', async () => {
+  const { scene, state, late } = await openList();
   const reading = state.load();
   await late.asked;
   scene.shop.on('/app-api/auth/sessions', { body: { items: [items[0] ?? {}] } });
@@ -54,12 +60,7 @@ test('an answer from before a device was signed out does not list it again', asy
 });
 
 test('whoever waits for the list while a device is signed out gets it', async () => {
-  const scene = new AuthScene();
-  const state = new SessionsState({ auth: await scene.signIn(), recovery });
-  const items = [{ id: 'mine' }, { id: 'other' }];
-  scene.shop.on('/app-api/auth/sessions', { body: { items } }).on('/app-api/auth/logout', { body: {} });
-  await state.load();
-  const late = scene.hold('/app-api/auth/sessions');
+  const { scene, state, late } = await openList();
   void state.renew();
   await late.asked;
   const reading = state.load();
