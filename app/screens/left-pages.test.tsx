@@ -108,7 +108,7 @@ test('what was sent without a network is at the shop afterwards, once, although 
         .last()
         .click(),
     ask: (path) => auth.request('GET', path),
-    tell: (path, body) => auth.request('POST', path, { body, countsOnce: true }),
+    tell: (path, body) => auth.request('POST', path, { body }),
   };
   const counts: Record<string, number> = {};
   for (const [name, { open, press, count }] of Object.entries(sendings)) {

@@ -70,7 +70,6 @@ export class CartExchange {
         ...(path === '/cart' && version !== undefined && { 'X-Zelvora-Cart-Version': version }),
       },
       ...(body !== undefined && { body }),
-      countsOnce: method === 'PATCH', // the shop knows a batch by its id
     });
     this._checkOwner(owner);
     return { body: answer, catalogGeneration };
@@ -94,7 +93,6 @@ export class CartExchange {
     const body = await this._auth.request('POST', '/cart/claim', {
       body: { operation_id: record.claimId },
       extraHeaders: tokenHeader(record),
-      countsOnce: true,
     });
     this._accept(this._records.of(owner), { body, catalogGeneration: 0 });
     this._records.reset(guest);

@@ -92,7 +92,6 @@ test.each([
   ['a read that the line has lost is asked for once more', 'GET', {}, 1, 2],
   ['one that is lost twice has failed', 'GET', {}, 2, 2],
   ['a write is not repeated by itself', 'POST', {}, 1, 1],
-  ['one that counts once is', 'POST', { countsOnce: true }, 1, 2],
 ])('%s', async (_, method, options, losses, asked) => {
   scene.shop.on('/app-api/x', { body: { ok: 1 } }).lose('/app-api/x', losses);
   const answer = await scene.auth.request(method, '/x', options).catch((error: unknown) => error);

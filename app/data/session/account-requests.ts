@@ -31,8 +31,6 @@ export interface RequestOptions {
   readonly onResponse?: (status: number, headers: ReadonlyMap<string, string>) => void;
   /** Whether a 401 leads to one reading of the profile and, for a read, to one more try; true when not given. */
   readonly recoverSession?: boolean;
-  /** However often the write arrives, it counts once, as one that the shop knows by an id: it may be sent again. */
-  readonly countsOnce?: boolean;
   /** Ends a read that is no longer wanted. Writes run to their end, so that their outcome is known. */
   readonly signal?: AbortSignal;
 }
@@ -109,8 +107,7 @@ export class AccountRequests {
       });
     // The stream of events has its own way to go on.
     const isRepeatedRead = isRead(method) && !asksForEvents && !this._isCutOff;
-    const mayRepeat = isRepeatedRead || options.countsOnce;
-    const asked = mayRepeat ? onceMore(send, () => !authenticated || isCurrent()) : send();
+    const asked = isRepeatedRead ? onceMore(send, () => !authenticated || isCurrent()) : send();
     const response = await asked.catch((error: unknown) => {
       this._isCutOff ||= isRepeatedRead && isLost(error);
       throw error;

@@ -135,7 +135,7 @@ export class SavedAddressRepository {
   private async _request(method: string, path: string, body?: JsonValue): Promise<JsonObject> {
     this._checkOwner();
     try {
-      return await this._auth.request(method, path, body === undefined ? {} : { body, countsOnce: true });
+      return await this._auth.request(method, path, body === undefined ? {} : { body });
     } finally {
       // Also before a failure is told: it belongs to the session that asked.
       this._checkOwner();

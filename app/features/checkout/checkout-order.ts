@@ -1,6 +1,5 @@
 import { Generation, type Run } from '../../base/generation.ts';
 import { type JsonObject, objectMap, textForm } from '../../base/json.ts';
-import { onceMore } from '../../base/once-more.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { neverArrived } from '../../data/session/never-arrived.ts';
@@ -254,8 +253,7 @@ export class CheckoutOrder {
     const { request, isActive } = this._parts;
     this._questions.next(); // what was heard of it before counts no more
     try {
-      const send = () => request('POST', '/checkout', { body: { ...operation } });
-      const reply = await onceMore(send, isActive); // the shop takes an operation once
+      const reply = await request('POST', '/checkout', { body: { ...operation } });
       if (isActive()) await this.accept(reply);
     } finally {
       this._mayHaveArrived();

@@ -33,6 +33,6 @@ export class AuthMessageGateway implements MessageGateway {
   }
 
   request(method: string, path: string, body?: JsonObject): Promise<JsonObject> {
-    return this._auth.request(method, path, body && { body, countsOnce: true });
+    return this._auth.request(method, path, body && { body });
   }
 }

@@ -35,7 +35,7 @@ export class AuthRequestGateway {
   ): Promise<JsonObject> {
     if (this._auth.isMiniApp && !authenticated)
       throw new AuthFailure(403, publicBrowsingMessage, { code: 'miniapp_ordinary_authority_denied' });
-    return this._auth.request(method, path, { authenticated, ...(body && { body, countsOnce: true }) });
+    return this._auth.request(method, path, { authenticated, ...(body && { body }) });
   }
 
   uploadChunk(path: string, bytes: Uint8Array, offset: number, total: number): Promise<JsonObject> {

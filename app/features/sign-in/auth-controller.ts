@@ -403,9 +403,7 @@ export class AuthController extends ChangeNotifier implements Account {
     onOtpResponse?: RequestOptions['onOtpResponse'],
   ): Promise<JsonObject> {
     if (!phoneAuthenticationPaths.includes(path)) throw new AuthFailure(403, publicBrowsingMessage);
-    // Another message is another request, under the same id.
-    const countsOnce = body.request_id !== undefined && body.resend !== true;
-    return this.request('POST', path, { authenticated: false, body, onOtpResponse, countsOnce });
+    return this.request('POST', path, { authenticated: false, body, onOtpResponse });
   }
 
   /** Takes the session in a sign-in answer; true when the shopper is signed in. */

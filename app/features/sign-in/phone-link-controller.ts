@@ -169,7 +169,6 @@ export class PhoneLinkController extends ChangeNotifier {
           request_id: this.requestId ?? null,
           ...(this.androidSms && { sms_format: 'android_hash' }),
         },
-        countsOnce: true,
       });
       if (!this.active) return false;
       this._otp.challenge = readChallenge(answer, phone, this._clock.now());

@@ -2,7 +2,6 @@ import type { AppState } from '../../../app-state/app-state.ts';
 import type { Recovery } from '../../../app-state/events/recovery.ts';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import { type JsonObject, textForm } from '../../../base/json.ts';
-import { onceMore } from '../../../base/once-more.ts';
 import { sameJson } from '../../../base/same-json.ts';
 import { isPassing } from '../../../data/passing-failure.ts';
 import { toldMessage } from '../../../data/told-message.ts';
@@ -61,7 +60,7 @@ export class ProfileState extends ChangeNotifier {
     const save = () => this._auth.saveProfile(Object.fromEntries(names));
     const isSameSession = () => this._auth.sessionIdentity === session;
     try {
-      await onceMore(save, isSameSession);
+      await save();
       return true;
     } catch (error) {
       if (this.disposed && isPassing(error)) {

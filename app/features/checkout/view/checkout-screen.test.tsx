@@ -137,7 +137,6 @@ test('whoever finds her cart ordered on another device is led to the products, n
   const { revision = null } = await state.auth.request('GET', '/cart');
   await state.auth.request('PATCH', '/cart', {
     body: { operation_id: crypto.randomUUID(), base_revision: revision, items: [emptied] },
-    countsOnce: true,
   });
   await press('ادامه');
   const empty = screen.getByRole('heading', { name: 'سبد خرید شما خالی است' });

@@ -114,7 +114,7 @@ test('what is sent without a network waits in the list, and arrives there; whoev
   const field = screen.getByPlaceholder('پیامتان را بنویسید…');
   await field.fill('و یک ');
   const [ticket] = objectList((await state.auth.request('GET', '/account/messages?page=1')).items);
-  const closing = { body: { operation_id: crypto.randomUUID() }, countsOnce: true };
+  const closing = { body: { operation_id: crypto.randomUUID() } };
   await state.auth.request('POST', `/account/messages/${intValue(ticket?.id)}/close`, closing);
   await expect
     .element(screen.getByRole('alert').getByText(/بسته شده است/), { timeout: 15_000 })

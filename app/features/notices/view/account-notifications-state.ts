@@ -97,7 +97,7 @@ export class AccountNotificationsState extends ShopList<JsonObject, InboxPage> {
       before = this.currentRevision;
       try {
         const body = { event_id: eventId };
-        await auth.request('POST', '/account/notifications', { body, countsOnce: true });
+        await auth.request('POST', '/account/notifications', { body });
       } catch (error) {
         if (this.allowed) this.fail('ثبت وضعیت خوانده‌شده انجام نشد.');
         throw error;
