@@ -8,7 +8,7 @@ test('members named like numbers stay where they were written', () => {
 });
 
 test('reads whatever JSON.parse reads, to the same value', () => {
-  fc.assert(
+  void fc.assert(
     fc.property(fc.json(), (text) => {
       expect(plainJson(readOrderedJson(text) ?? null)).toEqual(JSON.parse(text));
     }),

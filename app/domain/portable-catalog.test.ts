@@ -32,7 +32,7 @@ test('whatever a product is called, its row survives the journey', () => {
     sku: fc.string({ unit: 'binary', maxLength: 20 }),
     name: fc.string({ unit: 'binary', minLength: 1, maxLength: 40 }).map((name) => `x${name}`),
   });
-  fc.assert(
+  void fc.assert(
     fc.property(fc.uniqueArray(product, { selector: ({ id }) => id, minLength: 1 }), (products) => {
       const sent = new PortableCatalog('r', products.map(Product.fromJson).map(PortableProduct.fromProduct));
       expect(PortableCatalog.decode(sent.encode()).rows).toEqual(sent.rows);

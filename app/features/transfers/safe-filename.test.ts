@@ -27,7 +27,7 @@ test('a long Persian name fits on the disk and keeps its ending', () => {
 test('a name that was made safe stays as it is, so that the file is found again', () => {
   const part = fc.constantFrom(' ', '.', '\u00a0', '/', 'ب', 'con.', 'download.part', 'a'.repeat(79), '🔌');
   const long = fc.array(part, { maxLength: 9 }).map((parts) => parts.join(''));
-  fc.assert(
+  void fc.assert(
     fc.property(long, (name) => {
       const safe = safeFilename(name);
       expect(safeFilename(safe)).toBe(safe);

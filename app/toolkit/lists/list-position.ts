@@ -196,7 +196,7 @@ export class ListPosition extends ScrollPosition {
       const stretch = 2 * this._height;
       if (Math.abs(wanted - this.offset) > stretch)
         this.place(wanted - Math.sign(wanted - this.offset) * stretch);
-      this.animateTo(wanted, animate).then((arrived) => {
+      void this.animateTo(wanted, animate).then((arrived) => {
         if (arrived) this._reach(goal);
       });
     } else {

@@ -11,7 +11,7 @@ test('as many as possible stay where they are', () => {
   ]) {
     expect([...alreadyRising(numbers)].sort((a, b) => a - b)).toEqual(staying);
   }
-  fc.assert(
+  void fc.assert(
     fc.property(fc.uniqueArray(fc.integer()), (numbers) => {
       const kept = numbers.filter((_, at) => alreadyRising(numbers).has(at));
       expect(kept).toEqual([...kept].sort((a, b) => a - b));

@@ -72,7 +72,7 @@ test('a route of a nested stack is current only while the page around it is', ()
   const inner = new PageStackController(route('gate'));
   inner.host = outer.top;
   expect(inner.top.isCurrent).toBe(true);
-  outer.push(route('question', 'dialog'));
+  void outer.push(route('question', 'dialog'));
   expect(inner.top.isCurrent).toBe(false);
   outer.pop();
   expect(inner.top.isCurrent).toBe(true);
@@ -89,12 +89,12 @@ test('observers hear every kind of change and each new top once', () => {
   };
   const stack = new PageStackController(route('home'), [observer]);
   const first = stack.open(route('a'));
-  stack.push(route('b'));
+  void stack.push(route('b'));
   stack.remove(first);
-  stack.replace(route('c'));
-  stack.push(route('d'));
+  void stack.replace(route('c'));
+  void stack.push(route('d'));
   stack.popToFirst();
-  stack.push(route('e'));
+  void stack.push(route('e'));
   stack.reset();
   expect(heard.join(', ')).toBe(
     '+home over undefined, top home, +a over home, top a, +b over a, top b, xa, b>c, top c, +d over c, top d, ' +
@@ -150,8 +150,8 @@ describe('with a view that animates', () => {
   test('a replaced page stays in sight until the new one has arrived, however often it is replaced', async () => {
     const stack = shown('checkout');
     const old = stack.top;
-    stack.replace(route('receipt'));
-    stack.replace(route('orders'));
+    void stack.replace(route('receipt'));
+    void stack.replace(route('orders'));
     expect([old.phase, names(stack.drawn)]).toEqual(['replaced', 'home checkout receipt orders']);
     stack.arrived(stack.top);
     expect(names(stack.drawn)).toBe('home orders');
