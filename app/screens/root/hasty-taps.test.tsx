@@ -49,13 +49,11 @@ function Shown({ content }: { content: ValueNotifier<ReactNode> }) {
 function Steps({
   names,
   keeps = false,
-  repeats = false,
   pressed,
 }: {
   names: readonly string[];
   /** It stays one element and only changes what it means. */
   keeps?: boolean;
-  repeats?: boolean;
   pressed: string[];
 }) {
   const [step, setStep] = useState(0);
@@ -64,13 +62,7 @@ function Steps({
     setStep(step + 1);
   };
   return (
-    <button
-      key={keeps ? '' : step}
-      type="button"
-      style={place}
-      data-repeats={repeats || undefined}
-      onClick={press}
-    >
+    <button key={keeps ? '' : step} type="button" style={place} onClick={press}>
       {names[step]}
     </button>
   );
@@ -169,13 +161,25 @@ test('taps in different places are meant, however soon they come', async () => {
   expect(pressed).toEqual([0, 1, 0]);
 });
 
-test('what is made for it counts each quick tap as long as it does the same', async () => {
-  const pressed: string[] = [];
-  const names = ['کاهش', 'کاهش', 'کاهش', 'حذف از سبد', 'پایان'];
-  const { finger, screen } = await open(<Steps names={names} keeps repeats pressed={pressed} />);
-  await finger.tap(screen.getByRole('button').element());
-  for (let tap = 0; tap < 4; tap++) await finger.again(100);
-  expect(pressed).toEqual(['کاهش', 'کاهش', 'کاهش']);
+test.each([
+  ['a box to tick', <input key="" type="checkbox" style={place} />],
+  [
+    'the label of a box',
+    <label key="" style={place}>
+      پیامک <input type="checkbox" />
+    </label>,
+  ],
+  ['a chip', <button key="" type="button" aria-pressed={false} style={place} />],
+  ['a heart', <button key="" type="button" data-repeats style={place} />],
+])('%s takes each quick tap', async (_, control) => {
+  const { finger, screen } = await open(<div data-testid="shown">{control}</div>);
+  const touched = screen.getByTestId('shown').element().firstElementChild;
+  if (!touched) throw new Error('There is one');
+  let presses = 0;
+  (touched.querySelector('input') ?? touched).addEventListener('click', () => presses++);
+  await finger.tap(touched);
+  for (let tap = 0; tap < 3; tap++) await finger.again(100);
+  expect(presses).toBe(4);
 });
 
 /** Products with their quantities: when one goes, the next comes up in its place. */
@@ -244,18 +248,6 @@ test('a field that comes in the place of a button is entered by a tap that is me
   await finger.again(150);
   await expect.element(field).toHaveFocus();
   expect(taps).toBe(2);
-});
-
-test('a label and its box hear of one tap, and a second one does not take it back', async () => {
-  const { finger, screen } = await open(
-    <label style={place}>
-      پیامک <input type="checkbox" />
-    </label>,
-  );
-  await finger.tap(screen.getByText('پیامک').element());
-  await expect.element(screen.getByRole('checkbox')).toBeChecked();
-  await finger.again(200);
-  await expect.element(screen.getByRole('checkbox')).toBeChecked();
 });
 
 test('a dialog that an impatient finger has opened stays open, and closes without a press on what lies under it', async () => {

@@ -3,7 +3,7 @@ import { decisiveControl } from '../../toolkit/gestures/decisive.ts';
 import { isSameSpot } from '../../toolkit/gestures/same-spot.ts';
 import { DecisiveControls } from './decisive-controls.ts';
 import { control } from './held-taps.ts';
-import { TouchedThing } from './touched-thing.ts';
+import { productOf, TouchedThing } from './touched-thing.ts';
 
 /** A finger that comes back so soon after it was lifted has not seen what it has done. */
 const blindMs = 300;
@@ -17,14 +17,16 @@ interface SeenTap extends Pick<MouseEvent, 'clientX' | 'clientY'> {
   /** All that it was on. */
   readonly path: readonly EventTarget[];
   readonly isDecisive: boolean;
-  readonly name: string;
+  readonly repeats: boolean;
+  readonly product: string | undefined;
   readonly place: DOMRect | undefined;
 }
 
 /**
  * Of an impatient finger's taps on one spot only the first counts, whatever stands there now and however long it
- * goes on. A control of which each tap is one more step, such as a quantity's plus, says so with `data-repeats`;
- * its quick taps all count as long as it does the same. Gives the way to stop.
+ * goes on. What is switched on and off takes each tap: boxes to tick, switches, choices, and buttons with
+ * `aria-pressed`. Other buttons that take each tap, such as a heart or a quantity's plus, carry `data-repeats`, as does
+ * all that lies in an element with it. Gives the way to stop.
  */
 export function dropHastyTaps(): () => void {
   /** The press whose tap is still to come, and what it began on. */
@@ -40,8 +42,9 @@ export function dropHastyTaps(): () => void {
     if (!seen || !isSameSpot(tap, seen) || !isWithin(tap, seen.place)) return false;
     const pressed = pressedBy(target);
     const aim = pressed ?? target;
-    const repeats = target.closest('[data-repeats]') !== null;
-    if (isField(aim) ? aim === seen.aim : repeats && nameOf(pressed) === seen.name) return false;
+    const repeats = takesEachTap(aim);
+    const isSame = aim === seen.aim && productOf(aim) === seen.product;
+    if (isSame && (isField(aim) || (repeats && seen.repeats))) return false;
     const isOnlyComing = target.closest('[data-switch=in]') !== null;
     if (isOnlyComing) return true;
     // Two clicks of a mouse belong together when the system says so, which it does only once they are clicks.
@@ -56,18 +59,17 @@ export function dropHastyTaps(): () => void {
     if (isHasty) return;
     const { clientX, clientY } = tap;
     const pressed = pressedBy(target);
-    const place = pressed?.getBoundingClientRect();
-    const path = tap.composedPath();
-    const isDecisive = decisive.has(pressed);
+    const aim = pressed ?? target;
     seen = {
       clientX,
       clientY,
       lifted,
-      aim: pressed ?? target,
-      path,
-      isDecisive,
-      name: nameOf(pressed),
-      place,
+      aim,
+      path: tap.composedPath(),
+      isDecisive: decisive.has(pressed),
+      repeats: takesEachTap(aim),
+      product: productOf(aim),
+      place: pressed?.getBoundingClientRect(),
     };
   };
 
@@ -131,11 +133,9 @@ function isField(pressed: Element): boolean {
   return field?.matches('textarea, input:not([type=checkbox], [type=radio])') ?? false;
 }
 
-/** With what it is about: one «remove» follows the other when the first thing has gone. */
-function nameOf(pressed: Element | null): string {
-  if (!pressed) return '';
-  const name = pressed.getAttribute('aria-label') ?? pressed.textContent;
-  return `${name} ${pressed.getAttribute('aria-description')}`;
+function takesEachTap(pressed: Element): boolean {
+  const control = pressed instanceof HTMLLabelElement ? pressed.control : pressed;
+  return control?.closest('[data-repeats], [aria-pressed], [type=checkbox], [type=radio]') != null;
 }
 
 function isWithin({ clientX: x, clientY: y }: MouseEvent, place: DOMRect | undefined): boolean {

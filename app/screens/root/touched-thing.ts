@@ -30,7 +30,8 @@ export class TouchedThing {
   }
 }
 
-function productOf(target: EventTarget | null): string | undefined {
+/** A list hands its tiles on to other products. */
+export function productOf(target: EventTarget | null): string | undefined {
   const tile = target instanceof Element ? target.closest<HTMLElement>('[data-product]') : null;
   return tile?.dataset.product;
 }
