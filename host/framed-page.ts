@@ -6,7 +6,7 @@ import type { WebViewEvent } from '../app/platform/platform.ts';
 import { type FrameDepth, type FrameTarget, frameAddress, readFrameAddress } from './frame-address.ts';
 import { frameHtml } from './frame-html.ts';
 import { type FramePlace, frameScript, frameWord } from './frame-script.ts';
-import { decoded } from './http-service.ts';
+import { unpacked } from './http-service.ts';
 import { type Network, readTarget, UntrustedServer } from './network.ts';
 import { PageCookies } from './page-cookies.ts';
 
@@ -146,7 +146,7 @@ export class FramedPage {
     const { location, 'content-type': type = '' } = answer.headers;
     const lead = (to: FrameDepth) => (address: string) =>
       this._lead(URL.parse(address, url)?.href ?? address, to);
-    const body = decoded(answer, '', []);
+    const body = unpacked(answer);
     // A document comes whole or not at all.
     let document = isDocument ? Buffer.from(await collect(body, mostBytes)).toString('latin1') : undefined;
     if (document !== undefined && /^text\/html\b/i.test(type)) {

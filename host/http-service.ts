@@ -7,7 +7,7 @@ import {
 } from 'node:http';
 import { dirname } from 'node:path';
 import { pipeline, type Readable } from 'node:stream';
-import { createBrotliDecompress, createGunzip, createInflate, createZstdDecompress } from 'node:zlib';
+import { createBrotliDecompress, createGunzip } from 'node:zlib';
 import { ConnectionError } from '../app/base/errors.ts';
 import type {
   BodyPiece,
@@ -30,13 +30,7 @@ interface Transfer {
   body?: () => Body;
 }
 
-const decoders = {
-  gzip: createGunzip,
-  'x-gzip': createGunzip,
-  deflate: createInflate,
-  br: createBrotliDecompress,
-  zstd: createZstdDecompress,
-} as const;
+const decoders = { gzip: createGunzip, br: createBrotliDecompress } as const;
 
 /** What they ask for may be asked twice. */
 const safeMethods: readonly string[] = ['GET', 'HEAD'];
@@ -85,6 +79,8 @@ export class HttpService {
   private _send(asked: TransferRequest): Promise<TransferHead> {
     const { transfer, method, url, headers, body } = asked;
     const { authority, host, port, path } = readTarget(url, 'https');
+    // A part of a file is a part of what the server keeps, packed or not.
+    const unpacks = !headers.some(([name]) => /^(accept-encoding|range)$/i.test(name));
     // Found later, a broken header would leave an open connection behind.
     for (const [name, value] of headers) {
       validateHeaderName(name);
@@ -110,7 +106,7 @@ export class HttpService {
           request.destroy(new Error('The answer was lost'));
           return;
         }
-        const stream = decoded(answer, method, headers);
+        const stream = unpacks ? unpacked(answer, method) : answer;
         const long = Number(answer.headers['content-length']) >= longBodyBytes;
         const address = (long && this._longBodies?.offer(stream)) || null;
         // A short body is taken in at once, so that its connection is free for the next request.
@@ -134,9 +130,10 @@ export class HttpService {
         if (!state.body) this._transfers.delete(transfer);
         reject(new ConnectionError(error.message, { url }));
       });
-      // Exactly the given headers, and those without which there is no HTTP message.
+      // The given headers, those without which there is no HTTP message, and what this end can unpack.
       request.removeHeader('connection');
       if (!headers.some(([name]) => name.toLowerCase() === 'host')) request.setHeader('Host', authority);
+      if (unpacks) request.setHeader('Accept-Encoding', Object.keys(decoders).join(', '));
       for (const [name, value] of headers) request.setHeader(name, value);
       // Node gives the length of a body only for some methods; without it a deletion would lose its own.
       if (body !== null) request.useChunkedEncodingByDefault = true;
@@ -192,19 +189,11 @@ export class HttpService {
   }
 }
 
-/** The body as the caller wants it: decompressed, unless she asked for `identity`. */
-export function decoded(
-  answer: IncomingMessage,
-  method: string,
-  headers: TransferRequest['headers'],
-): Readable {
-  const accepted = headers
-    .find(([name]) => name.toLowerCase() === 'accept-encoding')?.[1]
-    .trim()
-    .toLowerCase();
+/** The plain body of an answer. */
+export function unpacked(answer: IncomingMessage, method = 'GET'): Readable {
   const encoding = answer.headers['content-encoding']?.trim().toLowerCase() ?? '';
   const empty = method === 'HEAD' || answer.statusCode === 204 || answer.statusCode === 304;
-  if (accepted === 'identity' || empty || !Object.hasOwn(decoders, encoding)) return answer;
+  if (empty || !Object.hasOwn(decoders, encoding)) return answer;
   const decoder = decoders[encoding as keyof typeof decoders]();
   return pipeline(answer, decoder, () => undefined);
 }

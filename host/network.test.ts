@@ -26,7 +26,10 @@ test('a request reaches the shop as it was given, and its answer comes back as i
   expect(answer).toMatchObject({ status: 503, reason: 'Back Soon' });
   expect(answer.headers.get('set-cookie')).toBe('a=1, b=2');
   expect(seen?.url).toBe('/a/../b?');
-  expect(seen?.rawHeaders).toEqual(['Host', 'zelvora.example', ...Object.entries(headers).flat()]);
+  expect(seen?.rawHeaders).toEqual([
+    ...['Host', 'zelvora.example', 'Accept-Encoding', 'gzip, br'],
+    ...Object.entries(headers).flat(),
+  ]);
 
   const raw = await platform.http.send({
     url: 'https://zelvora.example/',

@@ -12,7 +12,6 @@ const question = {
   headers: {
     Accept: 'application/json',
     'X-Zelvora-Client': buildSettings.clientKind,
-    'Accept-Encoding': 'gzip',
   },
 };
 

@@ -37,8 +37,7 @@ export interface RequestBounds {
 
 /**
  * Sends requests that always end: in time, within their size, and with nothing left open behind them.
- * Every status is an answer, redirects too. Answers travel compressed unless the caller names an
- * "Accept-Encoding" of its own; limits count what comes out.
+ * Every status is an answer, redirects too. Limits count what comes out of a compressed body.
  */
 export class BoundedHttp {
   /** The time that the answers tell. */
@@ -100,12 +99,10 @@ export class BoundedHttp {
   ): Promise<CompleteResponse> {
     const { body, maxBytes = 4_194_304, totalTimeout, onHead } = bounds;
     const { headTimeout = totalTimeout ?? 18_000, bodyTimeout = totalTimeout ?? 25_000 } = bounds;
-    const isNamed = Object.keys(headers).some((name) => name.toLowerCase() === 'accept-encoding');
-    const sent = isNamed ? headers : { ...headers, 'Accept-Encoding': 'gzip' };
     const response = await within(
       this.shopClock,
       headTimeout,
-      this._client.send({ method, url, headers: sent, body, signal }),
+      this._client.send({ method, url, headers, body, signal }),
       'Response head timed out',
     );
     this.shopClock.hear(response.headers);

@@ -87,7 +87,10 @@ export interface HttpRequest {
   readonly method?: string;
   /** https only; the host finds the way. */
   readonly url: string;
-  /** Sent exactly as given, nothing added. */
+  /**
+   * Sent as given. Only where they name no "Accept-Encoding", the host asks for what it can unpack, and hands over the
+   * plain body; with one, such as "identity", the body comes as it was sent.
+   */
   readonly headers?: Readonly<Record<string, string>>;
   readonly body?: string | Uint8Array;
   readonly signal?: AbortSignal;

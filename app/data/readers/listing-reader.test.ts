@@ -176,7 +176,6 @@ test('the shop learns who searches, and what for', async () => {
   const [search, blank, copy] = shop.requests;
   expect(search?.headers).toEqual({
     Accept: 'application/json',
-    'Accept-Encoding': 'gzip',
     'X-Zelvora-Client': 'flutter-android',
     'X-Zelvora-Search-Session': expect.stringMatching(/^[0-9a-f]{32}$/),
     'X-Zelvora-Search-Page': '/shop/',

@@ -122,7 +122,6 @@ describe('a listing that the websocket leaves to HTTP', () => {
     expect(first?.['X-Zelvora-Catalog-Context']).toBe('x'.repeat(16));
     expect(second).toEqual({
       Accept: 'application/json',
-      'Accept-Encoding': 'gzip',
       'X-Zelvora-Catalog-Intent': first?.['X-Zelvora-Catalog-Intent'],
     });
     shop.on(route, refused);

@@ -36,7 +36,6 @@ describe('headers', () => {
     await scene.auth.request('PUT', '/x', { extraHeaders, body: { a: 1 } });
     expect(sent()).toEqual({
       Accept: 'application/json',
-      'Accept-Encoding': 'gzip',
       'content-type': 'text/plain',
       Authorization: 'Bearer token-one',
     });
