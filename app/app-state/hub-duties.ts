@@ -220,12 +220,6 @@ export class HubDuties {
       enabled: () => this.bootstrap.capability('cloud_favorites'),
       formerFavorites: readFormerFavorites(preferences),
       confirmed: () => this.saved.confirmed(),
-      refused: (changes, reason) => {
-        for (const [id, isOn] of changes) {
-          const wish = isOn ? 'favorite' : 'no favorite';
-          this.refusedWishes.add({ wish, product: this.memory.get(id), reason });
-        }
-      },
     });
     const formerLines = readFormerCart(preferences);
     this.memory.recall(formerLines.map(({ product }) => product));

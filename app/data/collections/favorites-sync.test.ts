@@ -19,7 +19,6 @@ class FavoritesScene extends AuthScene {
   items = [1, 2];
   revision = 0;
   readonly confirmed: number[][] = [];
-  readonly refused: (readonly [ids: readonly number[], reason: string])[] = [];
   /** How long the products of the favourites take to load. */
   loading = Promise.resolve();
   readonly preferences = new PortPreferences(
@@ -45,7 +44,6 @@ class FavoritesScene extends AuthScene {
       formerFavorites: new Set([30, 40, -1]),
       enabled: () => this.cloud,
       notify: () => undefined,
-      refused: (changes, reason) => this.refused.push([[...changes.keys()], reason]),
       confirmed: (ids) => {
         this.confirmed.push([...ids]);
         return this.loading;
@@ -144,64 +142,47 @@ test('changes go together, once, and only when the account does not have them ye
   expect([scene.revision, scene.shown]).toEqual([revision, [2, 5, 6]]);
 });
 
-test('a change is written without asking first, unless it is unknown what became of the last one', async () => {
-  const { answer } = scene;
+test('a change is made on the list as it is now, also when the shop counts no revisions', async () => {
+  scene.answer = ({ method, body }) => {
+    if (method === 'PUT') scene.items = JSON.parse(body).items;
+    return { body: { items: [...scene.items] } };
+  };
+  scene.items.push(9); // on another phone, of which nobody has told
   scene.set(5, true);
   await scene.clock.advance(700);
-  expect(scene.shop.requests.map(({ method }) => method)).toEqual(['PUT']);
-  scene.answer = (request) => {
-    const reply = answer(request);
-    return request.method === 'PUT' ? { status: 502 } : reply;
-  };
-  scene.set(6, true);
-  await scene.clock.advance(700);
-  expect(scene.items).toEqual([1, 2, 5, 6]);
-  scene.answer = answer;
-  scene.set(6, false);
-  await scene.clock.advance(700);
-  expect([scene.items, scene.favorites.saveState(6)]).toEqual([[1, 2, 5], 'idle']);
+  expect([scene.items, scene.shown]).toEqual([
+    [1, 2, 9, 5],
+    [1, 2, 9, 5],
+  ]);
 });
 
-test.each([null, '', undefined])(
-  'a list without a revision (%j) is never written without a look at it',
-  async (none) => {
-    scene.answer = ({ method, body }) => {
-      if (method === 'PUT') scene.items = JSON.parse(body).items;
-      return { body: { items: [...scene.items], ...(none !== undefined && { revision: none }) } };
-    };
-    scene.favorites.invalidate();
-    await settle();
-    scene.items.push(9); // on another phone, of which nobody has told
-    scene.set(5, true);
-    await scene.clock.advance(700);
-    expect(scene.items).toEqual([1, 2, 9, 5]);
+test.each([400, 413, 422, 500])(
+  'a shop that answers %i for a minute changes no favourite',
+  async (status) => {
+    const { answer } = scene;
+    scene.answer = (request) => (request.method === 'PUT' ? { status } : answer(request));
+    for (const id of [5, 6]) scene.set(id, true);
+    scene.set(2, false);
+    await scene.clock.advance(60_000);
+    expect([scene.shown, scene.items, scene.favorites.saveState(2)]).toEqual([[1, 5, 6], [1, 2], 'queued']);
+    scene.answer = answer;
+    await scene.clock.advance(48_000);
+    expect([scene.shown, scene.items, scene.favorites.saveState(2)]).toEqual([[1, 5, 6], [1, 5, 6], 'idle']);
   },
 );
 
-test('what the shop will never take is taken back and told, and keeps nothing from the others', async () => {
+test('whoever takes back the one favourite that the shop never takes has all others saved', async () => {
   const { answer } = scene;
-  const full = { status: 400, body: { message: 'بیش از این جا نمی‌شود.' } };
-  const isTooMuch = (items: readonly number[]) => items.length > 4 || items.includes(66);
-  scene.answer = (request) =>
-    request.method === 'PUT' && isTooMuch(JSON.parse(request.body).items) ? full : answer(request);
-  for (const id of [5, 66, 6, 7]) scene.set(id, true);
-  scene.set(2, false);
+  scene.answer = (request) => (request.body.includes('66') ? { status: 422 } : answer(request));
+  for (const id of [5, 66, 6]) scene.set(id, true);
+  await scene.clock.advance(10_000);
+  expect(scene.items).toEqual([1, 2]);
+  scene.set(66, false);
   await scene.clock.advance(700);
   expect([scene.items, scene.shown]).toEqual([
-    [1, 5, 6, 7],
-    [1, 5, 6, 7],
+    [1, 2, 5, 6],
+    [1, 2, 5, 6],
   ]);
-  expect(scene.refused).toEqual([[[66], 'بیش از این جا نمی‌شود.']]);
-  scene.set(8, true);
-  await scene.clock.advance(700);
-  expect([scene.shown, scene.favorites.saveState(8), scene.refused.length]).toEqual([
-    [1, 5, 6, 7],
-    'idle',
-    2,
-  ]);
-  scene.takeWrites();
-  await scene.clock.advance(100_000);
-  expect(scene.takeWrites()).toEqual([]);
 });
 
 test('what another device changed stays when this one writes', async () => {
@@ -255,6 +236,19 @@ test('a favourite that is taken back while it is being saved is taken back on th
   expect([scene.items, scene.shown]).toEqual([
     [1, 2],
     [1, 2],
+  ]);
+});
+
+test('the second of two quick hearts stays while the first is being saved', async () => {
+  const answerWrites = holdWrites();
+  scene.set(5, true);
+  await scene.clock.advance(700);
+  scene.set(6, true);
+  answerWrites();
+  await settle();
+  expect(scene.confirmed.slice(-2)).toEqual([
+    [1, 2, 5, 6],
+    [1, 2, 5, 6],
   ]);
 });
 

@@ -4,13 +4,14 @@ import { Generation } from '../../base/generation.ts';
 import { PassLoop } from '../../base/pass-loop.ts';
 import { sameItems } from '../../base/same-items.ts';
 import type { Preferences } from '../../platform/platform.ts';
-import { RefusedChange } from '../refused-change.ts';
 import type { Account } from '../session/account.ts';
-import { AccountFavorites } from './account-favorites.ts';
+import { changeAccountFavorites } from './account-favorites.ts';
 import type { CollectionSaveState } from './collection-save-state.ts';
 import { noFavorites } from './favorites-record.ts';
 import { FavoritesRecords } from './favorites-records.ts';
-import { type FavoriteChanges, PendingFavorites } from './pending-favorites.ts';
+
+/** By product; true makes a favourite. */
+type FavoriteChanges = ReadonlyMap<number, boolean>;
 
 const gatheringMs = 700;
 
@@ -24,7 +25,6 @@ export class FavoritesSync {
   private readonly _auth: Account;
   private readonly _enabled: () => boolean;
   private readonly _confirmed: (favoriteIds: ReadonlySet<number>) => Promise<void>;
-  private readonly _refused: (changes: FavoriteChanges, reason: string) => void;
   private readonly _notify: () => void;
   private readonly _preferences: Preferences;
   private readonly _clock: Clock;
@@ -34,10 +34,10 @@ export class FavoritesSync {
   private readonly _backOff = new BackOff(3000, 48_000);
   private readonly _passes = new PassLoop(() => this._synchronize());
   private readonly _records: FavoritesRecords;
-  private readonly _atShop: AccountFavorites;
   private _lastWrite: Promise<void> = Promise.resolve();
   private _owner: number | undefined;
-  private _pending = new PendingFavorites();
+  /** What the account has not confirmed, in the order in which it was changed. */
+  private _pendingChanges = new Map<number, boolean>();
   private _legacyConsent = false;
   private _syncFailed = false;
   /** This phone has never heard which favourites the account has. */
@@ -50,8 +50,6 @@ export class FavoritesSync {
     enabled: () => boolean;
     /** Hears the favourites whenever the account has confirmed them. */
     confirmed: (favoriteIds: ReadonlySet<number>) => Promise<void>;
-    /** Hears what the shop will never take, which is taken back, and why in the shop's own words, if it has any. */
-    refused?: (changes: FavoriteChanges, reason: string) => void;
     notify: () => void;
     preferences: Preferences;
     /** The favourites from before there were accounts. */
@@ -61,11 +59,9 @@ export class FavoritesSync {
     this._auth = options.auth;
     this._enabled = options.enabled;
     this._confirmed = options.confirmed;
-    this._refused = options.refused ?? (() => undefined);
     this._notify = options.notify;
     this._preferences = options.preferences;
     this._records = new FavoritesRecords(options.preferences);
-    this._atShop = new AccountFavorites(options.auth);
     this._clock = options.clock ?? systemClock;
     this._legacyFavorites = new Set([...options.formerFavorites].filter((id) => id > 0));
   }
@@ -97,7 +93,6 @@ export class FavoritesSync {
 
   /** The account's favourites have changed elsewhere. */
   invalidate(): void {
-    this._atShop.forget();
     void this._passes.request();
   }
 
@@ -109,13 +104,13 @@ export class FavoritesSync {
       return;
     }
     this._show(FavoritesSync.apply(this._favoriteIds, new Map([[productId, isOn]])));
-    this._pending.set(productId, isOn);
+    this._pendingChanges.set(productId, isOn);
     void this._persist();
     this._syncAfter(gatheringMs);
   }
 
   saveState(productId: number): CollectionSaveState {
-    if (!this._pending.all.has(productId)) return 'idle';
+    if (!this._pendingChanges.has(productId)) return 'idle';
     return this.foreground && this._enabled() && !this._syncFailed ? 'saving' : 'queued';
   }
 
@@ -131,13 +126,13 @@ export class FavoritesSync {
     if (this.legacyFavoriteCount === 0) return true;
     const account = this._accounts.join();
     this._legacyConsent = true;
-    for (const id of this._legacyFavorites) this._pending.set(id, true);
+    for (const id of this._legacyFavorites) this._pendingChanges.set(id, true);
     this._show(new Set([...this._favoriteIds, ...this._legacyFavorites]));
     await this._persist();
     if (account.stale) return false;
     this._notify();
     await this.sync();
-    const isSaved = (id: number) => this._favoriteIds.has(id) && !this._pending.all.has(id);
+    const isSaved = (id: number) => this._favoriteIds.has(id) && !this._pendingChanges.has(id);
     return !account.stale && [...this._legacyFavorites].every(isSaved);
   }
 
@@ -150,10 +145,9 @@ export class FavoritesSync {
     this._syncFailed = false;
     this._timer?.cancel();
     this._owner = owner;
-    this._atShop.forget();
     this._isUnheard = owner !== undefined && !this._records.has(owner);
     const record = owner === undefined ? noFavorites : this._records.read(owner);
-    this._pending = new PendingFavorites(record.changes);
+    this._pendingChanges = new Map(record.changes);
     this._legacyConsent = record.legacyConsent;
     this._show(record.items);
     void this._passes.request(); // a pass that is just ending may have found nobody signed in
@@ -166,7 +160,7 @@ export class FavoritesSync {
     await this._stored();
     await this.sync();
     await this._stored();
-    return owner !== undefined && owner === this._owner && this._pending.all.size === 0;
+    return owner !== undefined && owner === this._owner && this._pendingChanges.size === 0;
   }
 
   private get _accountOwner(): number | undefined {
@@ -185,7 +179,7 @@ export class FavoritesSync {
   private async _synchronize(): Promise<void> {
     if (!this._maySync) return;
     const account = this._accounts.join();
-    const changes = this._pending.next();
+    const changes = new Map(this._pendingChanges);
     if (this._syncFailed) {
       this._syncFailed = false;
       if (changes.size > 0) this._notify();
@@ -193,34 +187,26 @@ export class FavoritesSync {
     try {
       // A change is on the phone before it is sent; what the account says can be shown without that.
       if (changes.size > 0) await this._stored();
-      const items = await this._atShop.change(
+      const items = await changeAccountFavorites(
+        this._auth,
         (known) => FavoritesSync.apply(known, changes),
         () => !account.stale && this._isSignedIn,
       );
       if (items && !account.stale) this._confirm(items, changes);
       // What the shopper changed meanwhile, or another account, has its turn at once.
-      if (account.stale || this._pending.all.size > 0) void this._passes.request();
-    } catch (error) {
-      if (!account.stale && error instanceof RefusedChange) this._takeBack(changes, error);
-      if (account.stale || error instanceof RefusedChange) void this._passes.request();
-      else if (this._isUnheard || this._pending.all.size > 0) this._retryLater();
+      if (account.stale || this._pendingChanges.size > 0) void this._passes.request();
+    } catch {
+      if (account.stale) void this._passes.request();
+      else if (this._isUnheard || this._pendingChanges.size > 0) this._retryLater();
     }
   }
 
-  /** The shopper sees at once what will not be, and the others do not wait behind it. */
-  private _takeBack(sent: FavoriteChanges, { reason }: RefusedChange): void {
-    const back = this._pending.refused(sent);
-    if (back.size === 0) return;
-    this._show(FavoritesSync.apply(this._favoriteIds, new Map([...back].map(([id, isOn]) => [id, !isOn]))));
-    void this._persist();
-    this._notify();
-    this._refused(back, reason);
-  }
-
   private _confirm(items: ReadonlySet<number>, changes: FavoriteChanges): void {
-    this._pending.confirmed(changes);
-    if (this._pending.all.size === 0) this._timer?.cancel();
-    this._show(FavoritesSync.apply(items, this._pending.all));
+    // One that was changed again meanwhile still waits.
+    for (const [id, isOn] of changes)
+      if (this._pendingChanges.get(id) === isOn) this._pendingChanges.delete(id);
+    if (this._pendingChanges.size === 0) this._timer?.cancel();
+    this._show(FavoritesSync.apply(items, this._pendingChanges));
     this._isUnheard = false;
     this._backOff.reset();
     void this._persist();
@@ -254,7 +240,7 @@ export class FavoritesSync {
     if (this._owner === undefined) return Promise.resolve();
     this._lastWrite = this._records.save(this._owner, {
       items: this._favoriteIds,
-      changes: new Map(this._pending.all),
+      changes: new Map(this._pendingChanges),
       legacyConsent: this._legacyConsent,
     });
     this._lastWrite.catch(() => undefined); // whoever depends on it writes again

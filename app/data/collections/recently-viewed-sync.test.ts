@@ -139,6 +139,9 @@ test('views follow the account; a guest’s stay on the device', async () => {
   expect(scene.takeSent()).toEqual([[3, 2]]);
   expect([...scene.account.keys()]).toContain(3);
   expect(scene.shown).toEqual([3, 2, 50]);
+  await scene.clock.advance(1);
+  scene.view(50);
+  expect(scene.shown).toEqual([50, 3, 2]);
   await scene.auth.logout();
   expect(scene.shown).toEqual([1]);
 });
@@ -192,19 +195,20 @@ test('unsent views wait for the shop, the foreground and the next run', async ()
   expect(scene.takeSent()).toEqual([[2]]);
 });
 
-test('a view that the shop will never take keeps nothing from the others', async () => {
+test.each([400, 413, 422, 500])('a shop that answers %i for a minute takes no view away', async (status) => {
   await scene.signIn();
   await settle();
   const { answer } = scene;
-  const isStrange = ({ method, body }: ScriptedRequest) =>
-    method === 'POST' && body.includes('"product_id":2,');
-  scene.answer = (request) => (isStrange(request) ? { status: 400 } : answer(request));
+  scene.answer = () => ({ status });
   for (const id of [1, 2, 3]) scene.view(id);
-  await scene.clock.advance(450);
-  expect([...scene.account.keys()].sort()).toEqual([1, 3]);
-  scene.takeSent();
-  await scene.clock.advance(100_000);
-  expect(scene.takeSent()).toEqual([]);
+  await scene.clock.advance(60_000);
+  expect(scene.shown).toEqual([3, 2, 1]);
+  scene.answer = answer;
+  await scene.clock.advance(20_000);
+  expect([[...scene.account.keys()], scene.shown]).toEqual([
+    [3, 2, 1],
+    [3, 2, 1],
+  ]);
 });
 
 test('unsent views of one account never reach the next, not even before its sign-in is told', async () => {

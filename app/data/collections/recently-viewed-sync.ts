@@ -4,8 +4,6 @@ import { Generation } from '../../base/generation.ts';
 import { PassLoop } from '../../base/pass-loop.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import type { Product } from '../../domain/product.ts';
-import { BatchSize } from '../batch-size.ts';
-import { RefusedChange } from '../refused-change.ts';
 import type { Account } from '../session/account.ts';
 import type { SecureRecentlyViewedVault } from './secure-recently-viewed-vault.ts';
 import { readViews, ViewHistory, type Views, writeViews } from './view-history.ts';
@@ -32,7 +30,6 @@ export class RecentlyViewedSync {
   private readonly _restores = new Map<string, Promise<boolean>>();
   private readonly _writes = new SerialChain();
   private readonly _passes = new PassLoop(() => this._synchronize());
-  private readonly _batch = new BatchSize();
   private readonly _accounts = new Generation();
   private _owner = guest;
   private _session: string | undefined;
@@ -163,24 +160,19 @@ export class RecentlyViewedSync {
     const history = this._history(owner);
     await this._restore(owner);
     if (!this._maySync || account.stale) return;
-    const sent = new Map([...history.pendingViews].slice(0, this._batch.size));
+    const sent = history.pendingViews;
     try {
       const views = await this._exchange(sent);
       if (account.stale) return;
-      this._batch.taken();
       history.serverViews = views;
       history.forgetPending(sent);
       history.trim();
       this._notify();
       this.summarize();
       if (history.pendingViews.size > 0) void this._passes.request();
-    } catch (error) {
-      if (!this._maySync || account.stale || sent.size === 0) return;
-      if (RefusedChange.of(error)) {
-        // One that the shop does not want keeps nothing from the others.
-        if (this._batch.refused(sent.size)) history.forgetPending(sent);
-        void this._passes.request();
-      } else this._syncAfter(retryMs); // nothing is lost: the views wait for the next time
+    } catch {
+      // Nothing is lost: the views wait for the next time.
+      if (this._maySync && !account.stale && sent.size > 0) this._syncAfter(retryMs);
     }
   }
 
