@@ -1,6 +1,5 @@
 import type { Clock } from '../../base/clock.ts';
 import { FormatError, TimeoutError } from '../../base/errors.ts';
-import { isLost } from '../../base/is-lost.ts';
 import { intValue, type JsonObject, textForm } from '../../base/json.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { RequestAttachment } from './request-attachment.ts';
@@ -104,33 +103,20 @@ export class AttachmentUpload {
 
   /** On a slow line a piece may be too large to arrive in time: then the shop tells what it has, and smaller ones follow. */
   private async _sendInTime(
-    attachment: RequestAttachment,
+    { uploadId, offset, size }: RequestAttachment,
     bytes: Uint8Array,
   ): Promise<{ answer: JsonObject; isLate: boolean }> {
     const { gateway, active, clock } = this._owner;
+    const path = `/uploads/${uploadId}`;
     const began = clock.monotonic();
     try {
-      const answer = await this._send(attachment, bytes);
+      const answer = await gateway.uploadChunk(path, bytes, offset, size);
       if (clock.monotonic() - began < quickMs) this._pieceSize = Math.min(largestChunk, this._pieceSize * 2);
       return { answer, isLate: false };
     } catch (error) {
       if (!(error instanceof TimeoutError) || bytes.length <= smallestChunk || !active()) throw error;
       this._pieceSize = Math.max(smallestChunk, Math.floor(bytes.length / 4));
-      return { answer: await gateway.json('GET', `/uploads/${attachment.uploadId}`), isLate: true };
-    }
-  }
-
-  /** A weak line loses single pieces, or only their answers. The shop tells which, and no shopper needs to look after it. */
-  private async _send({ uploadId, offset, size }: RequestAttachment, bytes: Uint8Array): Promise<JsonObject> {
-    const { gateway, active } = this._owner;
-    const path = `/uploads/${uploadId}`;
-    const send = () => gateway.uploadChunk(path, bytes, offset, size);
-    try {
-      return await send();
-    } catch (error) {
-      if (!isLost(error) || !active()) throw error;
-      const held = await gateway.json('GET', path);
-      return intValue(held.offset, -1) === offset && active() ? send() : held;
+      return { answer: await gateway.json('GET', path), isLate: true };
     }
   }
 

@@ -3,10 +3,9 @@ import { requestForms } from '../../../sample-shop/state/request-forms.ts';
 import { deferred } from '../../base/deferred.ts';
 import { ConnectionError, TimeoutError } from '../../base/errors.ts';
 import { objectList } from '../../base/json.ts';
-import type { RequestController } from './request-controller.ts';
 import { RequestPhone } from './request-phone.testing.ts';
 
-const interrupted = 'ارتباط قطع شد. پیش‌نویس محفوظ است و با برگشتن ارتباط، ارسال خودبه‌خود ادامه می‌یابد.';
+const interrupted = 'ارتباط کامل نشد. پیش‌نویس محفوظ است؛ دوباره تلاش کنید.';
 const unknown = 'نتیجه ارسال هنوز مشخص نیست. با بررسی نتیجه، از ثبت تکراری جلوگیری می‌کنیم.';
 
 let phone: RequestPhone;
@@ -59,37 +58,13 @@ describe('a connection that breaks', () => {
     async (isAnswer) => {
       const form = await phone.filledForm();
       await phone.attach(form, 10);
-      lose('POST /requests', isAnswer, 2);
+      lose('POST /requests', isAnswer);
       expect(await form.submit()).toBe(false);
       expect([form.draft?.state, form.message, form.editable]).toEqual(['uncertain', unknown, false]);
       // The application ends, and starts again.
       const later = await phone.openForm();
       expect(await later.resolveSubmission()).toBe(true);
       expect(phone.made).toHaveLength(1);
-    },
-  );
-
-  test.each([true, false])('once is not noticed (only the answer lost: %s)', async (isAnswer) => {
-    const form = await phone.filledForm();
-    await phone.attach(form, 10);
-    lose('POST /requests', isAnswer);
-    expect(await form.submit()).toBe(true);
-    expect(phone.made).toHaveLength(1);
-  });
-
-  test.each([true, false])(
-    'for single pieces of a file is not noticed (only answers lost: %s)',
-    async (isAnswer) => {
-      const form = await phone.filledForm();
-      const file = await phone.attach(form, 400_000);
-      let pieces = 0;
-      phone.onRequest = async (name, ask) => {
-        if (!name.startsWith('PUT') || ++pieces % 3 !== 0) return ask();
-        if (isAnswer) await ask();
-        throw new ConnectionError('lost');
-      };
-      expect(await form.submit()).toBe(true);
-      expect(Buffer.compare(phone.made[0]?.file ?? Buffer.of(), file)).toBe(0);
     },
   );
 
@@ -140,64 +115,28 @@ describe('a connection that breaks', () => {
   });
 });
 
-describe('what an outage has stopped on its way', () => {
-  const stopped = async () => {
+test.each([true, false])(
+  'what gets lost is sent again only by the shopper (only the answer lost: %s)',
+  async (isAnswer) => {
     const form = await phone.filledForm();
-    const file = await phone.attach(form, 200_000);
-    let pieces = 0;
-    phone.onRequest = (name, ask) => {
-      if (name.startsWith('PUT')) pieces++;
-      return pieces < 2 ? ask() : Promise.reject(new ConnectionError('lost'));
-    };
+    await phone.attach(form, 200_000);
+    lose('PUT', isAnswer);
     expect(await form.submit()).toBe(false);
-    expect(form).toMatchObject({ isCutOff: true, draft: { state: 'paused' } });
-    return { form, file };
-  };
-
-  test('goes on from there by itself, and leaves the form alone until the shop is back', async () => {
-    const { form, file } = await stopped();
-    await form.heal();
-    expect(form).toMatchObject({ isCutOff: true, message: interrupted, goesOnAlone: true, editable: true });
-    const told: unknown[] = [];
-    phone.onRequest = (name, ask) => {
-      if (name.startsWith('PUT')) told.push(form.message);
-      return ask();
-    };
-    await form.heal();
-    expect(told).toEqual([undefined, undefined, undefined]);
-    expect(form).toMatchObject({ isCutOff: false, message: undefined, draft: { state: 'submitted' } });
+    expect(form).toMatchObject({ message: interrupted, isCutOff: false, draft: { state: 'paused' } });
+    lose('POST /requests', isAnswer);
+    expect(await form.submit()).toBe(false);
+    form.dispose();
+    const next = await phone.openForm();
+    expect([next.draft?.state, next.isCutOff]).toEqual(['uncertain', true]);
+    phone.takeNames();
+    await next.heal();
+    expect(phone.takeNames().filter((name) => !name.startsWith('GET'))).toEqual([]);
+    expect([next.isCutOff, next.message]).toEqual([false, undefined]);
+    expect(next.draft?.state).toBe(isAnswer ? 'submitted' : 'uncertain');
+    if (!isAnswer) expect(await next.resolveSubmission()).toBe(true);
     expect(phone.made).toHaveLength(1);
-    expect(Buffer.compare(phone.made[0]?.file ?? Buffer.of(), file)).toBe(0);
-  });
-
-  const notSent = 'ارتباط کامل نشد. پیش‌نویس محفوظ است؛ دوباره تلاش کنید.';
-  test.each<[string, (form: RequestController) => void, string | undefined]>([
-    ['paused it or left the application', (form) => form.pause(), notSent],
-    ['gone back to an earlier step', (form) => form.stage(1), notSent],
-    ['changed something', (form) => form.change('board_name', 'تازه'), undefined],
-  ])('waits for the shopper once she has %s, also while the shop is being asked', async (_, act, message) => {
-    const { form } = await stopped();
-    phone.onRequest = async (name, ask) => {
-      if (name === 'GET /forms') act(form);
-      return ask();
-    };
-    await form.heal();
-    expect([form.isCutOff, form.busy, phone.made]).toEqual([false, false, []]);
-    expect(form.message).toBe(message);
-    phone.onRequest = (_, ask) => ask();
-    expect(await form.submit()).toBe(true);
-  });
-});
-
-test('a submission whose outcome is known has nothing more to ask', async () => {
-  const form = await phone.filledForm();
-  await phone.attach(form, 10);
-  lose('POST /requests', true, 2);
-  expect(await form.submit()).toBe(false);
-  expect(form.isCutOff).toBe(true);
-  await form.heal();
-  expect([form.isCutOff, form.draft?.state]).toEqual([false, 'submitted']);
-});
+  },
+);
 
 describe('a pause', () => {
   test('lets the piece on its way arrive, and drops one that is still being read', async () => {
@@ -254,7 +193,7 @@ test('an upload that the shop has forgotten begins anew', async () => {
 test('an upload that the shop has forgotten before the phone heard of it begins anew', async () => {
   const form = await phone.filledForm();
   await phone.attach(form, 10);
-  lose('POST /uploads', true, 2);
+  lose('POST /uploads', true);
   expect(await form.submit()).toBe(false);
   const { requests, database } = phone.shop;
   for (const { id } of database.all('SELECT id FROM request_uploads WHERE account = ?', phone.account))
@@ -378,20 +317,6 @@ test('a file for which the phone has no room leaves the one before in its place'
   phone.storeIsFull = false;
   expect(await form.submit()).toBe(true);
   expect(phone.made[0]?.file).toHaveLength(100);
-});
-
-test('a request that has no answer when its page is left is settled by itself at the next visit', async () => {
-  const form = await phone.filledForm();
-  await phone.attach(form, 10);
-  lose('POST /requests', false, 9);
-  await form.submit();
-  form.dispose();
-  expect(phone.made).toEqual([]);
-  lose('', false, 0);
-  const next = await phone.openForm();
-  expect([next.draft?.state, next.isCutOff]).toEqual(['uncertain', true]);
-  await next.heal();
-  expect([next.draft?.state, next.isCutOff, phone.made.length]).toEqual(['submitted', false, 1]);
 });
 
 test('a file gets through a line on which the pieces that the shop wants take too long', async () => {

@@ -17,8 +17,6 @@ import { fieldValue, RequestFormSchema } from './request-form-schema.ts';
 import type { AuthRequestGateway } from './request-gateway.ts';
 
 const saveDelayMs = 350;
-const goesOnAlone = 'ارتباط قطع شد. پیش‌نویس محفوظ است و با برگشتن ارتباط، ارسال خودبه‌خود ادامه می‌یابد.';
-const notSent = 'ارتباط کامل نشد. پیش‌نویس محفوظ است؛ دوباره تلاش کنید.';
 /** Under this key a row keeps its name; it is never sent. */
 export const rowId = '_row_id';
 
@@ -59,8 +57,6 @@ export class RequestController extends ChangeNotifier {
   private _saveTimer: Timer | undefined;
   /** The form, or the outcome of a submission, could not be asked for. */
   private _isUnread = false;
-  /** The shopper has sent the request, and the line has stopped it on its way. */
-  private _isHeldUp = false;
 
   constructor({ picker, formType, gateway, contactDefaults, store, clock }: RequestControllerOptions) {
     super();
@@ -83,13 +79,8 @@ export class RequestController extends ChangeNotifier {
     });
   }
 
-  /** The message asks nothing of the shopper: once the line is back, the request is sent on by itself. */
-  get goesOnAlone(): boolean {
-    return this._isHeldUp && this.message === goesOnAlone;
-  }
-
   get isCutOff(): boolean {
-    return this._isUnread || this._isHeldUp;
+    return this._isUnread;
   }
 
   /** Whoever opened the form still sees it, under the same sign-in. */
@@ -129,12 +120,12 @@ export class RequestController extends ChangeNotifier {
     await this._work(begin, { quietly });
   }
 
-  /** Fetches the form, goes on with a submission, or finds out what has become of it: under its id it counts once. */
+  /** Reads what an outage has kept back: the form, or the outcome of a submission. Whatever is sent waits for the shopper. */
   async heal(): Promise<void> {
-    const quietly = { quietly: true };
-    if (!this.ready) await this.initialize(quietly);
-    else if (this.draft?.state === 'uncertain') await this.resolveSubmission(quietly);
-    else if (this._isHeldUp) await this._goOn();
+    const { draft } = this;
+    if (!this.ready) await this.initialize({ quietly: true });
+    else if (draft?.state === 'uncertain')
+      await this._resolve(() => this._readReceipt(draft), { quietly: true });
     else if (this.offline) {
       // Another form than the one that is being filled in is shown before it is sent.
       await this._anySchema();
@@ -144,7 +135,6 @@ export class RequestController extends ChangeNotifier {
 
   stage(stage: number): void {
     if (!this.draft || !this.active || this.busy) return;
-    this._takeBack();
     this.draft.stage = clampStage(stage);
     this._scheduleSave();
     this.notifyListeners();
@@ -161,7 +151,6 @@ export class RequestController extends ChangeNotifier {
     draft.state = 'editing';
     draft.submittedPayload = undefined;
     draft.requestId = requestUuid();
-    this._takeBack();
     this.message = undefined;
     this._scheduleSave();
     this.notifyListeners();
@@ -187,7 +176,6 @@ export class RequestController extends ChangeNotifier {
   async pickFile(): Promise<void> {
     const { draft, schema } = this;
     if (!this.editable || !draft || !schema) return;
-    this._takeBack();
     const refused = 'فایل انتخاب نشد. نوع و حجم فایل را بررسی کنید.';
     await this._work(
       async () => {
@@ -219,7 +207,6 @@ export class RequestController extends ChangeNotifier {
     const { draft } = this;
     if (!this.editable || !draft) return;
     const former = draft.attachment;
-    this._takeBack();
     this._attach(draft, undefined);
     this.notifyListeners();
     await this._saveOrTell(async () => {
@@ -234,51 +221,45 @@ export class RequestController extends ChangeNotifier {
   /** Stops the upload before its next piece; only the shopper lets it go on. */
   pause(): void {
     this.paused = true;
-    this._takeBack();
     if (this.draft?.state === 'uploading') this.draft.state = 'paused';
     this._scheduleSave();
     this.notifyListeners();
   }
 
-  /** True when the shop has accepted the request. `quietly` leaves the message in sight until then. */
-  async submit({ quietly = false } = {}): Promise<boolean> {
+  /** True when the shop has accepted the request. */
+  async submit(): Promise<boolean> {
     const { draft } = this;
     if (!this.editable || !draft || !this.validate()) return false;
     this.paused = false;
-    this._isHeldUp = false;
     const submit = async () => {
       try {
         await this._submit(draft);
       } catch (error) {
         if (draft.state === 'uploading') draft.state = 'paused';
-        this._isHeldUp = !this.paused && draft.state !== 'uncertain' && isPassing(error);
         // After this visit, the next one may have written its own draft by now.
         if (this.active) await this._store.save(draft).catch(() => undefined);
         throw error;
       }
     };
-    const work = this._work(submit, { quietly });
-    this.notifyListeners(); // what goes on by itself can be seen, too, and paused
-    return (await work) && draft.state === 'submitted';
+    return (await this._work(submit)) && draft.state === 'submitted';
   }
 
-  /** Asks what has become of a submission without an answer. True when the shop has accepted it. */
-  async resolveSubmission({ quietly = false } = {}): Promise<boolean> {
+  /**
+   * Asks what has become of a submission without an answer, and sends the same again when it has never arrived. True
+   * when the shop has accepted it.
+   */
+  async resolveSubmission(): Promise<boolean> {
     const { draft } = this;
-    if (!this.active || this.busy || draft?.state !== 'uncertain') return false;
-    const resolve = async () => {
-      this._isUnread = false;
+    if (draft?.state !== 'uncertain') return false;
+    return this._resolve(async () => {
       try {
-        const answer = await this._gateway.json('GET', `/requests/${draft.requestId}`);
-        if (this.active) await this._receipt(draft, answer);
+        await this._readReceipt(draft);
       } catch (error) {
         const { submittedPayload } = draft;
         if (!neverArrived(error) || !submittedPayload) throw error;
         if (this.active) await this._send(draft, submittedPayload);
       }
-    };
-    const isDone = await this._work(resolve, { quietly });
-    return isDone && this.draft?.state === 'submitted';
+    });
   }
 
   async startNew(): Promise<void> {
@@ -309,9 +290,20 @@ export class RequestController extends ChangeNotifier {
     super.dispose();
   }
 
+  private async _resolve(resolve: () => Promise<void>, options?: { quietly: boolean }): Promise<boolean> {
+    if (!this.active || this.busy) return false;
+    this._isUnread = false;
+    return (await this._work(resolve, options)) && this.draft?.state === 'submitted';
+  }
+
+  private async _readReceipt(draft: RequestDraft): Promise<void> {
+    const answer = await this._gateway.json('GET', `/requests/${draft.requestId}`);
+    if (this.active) await this._receipt(draft, answer);
+  }
+
   /**
    * One operation at a time; a failure becomes the message above the form. True when there was none. `quietly` shows
-   * nothing of it until it has worked.
+   * nothing of it unless it has worked.
    */
   private async _work(
     work: () => Promise<void>,
@@ -328,26 +320,13 @@ export class RequestController extends ChangeNotifier {
       if (quietly && this.message === shown) this.message = undefined;
       return true;
     } catch (error) {
-      this.message = messageOf(error);
+      if (!quietly) this.message = messageOf(error);
       if (this.draft?.state === 'uncertain') this._isUnread = isPassing(error);
       return false;
     } finally {
       this.busy = false;
       this.notifyListeners();
     }
-  }
-
-  /** Until the shop answers the form can be used as before; whoever does that sends it herself. */
-  private async _goOn(): Promise<void> {
-    try {
-      await this._remoteSchema();
-    } catch (error) {
-      this._isHeldUp &&= isPassing(error);
-      return;
-    }
-    if (!this._isHeldUp) return;
-    this.message = undefined; // the line is back, and there is an upload to watch instead
-    await this.submit({ quietly: true });
   }
 
   /** The form as the shop has it now, else as it was at the last visit. */
@@ -456,18 +435,11 @@ export class RequestController extends ChangeNotifier {
     draft.state = 'editing';
   }
 
-  /** From now on only the shopper sends the request, and is told so. */
-  private _takeBack(): void {
-    if (this.goesOnAlone) this.message = notSent;
-    this._isHeldUp = false;
-  }
-
   private _messageOf(error: unknown): string {
-    if (this._isHeldUp) return goesOnAlone;
     const interrupted =
       this.draft?.state === 'uncertain'
         ? 'نتیجه ارسال هنوز مشخص نیست. با بررسی نتیجه، از ثبت تکراری جلوگیری می‌کنیم.'
-        : notSent;
+        : 'ارتباط کامل نشد. پیش‌نویس محفوظ است؛ دوباره تلاش کنید.';
     return toldMessage(error, interrupted);
   }
 

@@ -1,7 +1,8 @@
-import type { KeyboardEvent, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import type { PageStackController } from '../pages/page-stack.ts';
 import type { StackRoute } from '../pages/stack-route.ts';
 import styles from './menu.module.css';
+import { moveThroughEntries } from './move-through-entries.ts';
 import { type PopupAnchor, PopupFrame } from './popup.tsx';
 
 export interface MenuItem<T> {
@@ -74,7 +75,7 @@ function Items<T>({
             data-autofocus={index === first || undefined}
             tabIndex={-1}
             onClick={() => route.close(item.value)}
-            onKeyDown={moveFocus}
+            onKeyDown={moveThroughEntries}
           >
             {item.content ?? (
               <>
@@ -87,22 +88,4 @@ function Items<T>({
       </div>
     </PopupFrame>
   );
-}
-
-/** Arrows, Home, End and the first letter of a label lead through the entries; Tab has no place here. */
-function moveFocus(event: KeyboardEvent<HTMLButtonElement>): void {
-  const { key, currentTarget } = event;
-  const list = currentTarget.parentElement;
-  const entries = [...(list?.querySelectorAll<HTMLButtonElement>('button:not(:disabled)') ?? [])];
-  const at = entries.indexOf(currentTarget);
-  if (key.length === 1 && key !== ' ') {
-    const startsSo = (entry: HTMLElement) =>
-      (entry.ariaLabel ?? entry.textContent).trim().toLowerCase().startsWith(key.toLowerCase());
-    [...entries.slice(at + 1), ...entries.slice(0, at)].find(startsSo)?.focus();
-    return;
-  }
-  const next = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: -1, Tab: at }[key];
-  if (next === undefined) return;
-  event.preventDefault();
-  entries.at(next % entries.length)?.focus();
 }

@@ -1,3 +1,4 @@
+import { ZvStatusLabel } from '../../../design/status-label.tsx';
 import { ZvMoneyText } from '../../../design/text/money-text.tsx';
 import type { Order } from '../order.ts';
 import { orderMoney } from '../order-money.ts';
@@ -5,11 +6,7 @@ import { orderStates, orderStatus } from '../order-states.ts';
 import styles from './order-facts.module.css';
 
 export function OrderStatusChip({ order: { status } }: { order: Order }) {
-  return (
-    <span className={styles.status} data-tint={orderStates.get(status)?.tint}>
-      {orderStatus(status)}
-    </span>
-  );
+  return <ZvStatusLabel tint={orderStates.get(status)?.tint}>{orderStatus(status)}</ZvStatusLabel>;
 }
 
 /** An amount of the order, in its currency. */

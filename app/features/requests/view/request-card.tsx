@@ -1,7 +1,7 @@
 import { parseInstant } from '../../../base/instant.ts';
 import { type JsonObject, type JsonValue, textForm } from '../../../base/json.ts';
+import { ZvStatusLabel } from '../../../design/status-label.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
-import { Chip } from '../../../toolkit/controls/chip.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import styles from './request-card.module.css';
 
@@ -31,7 +31,7 @@ export function RequestCard({ request }: { request: JsonObject }) {
           {textForm(code)}
         </bdi>
         <div className={styles.foot}>
-          {status !== '' && <Chip>{status}</Chip>}
+          {status !== '' && <ZvStatusLabel>{status}</ZvStatusLabel>}
           {date !== undefined && (
             <bdi dir="ltr" className={styles.date}>
               {date}

@@ -52,16 +52,19 @@ function RequestHistory() {
           </ZvReadableColumn>
         </LazyScroller>
       </PullToRefresh>
-      <Notices history={history} />
     </div>
   );
 }
 
 function Content({ history }: { history: RequestHistoryState }) {
-  const { items, restored, loading, loadingMore, error, hasMore } = useListenable(history);
+  const { items, restored, loading, loadingMore, cached, error, hasMore } = useListenable(history);
+  const isBusy = loading || loadingMore;
   return (
     <div className={styles.content}>
       <p className={styles.line}>درخواست‌های ساخت برد و تأمین قطعات شما</p>
+      {cached && !loading && items.length > 0 && (
+        <p className={styles.line}>اطلاعات ذخیره‌شده؛ برای تازه‌سازی به پایین بکشید.</p>
+      )}
       {items.length === 0 && restored && !loading && <NoRequests history={history} />}
       <NewsList
         isAwaited={loading}
@@ -72,37 +75,23 @@ function Content({ history }: { history: RequestHistoryState }) {
         estimate={120}
         label="درخواست‌ها"
       />
-      {hasMore && !loading && !loadingMore && error === undefined && (
+      {items.length > 0 && error !== undefined && (
+        <div className={styles.failure}>
+          <p className={styles.error} role="alert">
+            {error}
+          </p>
+          <Button variant="text" busy={isBusy} onClick={() => void history.retry()}>
+            تلاش دوباره
+          </Button>
+        </div>
+      )}
+      {hasMore && !isBusy && error === undefined && (
         <div className={styles.end}>
           <Button variant="text" onClick={() => void history.load({ more: true })}>
             درخواست‌های بیشتر
           </Button>
         </div>
       )}
-    </div>
-  );
-}
-
-/** How old the list is, once the shop has not told a newer one, and why. */
-function Notices({ history }: { history: RequestHistoryState }) {
-  const { items, loading, loadingMore, cached, error } = useListenable(history);
-  const isOld = cached && !loading;
-  if (items.length === 0 || (!isOld && error === undefined)) return null;
-  return (
-    <div className={styles.notices}>
-      <ZvReadableColumn>
-        {isOld && <p className={styles.line}>اطلاعات ذخیره‌شده؛ برای تازه‌سازی به پایین بکشید.</p>}
-        {error !== undefined && (
-          <div className={styles.failure}>
-            <p className={styles.error} role="alert">
-              {error}
-            </p>
-            <Button variant="text" busy={loading || loadingMore} onClick={() => void history.retry()}>
-              تلاش دوباره
-            </Button>
-          </div>
-        )}
-      </ZvReadableColumn>
     </div>
   );
 }

@@ -1,5 +1,4 @@
 import type { JsonObject } from '../../../base/json.ts';
-import { persianDecimal } from '../../../base/persian-decimal.ts';
 import { requestUuid } from '../../../base/uuid.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { ViewContext } from '../../../design/view-context.ts';
@@ -8,6 +7,7 @@ import { Card } from '../../../toolkit/controls/card.tsx';
 import type { FormChecks } from '../../../toolkit/controls/form-checks.ts';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { afterTask } from '../../../toolkit/frames.ts';
+import { say } from '../../../toolkit/say.ts';
 import { type RequestController, rowId } from '../request-controller.ts';
 import type { RequestField } from '../request-field.ts';
 import { fieldValue, type RequestFormSchema } from '../request-form-schema.ts';
@@ -54,7 +54,9 @@ export function RequestItems({
         label: 'بازگردانی',
         onPressed: () => {
           // Whatever was written since then is worth more than the row.
-          if (form.draft?.values[key] === left) form.change(key, before);
+          if (form.draft?.values[key] !== left) return;
+          form.change(key, before);
+          say('قطعه برگشت.');
         },
       },
     });
@@ -86,16 +88,11 @@ export function RequestItems({
           ))}
         </Card>
       ))}
-      {schema &&
-        (rows.length < schema.maxItems ? (
-          <Button variant="outlined" icon="add" disabled={!editable} onClick={() => add(schema)}>
-            افزودن قطعه
-          </Button>
-        ) : (
-          <RequestNotice
-            text={`اینجا ${persianDecimal(schema.maxItems)} قطعه جا می‌شود. بقیه را در یک فایل بنویسید و در مرحله بعد اضافه کنید.`}
-          />
-        ))}
+      {schema && rows.length < schema.maxItems && (
+        <Button variant="outlined" icon="add" disabled={!editable} onClick={() => add(schema)}>
+          افزودن قطعه
+        </Button>
+      )}
     </div>
   );
 }

@@ -4,18 +4,10 @@ import { classNames } from '../../../toolkit/class-names.ts';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import styles from './request-notice.module.css';
 
-/** Tells something about the request; with `isError`, what stands in its way. What is news is said aloud, too. */
-export function RequestNotice({
-  text,
-  isError = false,
-  isNews = isError,
-}: {
-  text: string;
-  isError?: boolean;
-  isNews?: boolean;
-}) {
+/** Tells something about the request; with `isError`, what stands in its way, which is said aloud, too. */
+export function RequestNotice({ text, isError = false }: { text: string; isError?: boolean }) {
   return (
-    <div className={classNames(styles.notice, isError && styles.error)} role={isNews ? 'alert' : undefined}>
+    <div className={classNames(styles.notice, isError && styles.error)} role={isError ? 'alert' : undefined}>
       <Icon name={isError ? 'error' : 'info'} />
       <div className={styles.words}>
         {isError && <strong className={styles.title}>نیاز به بررسی</strong>}

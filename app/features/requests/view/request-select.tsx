@@ -2,7 +2,7 @@ import { useId, useState } from 'react';
 import { textForm } from '../../../base/json.ts';
 import { useViewContext } from '../../../design/use-view-context.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
-import { ListTile } from '../../../toolkit/controls/list-tile.tsx';
+import { moveThroughEntries } from '../../../toolkit/overlays/move-through-entries.ts';
 import { showSheet } from '../../../toolkit/overlays/sheet.tsx';
 import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 import { withDrawnKeys } from './drawn-keys.ts';
@@ -16,6 +16,7 @@ export function RequestSelect({ field, value, error, enabled, onChange }: Reques
   const id = useId();
   const chosen = textForm(value);
   const { key, options, required } = field;
+  const isUnanswered = options.every((option) => option.value !== chosen);
   const [isOpen, setIsOpen] = useState(false);
   const open = async () => {
     setIsOpen(true);
@@ -24,15 +25,26 @@ export function RequestSelect({ field, value, error, enabled, onChange }: Reques
       view: (route) => (
         <div className={styles.choices}>
           <h2 className={styles.title}>{field.label}</h2>
-          {withDrawnKeys(options, (option) => option.value).map(({ drawnKey, item: option }) => (
-            <ListTile
-              key={drawnKey}
-              title={option.label}
-              selected={option.value === chosen}
-              trailing={option.value === chosen && <Icon name="check" />}
-              onPress={() => route.close(option.value)}
-            />
-          ))}
+          <div role="listbox" aria-label={field.label}>
+            {withDrawnKeys(options, (option) => option.value).map(({ drawnKey, item: option }, index) => {
+              const isChosen = option.value === chosen;
+              return (
+                <button
+                  key={drawnKey}
+                  type="button"
+                  role="option"
+                  aria-selected={isChosen}
+                  className={styles.choice}
+                  data-autofocus={isChosen || (isUnanswered && index === 0) || undefined}
+                  onClick={() => route.close(option.value)}
+                  onKeyDown={moveThroughEntries}
+                >
+                  {option.label}
+                  {isChosen && <Icon name="check" />}
+                </button>
+              );
+            })}
+          </div>
         </div>
       ),
     });
@@ -53,7 +65,7 @@ export function RequestSelect({ field, value, error, enabled, onChange }: Reques
             type="button"
             className={styles.value}
             role="combobox"
-            aria-haspopup="dialog"
+            aria-haspopup="listbox"
             aria-expanded={isOpen}
             aria-labelledby={`${id}-label`}
             aria-required={required}

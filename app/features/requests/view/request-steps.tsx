@@ -61,7 +61,7 @@ export function RequestSteps(props: StepsProps) {
           ? 'پیش‌نویس آفلاین؛ پیش از ارسال فرم دوباره بررسی می‌شود.'
           : 'پیش‌نویس شما روی این دستگاه نگه داشته می‌شود.'}
       </p>
-      {form.message !== undefined && <RequestNotice text={form.message} isNews isError={!form.goesOnAlone} />}
+      {form.message !== undefined && <RequestNotice text={form.message} isError />}
       {draft.state === 'uncertain' && (
         <RequestNotice text="نتیجه ارسال در انتظار بررسی است. برای جلوگیری از ثبت تکراری، مشخصات این درخواست تا دریافت نتیجه محفوظ می‌ماند." />
       )}
