@@ -104,8 +104,7 @@ test.each([
   ['is being asked for', { busy: true }, []],
   ['is open', { canRetry: true }, ['بررسی نتیجه', 'ادامه درخواست قبلی']],
   ['can be learned only by phone', { needsSignIn: true }, ['ورود برای بازیابی', 'بررسی نتیجه']],
-  ['can’t come', { canRetry: true, isTold: true }, ['ادامه درخواست قبلی', 'بررسی نتیجه']],
-  ['is a refusal', { canRevise: true, canRetry: true, isTold: true }, ['بررسی تازه', 'بررسی نتیجه']],
+  ['is a refusal', { canRevise: true, canRetry: true }, ['بررسی نتیجه', 'بررسی تازه']],
 ])('what can be done while the outcome %s', async (_, fields, names) => {
   const { screen } = await open({ phase: 'uncertain', ...fields });
   const enabled = () =>

@@ -1,4 +1,3 @@
-import { ZvUnansweredWays } from '../../../design/unanswered-ways.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Card } from '../../../toolkit/controls/card.tsx';
 import { LinearProgress } from '../../../toolkit/controls/linear-progress.tsx';
@@ -8,8 +7,7 @@ import styles from './merge-operation.module.css';
 
 /** A merge that was sent: how it stands, and how its outcome is learned. */
 export function MergeOperation({ model, onRecover, onRetry, onRevise, onSignIn }: IdentityMergePageProps) {
-  const { phase, message, busy, canRetry, canRevise, needsSignIn, isTold } = model;
-  const again = canRetry ? { label: 'ادامه درخواست قبلی', onPress: onRetry } : undefined;
+  const { phase, message, busy, canRetry, canRevise, needsSignIn } = model;
   const isCommitting = phase === 'committing';
   return (
     <Card className={styles.card}>
@@ -22,15 +20,21 @@ export function MergeOperation({ model, onRecover, onRetry, onRevise, onSignIn }
         </Button>
       )}
       {!isCommitting && (
-        <ZvUnansweredWays
-          busy={busy}
-          onAsk={onRecover}
-          next={canRevise ? { label: 'بررسی تازه', onPress: onRevise } : again}
-          isTold={isTold}
-          main={needsSignIn ? 'tonal' : 'filled'}
-          other="tonal"
+        <Button wide variant={needsSignIn ? 'tonal' : 'filled'} busy={busy} onClick={onRecover}>
+          بررسی نتیجه
+        </Button>
+      )}
+      {!isCommitting && (canRevise || canRetry) && (
+        <Button
+          key={canRevise ? 'revise' : 'again'}
           wide
-        />
+          variant="tonal"
+          decisive
+          busy={busy}
+          onClick={canRevise ? onRevise : onRetry}
+        >
+          {canRevise ? 'بررسی تازه' : 'ادامه درخواست قبلی'}
+        </Button>
       )}
     </Card>
   );

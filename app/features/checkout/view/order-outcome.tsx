@@ -1,7 +1,6 @@
 import { objectList } from '../../../base/json.ts';
 import { plainText } from '../../../base/plain-text.ts';
 import { zvSentence } from '../../../design/text/sentence.tsx';
-import { ZvUnansweredWays } from '../../../design/unanswered-ways.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import type { IconName } from '../../../toolkit/controls/icon-names.ts';
@@ -19,7 +18,7 @@ interface OutcomeProps {
 
 /** An order was sent, and there is none yet: its outcome is open, or the shop has refused it. */
 export function PendingOrder({ state }: OutcomeProps) {
-  const { busy, message, rejection, neverArrived } = state.checkout;
+  const { busy, message, rejection } = state.checkout;
   const issues = objectList(rejection?.issues).map((issue) => plainText(issue.message).trim());
   return (
     <div className={styles.outcome}>
@@ -34,17 +33,18 @@ export function PendingOrder({ state }: OutcomeProps) {
           // biome-ignore lint/suspicious/noArrayIndexKey: two products may be refused in the same words
           issue !== '' && <CheckoutNotice key={place} error text={issue} />,
       )}
-      <ZvUnansweredWays
-        busy={busy}
-        askIcon="refresh"
-        onAsk={() => void state.recover()}
-        next={
-          rejection
-            ? { label: 'اصلاح سبد و بررسی دوباره', onPress: () => void state.revise() }
-            : { label: 'تلاش دوباره همین درخواست', onPress: () => void state.retrySubmission() }
-        }
-        isTold={rejection !== undefined || neverArrived}
-      />
+      <Button icon="refresh" busy={busy} onClick={() => void state.recover()}>
+        بررسی نتیجه
+      </Button>
+      {rejection ? (
+        <Button key="revise" variant="tonal" decisive busy={busy} onClick={() => void state.revise()}>
+          اصلاح سبد و بررسی دوباره
+        </Button>
+      ) : (
+        <Button key="again" variant="text" decisive busy={busy} onClick={() => void state.retrySubmission()}>
+          تلاش دوباره همین درخواست
+        </Button>
+      )}
       {busy && <LinearProgress label="در حال بررسی سفارش" />}
     </div>
   );
