@@ -71,9 +71,6 @@ export class Keys {
       if (times > 1 && part.startsWith('«')) fail(`${part} was said ${times} times`);
     }
     if (never !== undefined && isTold(never)) fail(`${never} was said`);
-    await this.page
-      .waitForFunction(isFocusFree, undefined, { timeout: patienceMs })
-      .catch(() => fail('a message lies over the focus'));
   }
 
   /** Goes on from control to control until the wanted one has the focus. */
@@ -93,14 +90,4 @@ const nameOf = (name: Name) => (typeof name === 'string' ? name : name.source);
 
 function hasFocus(controls: Locator): Promise<boolean> {
   return controls.evaluateAll((all) => all.some((control) => control === document.activeElement));
-}
-
-/** Runs in the page. */
-function isFocusFree(): boolean {
-  const card = document.querySelector('[data-key=zv-toast-surface]');
-  const { activeElement: focused } = document;
-  if (!card?.checkVisibility({ visibilityProperty: true }) || !focused || card.contains(focused)) return true;
-  const [over, below] = [card, focused].map((part) => part.getBoundingClientRect());
-  const isPage = below !== undefined && below.height > innerHeight / 2;
-  return isPage || !over || !below || over.bottom <= below.top || over.top >= below.bottom;
 }

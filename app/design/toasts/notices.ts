@@ -5,12 +5,6 @@ export type ZvToastKind = 'info' | 'success' | 'warning' | 'error' | 'loading';
 export interface ZvToastAction {
   readonly label: string;
   readonly onPressed: () => void;
-  /** It takes back what the shopper has just done: the newest of such buttons comes first. */
-  readonly takesBack?: boolean;
-  /** The shopper is where the button leads, and sees there by herself what has succeeded. */
-  readonly isThere?: () => boolean;
-  /** A press would do something now: the page that offers it is on top. */
-  readonly isPossible?: () => boolean;
 }
 
 export interface ToastContent {
@@ -26,31 +20,17 @@ export interface ToastContent {
 /** A message in the queue. It is replaced as a whole when something of it changes. */
 export interface Notice extends ToastContent {
   readonly id: number;
-  /**
-   * Higher than that of all that was said before. When another message takes this one's place it has its own, and who
-   * showed the earlier one has no say any more.
-   */
+  /** Raised whenever a later message takes this one's place: who showed the earlier one has no say any more. */
   readonly revision: number;
   readonly key: unknown;
 }
 
 const longestQueue = 5;
 
-/** The messages that wait to be read, the first one being shown. A message takes the place of its like. */
+/** The queue of messages, the first one being shown. A message takes the place of its like. */
 export class Notices {
   private _list: readonly Notice[] = [];
   private _lastId = 0;
-  private _lastRevision = 0;
-
-  /** Of the newest message. */
-  get lastId(): number {
-    return this._lastId;
-  }
-
-  /** Of what was said last. */
-  get lastRevision(): number {
-    return this._lastRevision;
-  }
 
   get current(): Notice | undefined {
     return this._list[0];
@@ -61,12 +41,8 @@ export class Notices {
     return this._list.length > 1;
   }
 
-  /**
-   * Messages with the same key are alike, or those without any that say the same and ask nothing. With `isUrgent` the
-   * present one waits meanwhile.
-   */
-  add({ key, ...content }: ToastContent & { readonly key?: unknown }, isUrgent = false): Notice {
-    const revision = ++this._lastRevision;
+  /** Messages with the same key are alike, or those without any that say the same and ask nothing. */
+  add({ key, ...content }: ToastContent & { readonly key?: unknown }): Notice {
     const like = this._list.find((notice) =>
       key === undefined
         ? notice.key === undefined &&
@@ -77,13 +53,12 @@ export class Notices {
         : notice.key === key,
     );
     if (like) {
-      return this._replace(like, { ...content, id: like.id, revision, key: like.key });
+      return this._replace(like, { ...content, id: like.id, revision: like.revision + 1, key: like.key });
     }
-    const notice: Notice = { ...content, id: ++this._lastId, revision, key };
+    const notice: Notice = { ...content, id: ++this._lastId, revision: 0, key };
     // Errors are read next; nothing pushes away what is being read.
     const isNext = notice.kind === 'error' && this._list.length >= 2;
-    const at = isUrgent ? 0 : isNext ? 1 : this._list.length;
-    this._list = this._list.toSpliced(at, 0, notice).slice(0, longestQueue);
+    this._list = this._list.toSpliced(isNext ? 1 : this._list.length, 0, notice).slice(0, longestQueue);
     return notice;
   }
 
@@ -93,8 +68,8 @@ export class Notices {
     );
   }
 
-  change(notice: Notice, content: ToastContent): Notice {
-    return this._replace(notice, { ...notice, ...content });
+  change(notice: Notice, content: ToastContent): void {
+    this._replace(notice, { ...notice, ...content });
   }
 
   remove(notice: Notice): void {

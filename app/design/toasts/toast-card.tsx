@@ -1,15 +1,11 @@
-import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Button } from '../../toolkit/controls/button.tsx';
 import { Icon } from '../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../toolkit/controls/icon-button.tsx';
 import type { IconName } from '../../toolkit/controls/icon-names.ts';
 import { LinearProgress } from '../../toolkit/controls/linear-progress.tsx';
 import { useScaledText } from '../../toolkit/device.tsx';
-import { afterFrame } from '../../toolkit/frames.ts';
-import { useListenable } from '../../toolkit/use-listenable.tsx';
 import { zvSentence } from '../text/sentence.tsx';
-import { goAside } from './go-aside.ts';
-import { coversUsed, keepClear, keepFocusInSight } from './keep-clear.ts';
 import type { Notice, ZvToastKind } from './notices.ts';
 import { throwAway } from './throw-away.ts';
 import styles from './toast-card.module.css';
@@ -28,41 +24,8 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
   const { id, kind, action } = notice;
   const hasRoomBeside = useScaledText(14) <= 18 && kind !== 'loading';
   const card = useRef<HTMLDivElement>(null);
-  const words = useRef<HTMLDivElement>(null);
   const dismiss = useEffectEvent(() => toasts.dismiss(id));
   useEffect(() => (card.current ? throwAway(card.current, () => dismiss()) : undefined), []);
-  const { isAside, mayBeHidden } = useListenable(toasts, (toasts) => ({
-    isAside: toasts.isAside,
-    mayBeHidden: toasts.mayBeHidden,
-  }));
-  useLayoutEffect(() => {
-    const hold = (isHidden: boolean) => {
-      toasts.hold(id, 'cover', isHidden);
-      // When it comes back, a screen reader has said it already.
-      if (isHidden && words.current) words.current.ariaLive = 'off';
-    };
-    if (isAside && card.current) return keepClear(card.current, mayBeHidden ? hold : undefined);
-    if (card.current && coversUsed(card.current)) toasts.leaveHead();
-    else if (card.current) return keepFocusInSight(card.current, () => toasts.leaveHead());
-    return undefined;
-  }, [toasts, id, isAside, mayBeHidden]);
-  const hasStoodAtHead = useRef(false);
-  useLayoutEffect(() => {
-    if (!isAside)
-      return afterFrame(() => {
-        hasStoodAtHead.current = true;
-      });
-    if (card.current && hasStoodAtHead.current) goAside(card.current);
-    return undefined;
-  }, [isAside]);
-  const isPossible = usePossible(action, isAside);
-  // Whoever writes on has seen that all went well. What can be taken back stays.
-  const isOver = kind === 'success' && (!action || action.isThere !== undefined);
-  useEffect(() => {
-    const stop = new AbortController();
-    if (isOver) window.addEventListener('input', () => dismiss(), { signal: stop.signal });
-    return () => stop.abort();
-  }, [isOver]);
   // No pointer leaves a card that is gone.
   useEffect(() => () => toasts.hold(id, 'pointer', false), [toasts, id]);
   return (
@@ -71,7 +34,6 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
       className={styles.card}
       data-key="zv-toast-surface"
       data-kind={kind}
-      data-aside={isAside || undefined}
       data-action={action && (hasRoomBeside ? 'beside' : 'below')}
       // A mouse that rests where the card comes up is not on it.
       onPointerMove={({ pointerType }) => pointerType === 'mouse' && toasts.hold(id, 'pointer', true)}
@@ -80,9 +42,9 @@ export function ToastCard({ notice, toasts }: { notice: Notice; toasts: ToastPre
       <span className={styles.badge}>
         <Icon name={icons[kind]} size={20} />
       </span>
-      <Words place={words} notice={notice} />
+      <Words notice={notice} />
       {kind === 'loading' && <LinearProgress height={3} className={styles.progress} />}
-      {action && isPossible && (
+      {action && (
         <Button
           variant="text"
           icon={<Icon name="arrow_forward" size={16} />}
@@ -111,25 +73,18 @@ const lastingMs = 2000;
 const focusedMs = 150;
 
 /** Said whenever it is news, also in the same words as before. */
-function Words({ place, notice }: { place: RefObject<HTMLDivElement | null>; notice: Notice }) {
+function Words({ notice }: { notice: Notice }) {
   const { kind, text, revision, isKnown = false } = notice;
   const news = `${revision} ${text}`;
   const [said, setSaid] = useState(isKnown ? news : undefined);
   const isSaid = said === news;
   useEffect(() => {
     if (isKnown) return undefined;
-    const timer = setTimeout(
-      () => {
-        if (place.current) place.current.ariaLive = null;
-        setSaid(news);
-      },
-      kind === 'loading' ? lastingMs : focusedMs,
-    );
+    const timer = setTimeout(() => setSaid(news), kind === 'loading' ? lastingMs : focusedMs);
     return () => clearTimeout(timer);
-  }, [place, news, kind, isKnown]);
+  }, [news, kind, isKnown]);
   return (
     <div
-      ref={place}
       className={styles.text}
       role={kind === 'error' ? 'alert' : 'status'}
       aria-live={isKnown ? 'off' : undefined}
@@ -140,16 +95,4 @@ function Words({ place, notice }: { place: RefObject<HTMLDivElement | null>; not
       </span>
     </div>
   );
-}
-
-/** Pages come and go above the one that offers the action. */
-function usePossible(action: Notice['action'], isAside: boolean): boolean {
-  const [isPossible, setPossible] = useState(true);
-  useLayoutEffect(() => {
-    const look = () => setPossible(action?.isPossible?.() ?? true);
-    look();
-    const timer = isAside ? setInterval(look, 150) : undefined;
-    return () => clearInterval(timer);
-  }, [action, isAside]);
-  return isPossible;
 }

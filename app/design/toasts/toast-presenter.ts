@@ -6,15 +6,12 @@ import { ignoreLostHost } from '../../platform/port-channels.ts';
 import type { ZvNativeFeedback } from '../native-feedback.ts';
 import { type Notice, Notices, type ToastContent } from './notices.ts';
 
-/** What is done sooner is told by its end alone. */
-const quickMs = 200;
-
-/** A mouse or the focus rests on the message, or something else hides it. */
-type Hold = 'pointer' | 'focus' | 'cover';
+/** What keeps a message from going while it rests on it. */
+type Hold = 'pointer' | 'focus';
 
 /**
- * Shows one message after the other and decides how long each stays. The phone is asked first; `card` is
- * what the application draws itself when the phone shows no toasts.
+ * Shows one message after the other, each for its time. The phone is asked first; `card` is what the application draws
+ * itself when the phone shows no toasts.
  */
 export class ToastPresenter extends ChangeNotifier {
   private readonly _feedback: ZvNativeFeedback;
@@ -23,18 +20,8 @@ export class ToastPresenter extends ChangeNotifier {
   private readonly _notices = new Notices();
   private readonly _heldBy = new Set<Hold>();
   private _timer: Timer | undefined;
-  /** Until it is worth telling that something is under way. */
-  private _pause: Timer | undefined;
-  /** What was told last. */
-  private _told: Notice | undefined;
-  /** The present message has had its time, and stays only because its button may still be wanted. */
-  private _isOverdue = false;
   private _isForeground = true;
   private _isDrawn = false;
-  /** Messages up to this one are older than what the shopper has opened last. */
-  private _lastBefore = 0;
-  /** Of what was said last before that. */
-  private _revisionBefore = 0;
   /** What the phone may be showing of ours, the newest last. */
   private _tokens: readonly number[] = [];
 
@@ -46,18 +33,12 @@ export class ToastPresenter extends ChangeNotifier {
   }
 
   get card(): Notice | undefined {
-    if (!this._isDrawn) return undefined;
-    return this._pause?.active ? this._told : this._notices.current;
+    return this._isDrawn ? this._notices.current : undefined;
   }
 
-  /** The card would hide what the shopper looks at, such as the head of what was opened after it. */
-  get isAside(): boolean {
-    return this.card !== undefined && this.card.id <= this._lastBefore;
-  }
-
-  /** It was said before that was opened, and waits behind it where the two have no room side by side. */
-  get mayBeHidden(): boolean {
-    return this.card !== undefined && this.card.revision <= this._revisionBefore;
+  /** A message is to be read, drawn by the phone or by the application. */
+  get isShowing(): boolean {
+    return this._notices.current !== undefined;
   }
 
   /** Begins to hear the phone. Gives the way to end, which forgets every message. */
@@ -74,12 +55,7 @@ export class ToastPresenter extends ChangeNotifier {
   }
 
   add(content: ToastContent & { readonly key?: unknown }): Notice {
-    const isUnseen = this._heldBy.has('cover');
-    const { current } = this._notices;
-    const isNewerUndo = (content.action?.takesBack && current?.action?.takesBack) ?? false;
-    const notice = this._notices.add(content, isUnseen || isNewerUndo);
-    if (current && this._isOverdue && notice.id !== current.id) this.dismiss(current.id);
-    if ((isUnseen || isNewerUndo) && current?.id !== notice.id) this._heldBy.clear();
+    const notice = this._notices.add(content);
     this._changed(notice === this._notices.current);
     return notice;
   }
@@ -113,18 +89,6 @@ export class ToastPresenter extends ChangeNotifier {
     action?.onPressed();
   }
 
-  /** Something is being opened: what has been said until now makes room for it. */
-  stepAside(): void {
-    this._revisionBefore = this._notices.lastRevision;
-    this.leaveHead();
-  }
-
-  /** What has been said until now leaves the head of the screen to what is in use there. */
-  leaveHead(): void {
-    this._lastBefore = this._notices.lastId;
-    this._changed(false);
-  }
-
   /** A message that is held stays. */
   hold(id: number, by: Hold, isHeld: boolean): void {
     if (this._notices.current?.id !== id || this._heldBy.has(by) === isHeld) return;
@@ -139,51 +103,28 @@ export class ToastPresenter extends ChangeNotifier {
   }
 
   private _changed(isCurrent: boolean): void {
-    const notice = this._notices.current;
-    const isThere = notice?.action?.isThere?.() ?? false;
-    if (notice && isThere) {
-      // What has succeeded or only waits is to be seen there; anything else is still worth reading.
-      if (notice.kind === 'success' || notice.kind === 'info') {
-        this.dismiss(notice.id);
-        return;
-      }
-      this._notices.change(notice, { ...notice, action: undefined });
-    }
-    if (isCurrent || isThere) this._showCurrent();
+    if (isCurrent) this._showCurrent();
+    // What has waited for its button makes room for the next one.
+    else if (!this._timer) this._startTimer();
     this.notifyListeners();
   }
 
   private _showCurrent(): void {
     this._startTimer();
-    this._pause?.cancel();
-    const notice = this._notices.current;
-    if (notice?.kind !== 'loading' || notice.revision === this._told?.revision) {
-      void this._present();
-      return;
-    }
-    // The message whose place it takes is there until then.
-    if (notice.id !== this._told?.id) this._isDrawn = false;
-    this._pause = this._clock.after(quickMs, () => void this._present());
+    void this._present();
   }
 
   private _startTimer(): void {
     this._timer?.cancel();
     this._timer = undefined;
-    this._isOverdue = false;
     const notice = this._notices.current;
     if (!notice || !this._isForeground || this._heldBy.size > 0 || notice.kind === 'loading') return;
-    const isLong = notice.action !== undefined || notice.kind === 'error' || notice.text.length > 85;
-    this._timer = this._clock.after(isLong ? 7000 : 4000, () => {
-      if (!this._keepsButton(notice)) return this.dismiss(notice.id);
-      this._startTimer();
-      this._isOverdue = true;
-    });
-  }
-
-  /** Who listens to the screen needs time to reach the button, as long as it does something and nothing else waits. */
-  private _keepsButton({ action }: Notice): boolean {
+    const { id, kind, text, action } = notice;
+    // Who listens to the screen needs time to reach the button.
     const isReachedLate = this._device?.settings.accessibleNavigation === true;
-    return isReachedLate && action !== undefined && action.isPossible?.() !== false && !this._notices.hasMore;
+    if (action && isReachedLate && !this._notices.hasMore) return;
+    const isLong = action !== undefined || kind === 'error' || text.length > 85;
+    this._timer = this._clock.after(isLong ? 7000 : 4000, () => this.dismiss(id));
   }
 
   private async _present(): Promise<void> {
@@ -193,7 +134,6 @@ export class ToastPresenter extends ChangeNotifier {
       this._dismissNative();
       return;
     }
-    this._told = notice;
     const token = this._feedback.nextToken();
     this._tokens = [...this._tokens, token];
     const isShown = await this._feedback

@@ -74,8 +74,7 @@ export const ZvToast = {
 function whileCurrent(context: ViewContext, action: ZvToastAction | undefined): ZvToastAction | undefined {
   return (
     action && {
-      ...action,
-      isPossible: () => context.isCurrent,
+      label: action.label,
       onPressed: () => {
         if (context.isCurrent) action.onPressed();
       },

@@ -135,22 +135,6 @@ test.each<[string, Parameters<typeof ZvToast.show>[2], number]>([
   expect(toasts.card).toBe(ms === Number.POSITIVE_INFINITY ? toasts.card : undefined);
 });
 
-test('of work that is done at once only the end is told, in place of what was told before', async () => {
-  const { show, clock, toasts } = open();
-  const seen: (string | undefined)[] = [];
-  toasts.addListener(() => seen.at(-1) !== toasts.card?.text && seen.push(toasts.card?.text));
-  for (const told of ['یکی افزوده شد', 'هر دو افزوده شدند']) {
-    const work = show('در حال افزودن', { kind: 'loading', key: 'cart-add' });
-    await clock.advance(199);
-    work?.update(told, 'success');
-    await clock.advance(1000);
-  }
-  expect(seen).toEqual(['یکی افزوده شد', 'هر دو افزوده شدند']);
-  show('در حال افزودن', { kind: 'loading', key: 'cart-add' });
-  await clock.advance(200);
-  expect(toasts.card?.text).toBe('در حال افزودن');
-});
-
 test('work that has ended gives its message a time to go', async () => {
   const { show, clock, toasts } = open();
   const handle = show('در حال ارسال', { kind: 'loading' });
@@ -179,75 +163,16 @@ test('a message stays while a mouse or the focus rests on it, then has its whole
   expect(toasts.card).toBeUndefined();
 });
 
-test('a message that something hides lets newer ones go first', async () => {
-  const { show, clock, toasts } = open();
-  show('دو کالا اضافه نشد', { kind: 'warning' });
-  await clock.advance(0);
-  toasts.hold(toasts.card?.id ?? 0, 'cover', true);
-  await clock.advance(10_000);
-  show('موجودی کافی نیست');
-  await clock.advance(0);
-  expect(toasts.card?.text).toBe('موجودی کافی نیست');
-  await clock.advance(4000);
-  expect(toasts.card?.text).toBe('دو کالا اضافه نشد');
-  await clock.advance(4000);
-  expect(toasts.card).toBeUndefined();
-});
-
-test('of two buttons that take something back the one for what was done last comes first', async () => {
-  const { show, read } = open();
-  const action = { label: 'بازگردانی', takesBack: true, onPressed: () => undefined };
-  show('از علاقه‌ها حذف شد.', { action });
-  show('ذخیره شد.');
-  show('از سبد حذف شد.', { action });
-  expect(await read()).toEqual(['از سبد حذف شد.', 'از علاقه‌ها حذف شد.', 'ذخیره شد.']);
-});
-
-test('whoever listens to the screen has all the time to reach a button that does something, unless more is to be said', async () => {
-  const { show, clock, toasts, context } = open({ accessibleNavigation: true });
+test('whoever listens to the screen has all the time to reach a button, unless more is to be said', async () => {
+  const { show, clock, toasts } = open({ accessibleNavigation: true });
   show('حذف شد', { action: undo });
   await clock.advance(100_000);
   expect(toasts.card?.text).toBe('حذف شد');
-  show('نشانی را کامل کنید'); // at once: the other has had its time
-  await clock.advance(0);
-  expect(toasts.card?.text).toBe('نشانی را کامل کنید');
-  await clock.advance(4000);
-
-  show('حذف شد', { action: undo });
-  await clock.advance(1000);
-  show('روش ارسال را انتخاب کنید');
-  await clock.advance(5999);
+  show('ذخیره نشد', { kind: 'error' });
+  await clock.advance(6999);
   expect(toasts.card?.text).toBe('حذف شد');
   await clock.advance(1);
-  expect(toasts.card?.text).toBe('روش ارسال را انتخاب کنید');
-  await clock.advance(4000);
-
-  show('حذف شد', { action: undo });
-  await clock.advance(7000);
-  context.isCurrent = false; // another page lies over the one whose button it is
-  await clock.advance(7000);
-  expect(toasts.card).toBeUndefined();
-});
-
-test('a message whose button leads to where the shopper is has nothing left to say', async () => {
-  const { show, clock, toasts } = open();
-  let isThere = false;
-  const action = { label: 'مشاهده سبد', onPressed: () => undefined, isThere: () => isThere };
-  show('افزوده شد', { kind: 'success', action });
-  await clock.advance(0);
-  toasts.stepAside();
-  expect(toasts.card?.text).toBe('افزوده شد');
-  isThere = true;
-  toasts.stepAside();
-  const toast = show('در حال افزودن', { kind: 'loading' });
-  await clock.advance(200);
-  expect(toasts.card?.text).toBe('در حال افزودن');
-  toast?.update('افزوده شد', 'success', { action });
-  await clock.advance(0);
-  expect(toasts.card).toBeUndefined();
-  show('همه افزوده نشد', { kind: 'warning', action });
-  await clock.advance(0);
-  expect(toasts.card).toMatchObject({ text: 'همه افزوده نشد', action: undefined });
+  expect(toasts.card?.text).toBe('ذخیره نشد');
 });
 
 test('the button works only while its page is on top', async () => {
@@ -296,7 +221,7 @@ test('a phone with toasts of its own shows them, and the application draws nothi
 test('late answers of the phone never bring an old card back, nor leave an old toast behind', async () => {
   const { show, clock, toasts, phone } = open({ canShow: true });
   const first = show('یک', { kind: 'loading' });
-  await clock.advance(200);
+  await clock.advance(0);
   phone.canShow = false;
   phone.held = [];
   first?.update('دو', 'loading');

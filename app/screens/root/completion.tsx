@@ -1,6 +1,5 @@
 import { HubDuties } from '../../app-state/hub-duties.ts';
 import { StoreRepository } from '../../data/store-repository.ts';
-import { noteTaps } from '../../design/toasts/touched-control.ts';
 import { learnPages } from '../late-pages.ts';
 import { routeOfPage } from '../pages.tsx';
 import { dropHastyTaps } from './hasty-taps.ts';
@@ -20,5 +19,4 @@ export function completeApplication(root: ZelvoraAppState): void {
   void hub.initialize();
   root.serve(new RootServices(root));
   dropHastyTaps();
-  noteTaps();
 }

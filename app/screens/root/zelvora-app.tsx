@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useHub } from '../../app-state/hub-scope.tsx';
 import { ZvNativeFeedback } from '../../design/native-feedback.ts';
 import { ZvPhotoScope } from '../../design/photos/photo-scope.tsx';
@@ -37,7 +37,6 @@ export function ZelvoraApp({ root }: { root: ZelvoraAppState }) {
                   {/* Beside the pages, never around them: what comes later would build them anew. */}
                   {services && <Companions root={root} services={services} />}
                   <Presence root={root} />
-                  <RoomForPages root={root} />
                 </ZvToastHost>
               </SupportLayer>
             </UpdateLayer>
@@ -54,18 +53,5 @@ const drawFailure: RouteFailure = (route, retry) => <PageFailure route={route} r
 function Presence({ root }: { root: ZelvoraAppState }) {
   const context = useViewContext();
   useEffect(() => root.attach(context), [root, context]);
-  return null;
-}
-
-/** Whatever the shopper opens, another tab too, is not hidden by an older message. */
-function RoomForPages({ root: { navigator } }: { root: ZelvoraAppState }) {
-  const { toasts } = useViewContext();
-  const tab = useHub((hub) => hub.tab);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is the reason
-  useLayoutEffect(() => toasts?.stepAside(), [toasts, tab]);
-  useEffect(() => {
-    const stepAside = () => toasts?.stepAside();
-    return navigator.observe({ pushed: stepAside, replaced: stepAside });
-  }, [toasts, navigator]);
   return null;
 }

@@ -41,7 +41,7 @@ export class RemovalOffers {
     this._toast = ZvToast.show(this._context, removal.text, {
       key: 'cart-removal',
       isKnown,
-      action: { label: 'بازگردانی', takesBack: true, onPressed: () => this._undo(removal) },
+      action: { label: 'بازگردانی', onPressed: () => this._undo(removal) },
     });
   }
 

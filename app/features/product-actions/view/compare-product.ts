@@ -19,10 +19,6 @@ export function compareProduct(context: ProductContext, state: AppState, product
   ZvToast.show(context, message, {
     kind: isAdded ? 'success' : 'warning',
     key: 'comparison', // several products added at once are told of in one place
-    action: {
-      label: 'مشاهده مقایسه',
-      onPressed: open,
-      isThere: () => context.stack.top.name === '/compare/',
-    },
+    action: { label: 'مشاهده مقایسه', onPressed: open },
   });
 }

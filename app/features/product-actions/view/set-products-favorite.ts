@@ -2,7 +2,6 @@ import type { AppState } from '../../../app-state/app-state.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { Product } from '../../../domain/product.ts';
 import { requireSignedIn } from '../../sign-in/view/require-signed-in.ts';
-import { onceSettled } from './once-settled.ts';
 import type { ProductContext } from './product-context.ts';
 
 /** Adds products to the favourites or removes them, and says how that went; true when the account has it all. */
@@ -34,34 +33,32 @@ export async function setProductsFavorite(
     () => false,
   );
   // What became of another shopper's wish is nobody's business.
-  const isOurs = () => root.mounted && auth.hasAccount && auth.sessionIdentity === session;
-  if (isOurs() && !isSynced) {
+  const isOurs = () => auth.hasAccount && auth.sessionIdentity === session;
+  if (!root.mounted || !isOurs()) {
+    toast?.dismiss();
+    return false;
+  }
+  if (!isSynced) {
     toast?.update('ذخیره علاقه‌ها کامل نشد. دوباره تلاش کنید.', 'warning');
     return false;
   }
 
   const undo = () => {
-    if (!auth.hasAccount || auth.sessionIdentity !== session) return;
-    void setProductsFavorite(root, state, changed.filter(isSet), !favorite);
+    if (isOurs()) void setProductsFavorite(root, state, changed.filter(isSet), !favorite);
   };
-  const options =
-    changed.length > 0 ? { action: { label: 'بازگردانی', takesBack: true, onPressed: undo } } : {};
-  const isWaiting = () => batch.some(({ id }) => state.favoriteSaveState(id) !== 'idle');
-  const isConfirmed = () => isOurs() && isApplied && batch.every(isSet) && !isWaiting();
-  const tell = () => {
-    if (!isOurs()) toast?.dismiss();
-    else if (isConfirmed()) {
-      toast?.update(favorite ? 'به علاقه‌ها اضافه شد.' : 'از علاقه‌ها حذف شد.', 'success', options);
-    } else if (isApplied && isWaiting()) {
-      toast?.update('تغییر علاقه‌ها در انتظار همگام‌سازی است.', 'info', options);
-    } else {
-      const message = 'همه تغییرهای علاقه‌ها تأیید نشد. وضعیت حساب و کالاها را بررسی کنید.';
-      toast?.update(message, 'warning', options);
-    }
-  };
-  tell();
-  onceSettled(state, toast, isWaiting, tell);
-  return isConfirmed();
+  const options = changed.length > 0 ? { action: { label: 'بازگردانی', onPressed: undo } } : {};
+  const isSaved = (product: Product) => isSet(product) && state.favoriteSaveState(product.id) === 'idle';
+  if (!isApplied) {
+    const message = 'همه تغییرهای علاقه‌ها تأیید نشد. وضعیت حساب و کالاها را بررسی کنید.';
+    toast?.update(message, 'warning', options);
+    return false;
+  }
+  if (!batch.every(isSaved)) {
+    toast?.update('تغییر علاقه‌ها در انتظار همگام‌سازی است.', 'info', options);
+    return false;
+  }
+  toast?.update(favorite ? 'به علاقه‌ها اضافه شد.' : 'از علاقه‌ها حذف شد.', 'success', options);
+  return true;
 }
 
 /** A shopper who has yet to sign in wants the product among the favourites, whatever the account holds. */
