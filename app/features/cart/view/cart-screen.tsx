@@ -13,7 +13,6 @@ import { useUnhurried } from '../../../toolkit/use-unhurried.tsx';
 import { sendCartLineExchange } from '../../line-exchange/view/product-line-exchange.tsx';
 import type { ProductContext } from '../../product-actions/view/product-context.ts';
 import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
-import { OfferPlace } from '../../push/view/offer-place-view.tsx';
 import { CartLineCard } from './cart-line-card.tsx';
 import { CartLineSwipe } from './cart-line-swipe.tsx';
 import type { CartRow } from './cart-rows.ts';
@@ -186,7 +185,6 @@ function Lines({ screen, rows }: { screen: CartScreenState; rows: readonly CartR
   return (
     <LazyScroller position={screen.list} className={styles.list ?? ''}>
       <LazyList items={rows} keyOf={keyOf} tile={tile} estimate={190} recycled label="سبد خرید" />
-      <OfferPlace />
     </LazyScroller>
   );
 }

@@ -5,7 +5,7 @@ import { afterFrame } from '../../../toolkit/frames.ts';
 import type { PageStackController } from '../../../toolkit/pages/page-stack.ts';
 import type { StackRoute } from '../../../toolkit/pages/stack-route.ts';
 
-/** Knows which page the shopper sees, and whether it is her cart. */
+/** Knows which page the shopper sees, and whether it is one for shopping. */
 export class CartPromptNavigation {
   /** Follows the stack one frame later, so that pages which come and go at once are no news. */
   readonly top: ValueNotifier<StackRoute>;
@@ -26,10 +26,11 @@ export class CartPromptNavigation {
     });
   }
 
-  /** She looks at what she wants to buy. Anywhere else the offer would come between her finger and a product. */
-  shopping({ tab }: Pick<AppState, 'tab'>): boolean {
+  shopping({ tab, watchedPage }: Pick<AppState, 'tab' | 'watchedPage'>): boolean {
     const { value: top } = this.top;
-    return top.isFirst && top.isCurrent && tab === StoreTab.cart;
+    if (top.kind !== 'page' || !top.isCurrent) return false;
+    if (top.isFirst) return tab !== StoreTab.account;
+    return top.name?.startsWith('/product/') ?? watchedPage !== undefined;
   }
 
   dispose(): void {

@@ -1,5 +1,6 @@
 import type { AppState } from '../../../app-state/app-state.ts';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
+import type { ToastPresenter } from '../../../design/toasts/toast-presenter.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import type { CartPromptNavigation } from './cart-prompt-navigation.ts';
 
@@ -8,7 +9,7 @@ const shownKey = 'push.order_cart_offer_shown';
 export interface PromptSurroundings {
   /** The store is on the screen, and nothing that blocks it. */
   readonly allowed: boolean;
-  /** The cart has room for the card, and nothing lies over it. */
+  /** The shopper is there, no keyboard is open, and nothing lies over the card. */
   readonly inSight: boolean;
 }
 
@@ -16,6 +17,7 @@ export interface PromptSurroundings {
 export class FirstCartOrderPromptState extends ChangeNotifier {
   private readonly _hub: AppState;
   private readonly _navigation: CartPromptNavigation;
+  private readonly _toasts: ToastPresenter | undefined;
   private _surroundings: PromptSurroundings = { allowed: false, inSight: false };
   /** For whom the card is there; nothing before it was, and after it has closed. */
   private _claim: { readonly session: string; readonly account: number } | undefined;
@@ -24,21 +26,20 @@ export class FirstCartOrderPromptState extends ChangeNotifier {
   private _busy = false;
   private _message: string | undefined;
 
-  constructor(hub: AppState, navigation: CartPromptNavigation) {
+  constructor(hub: AppState, navigation: CartPromptNavigation, toasts?: ToastPresenter) {
     super();
     this._hub = hub;
     this._navigation = navigation;
+    this._toasts = toasts;
   }
 
   /** Begins to listen. Gives the way to stop. */
   attach(): () => void {
-    const { _hub: hub, _navigation: navigation } = this;
-    hub.addListener(this._check);
-    navigation.top.addListener(this._check);
+    const heard = [this._hub, this._navigation.top, this._toasts];
+    for (const one of heard) one?.addListener(this._check);
     this._check();
     return () => {
-      hub.removeListener(this._check);
-      navigation.top.removeListener(this._check);
+      for (const one of heard) one?.removeListener(this._check);
     };
   }
 
@@ -47,9 +48,9 @@ export class FirstCartOrderPromptState extends ChangeNotifier {
     this._check();
   }
 
-  /** The card stands in the cart. It stays there while the shopper is elsewhere. */
+  /** The card is to be seen. While the shopper does something else it is hidden. */
   get isOpen(): boolean {
-    return this._claim !== undefined;
+    return this._claim !== undefined && this._isVisible;
   }
 
   /** The shopper has said yes. */
@@ -107,7 +108,9 @@ export class FirstCartOrderPromptState extends ChangeNotifier {
 
   private readonly _check = (): void => {
     if (this._claim && !this._isCurrent) this._claim = undefined;
-    if (!this._claim && this._isVisible && this._isEligible) this._claimCard();
+    // A message has the same place, and would lie over the card.
+    const isFree = !this._toasts?.isShowing;
+    if (!this._claim && isFree && this._isVisible && this._isEligible) this._claimCard();
     this.notifyListeners();
   };
 

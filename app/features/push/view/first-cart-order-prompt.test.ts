@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { AppState } from '../../../app-state/app-state.ts';
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
+import type { ToastPresenter } from '../../../design/toasts/toast-presenter.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
 import { PageStackController } from '../../../toolkit/pages/page-stack.ts';
 import { CartPromptNavigation } from './cart-prompt-navigation.ts';
@@ -60,15 +61,15 @@ const frame = () => new Promise<void>(afterFrame);
 
 const here = { allowed: true, inSight: true };
 
-function start(surroundings = here): FirstCartOrderPromptState {
+function start(surroundings = here, toasts?: ToastPresenter): FirstCartOrderPromptState {
   const hub = shopper as unknown as AppState;
-  const state = new FirstCartOrderPromptState(hub, new CartPromptNavigation(stack));
+  const state = new FirstCartOrderPromptState(hub, new CartPromptNavigation(stack), toasts);
   state.attach();
   state.surround(surroundings);
   return state;
 }
 
-test('the card comes once, keeps its place while the shopper is elsewhere, and never returns after a no', async () => {
+test('the card comes once, hides while the shopper does something else, and never returns after a no', async () => {
   const away = { ...here, inSight: false };
   const state = start(away);
   expect(state.isOpen).toBe(false);
@@ -77,6 +78,8 @@ test('the card comes once, keeps its place while the shopper is elsewhere, and n
   await frame();
   expect([...shopper.kept]).toEqual([['push.order_cart_offer_shown', true]]);
   state.surround(away);
+  expect(state.isOpen).toBe(false);
+  state.surround(here);
   expect(state.isOpen).toBe(true);
   state.dismiss();
   state.surround(here);
@@ -94,19 +97,34 @@ test.each<[string, (shopper: Shopper) => void]>([
   ['a phone whose old registration has not ended', ({ push }) => (push.revocationPending = true)],
   ['a shop without notices', (state) => (state.offers = false)],
   ['a blocked store', ({ clientSupport }) => (clientSupport.blocksStore = true)],
-  ['somebody who looks at products', (state) => (state.tab = 1)],
+  ['somebody who looks at her account', (state) => (state.tab = 4)],
 ])('%s sees no card', (_, change) => {
   change(shopper);
   expect(start().isOpen).toBe(false);
 });
 
-test('the card does not come up below another page, but once that has closed', async () => {
-  void stack.open({ name: '/product/abc/', view: () => null });
+test.each([
+  ['/product/abc/', true],
+  ['/settings/', false],
+  [undefined, false],
+])('over the page %s the card is in sight: %s', async (name, isOpen) => {
+  void stack.open({ ...(name !== undefined && { name }), view: () => null });
   const state = start();
-  expect(state.isOpen).toBe(false);
+  expect(state.isOpen).toBe(isOpen);
   stack.pop();
   await frame();
   expect(state.isOpen).toBe(true);
+});
+
+test('the card comes once no message is shown, and stays when another one comes', () => {
+  const toasts = Object.assign(new ChangeNotifier(), { isShowing: true });
+  const state = start(here, toasts as unknown as ToastPresenter);
+  expect(state.isOpen).toBe(false);
+  for (const isShowing of [false, true]) {
+    toasts.isShowing = isShowing;
+    toasts.notifyListeners();
+    expect(state.isOpen).toBe(true);
+  }
 });
 
 test('after a yes the card leads to the phone’s settings when they are in the way', async () => {

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
-import { createPortal } from 'react-dom';
 import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { useViewContext } from '../../../design/use-view-context.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { usePlace } from '../../../toolkit/pages/place.tsx';
@@ -8,9 +8,9 @@ import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import type { CartPromptNavigation } from './cart-prompt-navigation.ts';
 import styles from './first-cart-order-prompt.module.css';
 import { FirstCartOrderPromptState } from './first-cart-order-prompt-state.ts';
-import { offerPlace } from './offer-place.ts';
+import { useOpenKeyboard } from './open-keyboard.tsx';
 
-/** Offers order notices to who has filled a first cart: a card below its lines, shown once. */
+/** Offers order notices to who has filled a first cart: a card over the store, shown once. */
 export function FirstCartOrderPrompt({
   navigation,
   allowed,
@@ -20,12 +20,12 @@ export function FirstCartOrderPrompt({
   allowed: boolean;
 }) {
   const hub = useAppState();
-  const [state] = useState(() => new FirstCartOrderPromptState(hub, navigation));
-  const place = useListenable(offerPlace, ({ value }) => value);
+  const { toasts } = useViewContext();
+  const [state] = useState(() => new FirstCartOrderPromptState(hub, navigation, toasts));
   const isInFront = usePlace(
     ({ mayAnimate, applicationState }) => mayAnimate && applicationState === 'resumed',
   );
-  const inSight = place !== undefined && isInFront;
+  const inSight = !useOpenKeyboard() && isInFront;
   useLayoutEffect(() => state.surround({ allowed, inSight }), [state, allowed, inSight]);
   useEffect(() => state.attach(), [state]);
   const { isOpen, asked, busy, needsPermission, text } = useListenable(state, (card) => ({
@@ -35,14 +35,9 @@ export function FirstCartOrderPrompt({
     needsPermission: card.needsPermission,
     text: card.text,
   }));
-  if (!isOpen || !place) return null;
-  const dismiss = () => {
-    // The lines stay where they are, also at the end of a long list, unless too little of them is in sight.
-    place.style.minBlockSize = `min(${place.offsetHeight}px, 100cqb - 10em)`;
-    state.dismiss();
-  };
-  return createPortal(
-    <section className={styles.card} data-part="offer" aria-labelledby="first-cart-prompt">
+  if (!isOpen) return null;
+  return (
+    <section className={styles.card} aria-labelledby="first-cart-prompt">
       <div className={styles.head}>
         <span className={styles.icon}>
           <Icon name="notifications" />
@@ -55,7 +50,7 @@ export function FirstCartOrderPrompt({
         {text}
       </p>
       <div className={styles.actions}>
-        <Button variant="text" onClick={dismiss}>
+        <Button variant="text" decisive onClick={() => state.dismiss()}>
           {asked ? 'بستن' : 'فعلاً نه'}
         </Button>
         {needsPermission ? (
@@ -76,7 +71,6 @@ export function FirstCartOrderPrompt({
           )
         )}
       </div>
-    </section>,
-    place,
+    </section>
   );
 }

@@ -1,0 +1,22 @@
+import { ChangeNotifier } from '../../../base/change-notifier.ts';
+import { useListenable } from '../../../toolkit/use-listenable.tsx';
+
+/** Bars leave more of the screen to the page, a keyboard always less. */
+const roomBesideKeyboard = 0.75;
+const fields = 'input, textarea, [contenteditable]';
+
+const moved = new ChangeNotifier();
+for (const event of ['resize', 'focusin', 'focusout']) {
+  // While the focus moves it is nowhere.
+  window.addEventListener(event, () => setTimeout(() => moved.notifyListeners()));
+}
+
+/** The phone's keyboard covers a part of the screen. */
+export function useOpenKeyboard(): boolean {
+  return useListenable(
+    moved,
+    () =>
+      window.innerHeight < window.screen.height * roomBesideKeyboard &&
+      document.activeElement?.matches(fields) === true,
+  );
+}
