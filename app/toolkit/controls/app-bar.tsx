@@ -1,6 +1,7 @@
 import { type CSSProperties, type ReactNode, useEffect, useRef } from 'react';
 import { usePageStack, useRoute } from '../pages/page-stack-view.tsx';
 import { usePageName } from '../pages/use-page-name.tsx';
+import { watchSize } from '../watch-size.ts';
 import styles from './app-bar.module.css';
 import { IconButton } from './icon-button.tsx';
 import { widthOfLabel } from './width-of-label.ts';
@@ -19,6 +20,7 @@ export interface AppBarProps {
 export function AppBar({ title, leading, actions, bottom }: AppBarProps) {
   const bar = useRef<HTMLDivElement>(null);
   useEffect(() => riseOnScroll(bar.current), []);
+  useEffect(() => keepFocusClear(bar.current), []);
   const { canPop } = useRoute();
   const heading = usePageName();
   const Title = title ? 'h1' : 'div';
@@ -46,6 +48,15 @@ export function AppBar({ title, leading, actions, bottom }: AppBarProps) {
 function BackButton() {
   const stack = usePageStack();
   return <IconButton icon="arrow_back" label="بازگشت" data-repeats onClick={() => stack.maybePop()} />;
+}
+
+/** What takes the focus must not hide below the bar, which grows with the text. */
+function keepFocusClear(bar: HTMLElement | null): (() => void) | undefined {
+  const page = bar?.parentElement;
+  if (!page) return undefined;
+  return watchSize(bar, () => {
+    page.style.scrollPaddingBlockStart = `${bar.offsetHeight}px`;
+  });
 }
 
 /** Shelves and lists farther down scroll as well, but not under the bar. */
