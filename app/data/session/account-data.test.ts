@@ -167,37 +167,18 @@ describe('signing out', () => {
     expect(await scene.auth.logout()).toBe(false);
     expect(scene.auth.signedIn).toBe(false);
     expect(await scene.record()).toBeUndefined();
-  });
-
-  test('is told to the shop as soon as that can be reached', async () => {
-    scene.shop.online = false;
-    await scene.auth.logout();
-    await scene.clock.advance(600_000);
-    scene.shop.online = true;
-    scene.shop.on('/app-api/auth/logout', {});
-    await scene.clock.advance(600_000);
-    const told = scene.shop.requests.filter(({ path }) => path === '/app-api/auth/logout').at(-1);
-    expect(told).toMatchObject({ body: '{"session_id":"session-one"}' });
-    expect(told?.headers.Authorization).toBe('Bearer token-one');
-    const { length } = scene.shop.requests;
     await scene.clock.advance(3_600_000);
-    expect(scene.shop.requests).toHaveLength(length);
+    expect(scene.sent('/auth/logout')).toEqual([{}]);
   });
 
   test('holds although the phone dies while the shop is asked', async () => {
     const { asked } = scene.hold('/app-api/auth/logout');
     void scene.auth.logout();
     await asked;
-    void scene.auth.duties.session.save();
-    scene.shop.takePaths();
-    scene.shop.online = false;
+    await scene.auth.duties.session.save();
+    expect(await scene.record()).toBeUndefined();
     await scene.restart().restore();
     expect(scene.auth.signedIn).toBe(false);
-    scene.shop.online = true;
-    scene.shop.on('/app-api/auth/logout', {});
-    await scene.clock.advance(60_000);
-    expect(scene.shop.requests.at(-1)?.headers.Authorization).toBe('Bearer token-one');
-    expect(await scene.record()).toBeUndefined();
   });
 
   test('fails on a phone that can’t forget the session only while the shop still knows it', async () => {

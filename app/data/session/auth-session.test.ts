@@ -37,6 +37,11 @@ describe('the next start', () => {
     ['an expired session', { ...alive, expires_at: '2020-01-01T00:00:00Z' }, 'deleted'],
     ['a session without an end', { ...alive, expires_at: null }, 'deleted'],
     ['a sign-out in the middle of a merge', { signed_out_merge_operation: 'm' }, 'deleted'],
+    [
+      'a sign-out that a former version had under way',
+      { left: { access_token: 't', session_id: 's' } },
+      'deleted',
+    ],
     ['a token that is no text', { ...alive, access_token: 5 }, 'kept'],
     ['a broken record', 'nonsense', 'kept'],
     ['an account without a number', { ...alive, profile: { id: 'x' } }, 'kept'],

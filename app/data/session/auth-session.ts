@@ -159,21 +159,14 @@ export class AuthSession {
     await this.store(write).catch(() => undefined);
   }
 
-  /**
-   * The shopper is signing out: whatever the phone dies of before that is done, the next start finds nobody signed in,
-   * and tells the shop.
-   */
-  leave({ mergeLogoutOperation: operation }: SessionEnd): Promise<void> {
+  /** Deletes the record before the shop is asked to end the session: a phone that dies meanwhile starts signed out. */
+  forget(end: SessionEnd): Promise<void> {
     this._isLeaving = true;
-    const text = JSON.stringify({
-      left: { access_token: this.accessToken ?? null, session_id: this.sessionId ?? null },
-      ...(operation !== undefined && { signed_out_merge_operation: operation }),
-    });
-    return this.store((storage) => storage.write(text));
+    return this._endRecord(end);
   }
 
   /** Ends the held session. */
-  clear({ mergeLogoutOperation: operation }: SessionEnd = {}): Promise<void> {
+  clear(end: SessionEnd = {}): Promise<void> {
     this._listener.ending();
     this.generation++;
     this._expiryTimer?.cancel();
@@ -184,11 +177,7 @@ export class AuthSession {
     this.orderPages.clear();
     this._listener.ended();
     this.changed();
-    return this.store((storage) =>
-      operation === undefined
-        ? storage.clear()
-        : storage.write(JSON.stringify({ signed_out_merge_operation: operation })),
-    );
+    return this._endRecord(end);
   }
 
   /** Sees to it that the session ends at its time. There is no refresh: an expired session is over. */
@@ -214,5 +203,13 @@ export class AuthSession {
   dispose(): void {
     this.disposed = true;
     this._expiryTimer?.cancel();
+  }
+
+  private _endRecord({ mergeLogoutOperation: operation }: SessionEnd): Promise<void> {
+    return this.store((storage) =>
+      operation === undefined
+        ? storage.clear()
+        : storage.write(JSON.stringify({ signed_out_merge_operation: operation })),
+    );
   }
 }

@@ -10,14 +10,10 @@ export interface Session {
   readonly profile: JsonObject;
 }
 
-export type LeftSession = Pick<Session, 'accessToken' | 'sessionId'>;
-
 /** What the store held about the session of the last run. */
 export interface SessionRecord {
   /** The session was signed out during this merge, which is not settled yet. */
   readonly signedOutMergeOperation: string | undefined;
-  /** The shopper was signing out of this session, and the shop may not know it. */
-  readonly left: LeftSession | undefined;
   readonly accessToken: string | undefined;
   readonly expiresAt: number | undefined;
   readonly sessionId: string | undefined;
@@ -45,7 +41,6 @@ export function readSessionRecord(text: string): SessionRecord {
   const operation = record.signed_out_merge_operation;
   return {
     signedOutMergeOperation: typeof operation === 'string' ? operation : undefined,
-    left: readLeftSession(objectMap(record.left)),
     accessToken: token,
     expiresAt: parseInstant(textForm(record.expires_at)),
     sessionId: token === undefined ? undefined : nativeSessionId(record.session_id),
@@ -61,19 +56,7 @@ export function readSessionRecord(text: string): SessionRecord {
   };
 }
 
-function readLeftSession({ access_token: accessToken, session_id: sessionId }: JsonObject) {
-  const isNamed = typeof accessToken === 'string' && typeof sessionId === 'string';
-  return isNamed ? { accessToken, sessionId } : undefined;
-}
-
-const localId = 'local-';
-
 /** The id that the shop gave, or one of our own when it gave none. */
 export function nativeSessionId(value: unknown): string {
-  return textForm(value).trim() || `${localId}${requestUuid()}`;
-}
-
-/** The shop does not know the session by this name. */
-export function isLocalSessionId(sessionId: string | undefined): boolean {
-  return sessionId?.startsWith(localId) === true;
+  return textForm(value).trim() || `local-${requestUuid()}`;
 }

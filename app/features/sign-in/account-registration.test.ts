@@ -75,7 +75,7 @@ describe('when the answer is lost', () => {
     expect(scene.auth.error).toBe('نتیجه درخواست قبلی هنوز مشخص نیست. همان اطلاعات را دوباره بررسی کنید.');
     expect(await scene.auth.register(undefined, false, true)).toBe(true);
     const [first, ...others] = scene.sent('/auth/register');
-    expect(others).toEqual([first, first]);
+    expect(others).toEqual([first]);
   });
 
   test('the next run of the application sends the same', async () => {

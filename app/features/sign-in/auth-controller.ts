@@ -360,11 +360,6 @@ export class AuthController extends ChangeNotifier implements Account {
     return this._duties.phone.requestOtp(phone, resend, androidSms);
   }
 
-  /** The shop was out of reach when it was asked for a code for this phone: the same request may go out again. */
-  isOtpUnanswered(phone: string): boolean {
-    return this._duties.phone.isUnanswered(phone);
-  }
-
   /** Checks a code; true when the shopper is signed in. */
   verifyOtp(code: string, { linkConsent = false }: { linkConsent?: boolean } = {}): Promise<boolean> {
     return this._duties.phone.verifyOtp(code, linkConsent);

@@ -11,12 +11,7 @@ import type { StoreApiRoutes } from '../../data/store-api-routes.ts';
 import type { Channels } from '../../platform/platform.ts';
 import type { MergeOwner } from '../account-merge/pending-account-merge.ts';
 import { AccountRegistration } from './account-registration.ts';
-import {
-  CandidateAcceptance,
-  CandidateLogins,
-  CandidatePhoneSignIn,
-  type CandidateRules,
-} from './candidate-sign-in.ts';
+import { CandidateAcceptance, CandidatePhoneSignIn, type CandidateRules } from './candidate-sign-in.ts';
 import { FederatedLogin } from './federated-login.ts';
 import { GoogleAccounts } from './google-accounts.ts';
 import { GooglePhoneContinuation } from './google-phone-continuation.ts';
@@ -126,9 +121,7 @@ export class AuthDuties implements MergeOwner {
       reauthentication,
       storage: options.continuationStorage,
     });
-    const unadopted = candidate
-      ? new CandidateLogins(requests, session.clock)
-      : new UnadoptedLogins(requests, session.clock);
+    const unadopted = new UnadoptedLogins(requests);
     const taken = { session, access, steps, otp, registration, google, unadopted };
     const acceptance = candidate ? new CandidateAcceptance(taken, candidate) : new SignInAcceptance(taken);
     const phone: PhoneSignInOptions = {
@@ -143,7 +136,7 @@ export class AuthDuties implements MergeOwner {
       accept,
       onAndroidSmsUnavailable,
     };
-    const signOut = new SignOut({ session, requests, google, sides, unadopted, googleAccounts });
+    const signOut = new SignOut({ session, requests, google, sides, googleAccounts });
 
     this.session = session;
     this.access = access;

@@ -3,7 +3,6 @@ import { AuthFailure } from '../../data/session/auth-failure.ts';
 import { normalizePhone } from './normalize-phone.ts';
 import { PhoneSignIn, type PhoneSignInOptions } from './phone-sign-in.ts';
 import { type AcceptanceOptions, type RevocableSignIn, SignInAcceptance } from './sign-in-acceptance.ts';
-import { UnadoptedLogins } from './unadopted-logins.ts';
 
 /** What a sign-in beside the held session must keep to. */
 export interface CandidateRules {
@@ -67,14 +66,6 @@ export class CandidateAcceptance extends SignInAcceptance {
     unadopted.discard(answer);
     await session.store((storage) => storage.clear());
     return false;
-  }
-}
-
-/** Nobody else ends these sessions, so that one without a name is ended too. */
-export class CandidateLogins extends UnadoptedLogins {
-  override discard({ access_token: token, session_id: sessionId }: JsonObject): void {
-    if (typeof token !== 'string' || token === '') return;
-    void this.end(token, typeof sessionId === 'string' && sessionId !== '' ? sessionId : undefined);
   }
 }
 

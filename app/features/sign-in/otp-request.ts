@@ -49,8 +49,6 @@ export class OtpRequest {
   /** The message is written so that the phone can read the code by itself. */
   androidSms = false;
   challenge: OtpChallenge | undefined;
-  /** The shop was out of reach when it was asked: the same request may go out again. */
-  isUnanswered = false;
   /** The last code that the shop did not accept. */
   refusedCode: string | undefined;
 
@@ -67,7 +65,6 @@ export class OtpRequest {
     this.phone = undefined;
     this.requestId = undefined;
     this.challenge = undefined;
-    this.isUnanswered = false;
     this.refusedCode = undefined;
   }
 

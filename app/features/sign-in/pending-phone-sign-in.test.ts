@@ -87,12 +87,7 @@ describe('without a second account', () => {
       'اطلاعات حساب شماره همراه معتبر نیست.',
       [secondEnd],
     ],
-    [
-      'its session has no name',
-      { session_id: null },
-      'اطلاعات حساب شماره همراه معتبر نیست.',
-      [['Bearer token-two', {}]],
-    ],
+    ['its session has no name', { session_id: null }, 'اطلاعات حساب شماره همراه معتبر نیست.', []],
   ])('because %s', async (_, answer, message, ends) => {
     scene.shop.on('/app-api/auth/otp/verify', { body: { ...second(), ...answer } });
     expect(await verify()).toBe(false);

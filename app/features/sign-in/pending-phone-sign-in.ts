@@ -118,8 +118,8 @@ export class PendingPhoneSignIn implements CandidateRules {
 
   private _takeOver(next: Session): void {
     const { source, onReplaced } = this._options;
-    const { session, access, reauthentication, otp, registration, steps, sides } = source;
-    const endFormer = this._sourceEnd();
+    const { session, access, reauthentication, otp, registration, steps, sides, unadopted } = source;
+    const former = sessionMembers(session);
     reauthentication.cancel();
     session.generation++;
     session.take(next);
@@ -130,16 +130,7 @@ export class PendingPhoneSignIn implements CandidateRules {
     this._committed = true;
     sides.pendingPhoneSignIns.delete(this);
     onReplaced();
-    endFormer();
-  }
-
-  /** Gives the way to end the present session at the shop, once this phone has let go of it. */
-  private _sourceEnd(): () => void {
-    const { session, unadopted } = this._options.source;
-    const { accessToken, sessionId } = session;
-    return () => {
-      if (accessToken !== undefined) void unadopted.end(accessToken, sessionId);
-    };
+    unadopted.discard(former);
   }
 
   private async _putBack(storage: SessionStorage, former: string): Promise<void> {
@@ -147,19 +138,19 @@ export class PendingPhoneSignIn implements CandidateRules {
       await (this._isSourceHeld ? storage.write(former) : storage.clear());
     } catch {
       this._failed = true;
-      const { session, steps } = this._options.source;
+      const { session, steps, unadopted } = this._options.source;
       steps.error = 'ذخیره امن ورود انجام نشد. برای ادامه دوباره وارد حساب شوید.';
       // The store may hold either session, so neither can be trusted. Clearing it has its turn after this step.
-      const endFormer = this._sourceEnd();
+      const former = sessionMembers(session);
       session.clear().catch(() => undefined);
       this.cancel();
-      endFormer();
+      unadopted.discard(former);
     }
   }
 
   private _discard(): void {
     const { session, unadopted } = this._duties;
-    if (session.accessToken !== undefined) void unadopted.end(session.accessToken, session.sessionId);
+    unadopted.discard(sessionMembers(session));
     session.store((storage) => storage.clear()).catch(() => undefined); // it is only memory
   }
 }

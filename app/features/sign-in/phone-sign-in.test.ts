@@ -38,24 +38,14 @@ test('the whole road: a phone, its code, and the account', async () => {
 
 describe('asking for a code', () => {
   test('again after a lost answer is the same request', async () => {
-    scene.shop.online = false;
+    scene.shop.lose(asks, 1);
     expect(await scene.auth.requestOtp(typed, false)).toBe(false);
     expect(scene.auth.error).toContain('تلاش دوباره همین درخواست را بررسی می');
-    scene.shop.online = true;
+    expect(sent(asks)).toHaveLength(1);
     expect(await scene.auth.requestOtp('09121234567', false)).toBe(true);
     const [first, second] = sent(asks);
     expect(second).toEqual(first);
     expect(first).toEqual({ phone, request_id: expect.stringMatching(/^[0-9a-f-]{36}$/) });
-  });
-
-  test('gets through a line that loses one answer; another message is not asked for by itself', async () => {
-    scene.shop.lose(asks, 1);
-    expect(await scene.auth.requestOtp(typed, false)).toBe(true);
-    expect(sent(asks)).toHaveLength(2);
-    await scene.clock.advance(60_000);
-    scene.shop.lose(asks, 1);
-    expect(await scene.auth.requestOtp(typed, true)).toBe(false);
-    expect(sent(asks)).toHaveLength(3);
   });
 
   test('for another phone is a new one', async () => {

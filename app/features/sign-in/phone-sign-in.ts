@@ -67,7 +67,6 @@ export class PhoneSignIn {
     const isUntouched = session.watchSignIns();
     const isCurrent = () =>
       isUntouched() && steps.generation === flow && otp.requestId === requestId && otp.phone === phone;
-    otp.isUnanswered = false;
     steps.begin();
     try {
       if (google.held) await google.save();
@@ -88,7 +87,6 @@ export class PhoneSignIn {
     } catch (error) {
       await record?.settle(error);
       const message = isCurrent() ? this._requestFailure(error, record?.blocked) : undefined;
-      otp.isUnanswered = isCurrent() && !resent && !record?.blocked && isUnanswered(error);
       if (google.held) await google.save().catch(() => undefined); // the next step writes it down again
       steps.end(message);
       return false;
@@ -166,12 +164,6 @@ export class PhoneSignIn {
     await audit.autofilled(requestId, challenge);
   }
 
-  /** Whether the shop was out of reach when it was asked for a code for this phone. */
-  isUnanswered(phoneText: string): boolean {
-    const { otp, steps } = this._options;
-    return otp.isUnanswered && !steps.busy && otp.phone === normalizePhone(phoneText);
-  }
-
   /** Whether the request under way, if any, asks for a message that the phone reads by itself. */
   prefersAndroidSms(phoneText: string, capability: boolean): boolean {
     const { otp } = this._options;
@@ -230,11 +222,6 @@ export class PhoneSignIn {
     if (blocked) return requestBlocked;
     return toldMessage(error, 'پاسخ درخواست دریافت نشد. تلاش دوباره همین درخواست را بررسی می‌کند.');
   }
-}
-
-/** Who asks too often is not helped by asking again. */
-function isUnanswered(error: unknown): boolean {
-  return isPassing(error) && !(error instanceof AuthFailure && error.status === 429);
 }
 
 /** A resent code is the same one: it never lives longer than it would have. */

@@ -4,7 +4,6 @@ import type { NativeAccountAccess } from '../../data/session/native-account-acce
 import { readSessionRecord } from '../../data/session/session-record.ts';
 import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
 import type { RegistrationFlow } from './registration-flow.ts';
-import type { UnadoptedLogins } from './unadopted-logins.ts';
 
 /** Takes up the session of the last run, unless it has expired or somebody signs in meanwhile. */
 export async function restoreSession(parts: {
@@ -13,7 +12,6 @@ export async function restoreSession(parts: {
   readonly registration: RegistrationFlow;
   readonly google: GooglePhoneContinuation;
   readonly data: AccountData;
-  readonly unadopted: Pick<UnadoptedLogins, 'end'>;
   /** Takes up the account merge of the last run; never fails. */
   restoreMerge(): Promise<void>;
 }): Promise<void> {
@@ -26,25 +24,15 @@ export async function restoreSession(parts: {
   const record = readSessionRecord(text ?? '{}');
   if (!isUntouched()) return;
 
-  const { left } = record;
-  const forget = () =>
-    session.store(async (storage) => {
-      if ((await storage.read()) === text) await storage.clear();
-    });
   if (record.signedOutMergeOperation !== undefined) {
     try {
       await merges.discardAuthority();
-      if (!left) await forget();
+      if (isUntouched()) await session.store((storage) => storage.clear());
     } catch {
       merges.signedOutMergeMarker = true;
-      return;
     }
+    return;
   }
-  if (left) {
-    const told = parts.unadopted.end(left.accessToken, left.sessionId);
-    told.then(forget).catch(() => undefined); // the next start tells it once more
-  }
-  if (left || record.signedOutMergeOperation !== undefined) return;
   session.takeRecord(record);
   access.bind({ messenger: record.messenger, restriction: record.restriction });
   merges.holdRestored(session.accountId);

@@ -90,11 +90,10 @@ export class SignInAcceptance {
     this._registration.reset();
     this._otp.challenge = undefined;
     this._otp.requestId = undefined;
-    const { accessToken: formerToken, sessionId: formerId } = session;
+    const former = sessionMembers(session);
     session.take(next);
     this._access.bind({ messenger: messenger !== undefined });
-    if (formerToken !== undefined && formerId !== next.sessionId)
-      void this._unadopted.end(formerToken, formerId);
+    if (former.session_id !== next.sessionId) this._unadopted.discard(former);
     return true;
   }
 

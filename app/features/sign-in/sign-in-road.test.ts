@@ -141,8 +141,8 @@ test('the shop says who administers it and who is suspended', async () => {
   expect(auth.accountSuspension?.reason).toContain('پشتیبانی');
 });
 
-test('lost answers cost nothing but time, and leave no session behind', async () => {
-  shop.shop.faults.plan('POST /app-api/auth/otp/request', { kind: 'drop-answer' }, 2);
+test('lost answers cost one more press, and leave no session behind', async () => {
+  shop.shop.faults.plan('POST /app-api/auth/otp/request', { kind: 'drop-answer' });
   expect(await auth.requestOtp(phone, false)).toBe(false);
   const code = lastCode();
   expect(await auth.requestOtp(phone, false)).toBe(true);
@@ -173,7 +173,7 @@ test.each(clocks)(
     expect(await auth.verifyOtp(lastCode(newcomer), { linkConsent: true })).toBe(false);
     await restart();
     const kian = new RegistrationIdentity('kian', 'کیان', true);
-    shop.shop.faults.plan('POST /app-api/auth/register', { kind: 'drop-answer' }, 2);
+    shop.shop.faults.plan('POST /app-api/auth/register', { kind: 'drop-answer' });
     expect(await auth.register(kian, true, true)).toBe(false);
     await restart();
     expect(

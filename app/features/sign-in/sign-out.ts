@@ -1,19 +1,16 @@
 import type { JsonObject } from '../../base/json.ts';
 import { within } from '../../base/time-limit.ts';
-import { isPassing } from '../../data/passing-failure.ts';
 import type { AccountRequests } from '../../data/session/account-requests.ts';
 import type { AuthSession } from '../../data/session/auth-session.ts';
 import type { GoogleAccounts } from './google-accounts.ts';
 import type { GooglePhoneContinuation } from './google-phone-continuation.ts';
 import type { SideSignIns } from './side-sign-ins.ts';
-import type { UnadoptedLogins } from './unadopted-logins.ts';
 
 interface SignOutOptions {
   readonly session: AuthSession;
   readonly requests: AccountRequests;
   readonly google: GooglePhoneContinuation;
   readonly sides: SideSignIns;
-  readonly unadopted: UnadoptedLogins;
   readonly googleAccounts: GoogleAccounts;
 }
 
@@ -31,30 +28,27 @@ export class SignOut {
 
   /** Whether the shop knows of it. */
   async logout(sessionId: string | undefined): Promise<boolean> {
-    const { session, requests, unadopted } = this._options;
+    const { session, requests } = this._options;
     if (!session.privateContextAllowed) return false;
     const body: JsonObject = sessionId === undefined ? {} : { session_id: sessionId };
     if (sessionId !== undefined && sessionId !== session.sessionId) {
       await requests.request('POST', '/auth/logout', { body });
       return true;
     }
-    const { accessToken, sessionId: ownId } = session;
-    const mergeLogoutOperation = session.merges.unfinished?.operationId;
+    const { accessToken } = session;
+    const end = { mergeLogoutOperation: session.merges.unfinished?.operationId };
     const signOut = ++session.signInGeneration;
     await this._endSignIns();
-    await session.leave({ mergeLogoutOperation }).catch(() => undefined); // tried again at the end
+    await session.forget(end).catch(() => undefined); // tried again at the end
     const told = await requests.request('POST', '/auth/logout', { body }).then(
       () => true,
-      (error: unknown) => {
-        if (accessToken !== undefined && isPassing(error)) void unadopted.end(accessToken, ownId);
-        return false;
-      },
+      () => false,
     );
     // Somebody may have signed in while the shop was asked: that session stays.
     const isHeld = session.accessToken === accessToken || session.accessToken === undefined;
     if (session.signInGeneration === signOut && isHeld) {
       this.googleSignOut = this._signOutGoogle();
-      await session.clear({ mergeLogoutOperation }).catch((error) => {
+      await session.clear(end).catch((error) => {
         // A record that can't be deleted opens nothing any more, unless the shop still knows the session.
         if (!told) throw error;
       });

@@ -26,11 +26,11 @@ export function ProfileScreen() {
 }
 
 function Profile() {
-  const hub = useAppState();
+  const { auth } = useAppState();
   const pages = usePages();
   const context = useViewContext();
   const { route } = useRoute();
-  const [state] = useState(() => new ProfileState(hub));
+  const [state] = useState(() => new ProfileState(auth));
   useEffect(() => () => state.dispose(), [state]);
   const { fields, saving, error } = useListenable(state);
   const hasBook = useHub((hub) => hub.capability('native_saved_addresses'));

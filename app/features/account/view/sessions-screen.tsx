@@ -20,13 +20,12 @@ import { SessionsState } from './sessions-state.ts';
 
 /** Shows on which devices the account is open, and ends it on any of them. */
 export function SessionsScreen() {
-  const hub = useAppState();
-  const { auth } = hub;
+  const { auth } = useAppState();
   const context = useViewContext();
   const stack = usePageStack();
   const { route } = useRoute();
   const state = usePageData(
-    () => new SessionsState(hub),
+    () => new SessionsState(auth),
     (state) => void state.load(),
     [],
   );

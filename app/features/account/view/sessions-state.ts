@@ -1,5 +1,3 @@
-import type { AppState } from '../../../app-state/app-state.ts';
-import type { Recovery } from '../../../app-state/events/recovery.ts';
 import { FormatError } from '../../../base/errors.ts';
 import { type JsonObject, textForm } from '../../../base/json.ts';
 import { isPassing } from '../../../data/passing-failure.ts';
@@ -10,14 +8,12 @@ import type { AuthController } from '../../sign-in/auth-controller.ts';
 /** The devices on which the account is open. */
 export class SessionsState extends ShopReading<readonly JsonObject[]> {
   private readonly _auth: AuthController;
-  private readonly _recovery: Pick<Recovery, 'insist'>;
   private _sessions: readonly JsonObject[] | undefined;
   private _revoking: string | undefined;
 
-  constructor({ auth, recovery }: Pick<AppState, 'auth'> & { readonly recovery: Pick<Recovery, 'insist'> }) {
+  constructor(auth: AuthController) {
     super();
     this._auth = auth;
-    this._recovery = recovery;
   }
 
   /** Nothing before the shop has told them. */
@@ -30,40 +26,24 @@ export class SessionsState extends ShopReading<readonly JsonObject[]> {
     return this._revoking;
   }
 
-  /** Signs a device out, this one or another; true when that is done. */
+  /** Signs a device out, this one or another; true when that is done. Then the list is to be loaded again. */
   async revoke(session: JsonObject): Promise<boolean> {
     if (this._revoking !== undefined) return false;
-    const sessionId = textForm(session.id);
-    this._revoking = sessionId;
+    this._revoking = textForm(session.id);
     this.notifyListeners();
-    const { sessionIdentity } = this._auth;
-    const signOut = () => this._auth.logout({ sessionId });
     try {
-      await signOut();
+      await this._auth.logout({ sessionId: this._revoking });
+      this.startOver(); // what was asked before still lists it
+      return true;
     } catch (error) {
-      if (this.disposed && isPassing(error)) {
-        // The page is gone, and nobody there to press again.
-        const isWanted = () => this._auth.sessionIdentity === sessionIdentity;
-        this._recovery.insist(signOut, isWanted).catch(() => undefined);
-        return false;
-      }
-      // Only the answer may have been lost, or that device has signed out by itself.
-      if (!(await this._hasEnded(sessionId))) {
-        // The list comes back by itself: from there the shopper tries again.
-        this.isCutOff = isPassing(error);
-        this.fail(toldMessage(error, 'خروج دستگاه انجام نشد.'));
-        return false;
-      }
+      // The list comes back by itself: from there the shopper tries again.
+      this.isCutOff = isPassing(error);
+      this.fail(toldMessage(error, 'خروج دستگاه انجام نشد.'));
+      return false;
     } finally {
       this._revoking = undefined;
       this.notifyListeners();
     }
-    const { isReading: isAsked } = this;
-    this.startOver(); // what was asked before still lists it
-    if (isAsked) void this.renew();
-    this._sessions = this._sessions?.filter(({ id }) => textForm(id) !== sessionId);
-    this.notifyListeners();
-    return true;
   }
 
   protected get isWanted(): boolean {
@@ -83,10 +63,5 @@ export class SessionsState extends ShopReading<readonly JsonObject[]> {
 
   protected explain(error: unknown): string {
     return toldMessage(error, 'دریافت نشست‌ها انجام نشد.');
-  }
-
-  private async _hasEnded(sessionId: string): Promise<boolean> {
-    const sessions = await this._auth.sessions().catch(() => []);
-    return sessions.length > 0 && !sessions.some(({ id }) => textForm(id) === sessionId);
   }
 }

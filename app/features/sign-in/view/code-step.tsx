@@ -19,9 +19,10 @@ export function CodeStep({
   const { auth, busy, code } = state;
   const { expired, retrySeconds, status } = code;
   const verify = () => void code.verify();
+  const title = 'کد ورود را وارد کنید';
   return (
     <>
-      <StepTitle title="کد ورود را وارد کنید" />
+      <StepTitle title={title} />
       <div className={styles.phone}>
         <bdi dir="ltr">{persianPhoneDisplay(auth.challenge?.phone ?? '')}</bdi>
         {!state.phoneAccount && (
@@ -31,6 +32,7 @@ export function CodeStep({
         )}
       </div>
       <OtpFields
+        label={title}
         controller={code.digits}
         focusNode={field}
         enabled={!busy && !expired}

@@ -21,7 +21,7 @@ export interface LoginFields {
 
 /** Everything about signing in that the shopper sees: where one is, what to do now, and the other roads. */
 export function LoginCard({ state, fields }: { state: LoginScreenState; fields: LoginFields }) {
-  const { auth, step, error, googlePending } = state;
+  const { auth, step, googlePending } = state;
   const isCodeStep = auth.challenge !== undefined;
   const notice = useRef<HTMLElement>(null);
   const content = useRef<HTMLDivElement>(null);
@@ -51,7 +51,7 @@ export function LoginCard({ state, fields }: { state: LoginScreenState; fields: 
           <div ref={content} className={styles.content}>
             {steps[step]()}
             <div className={styles.others}>
-              {error && <Failure message={error} />}
+              {auth.error && <Failure message={auth.error} />}
               <OtherWays state={state} />
             </div>
           </div>

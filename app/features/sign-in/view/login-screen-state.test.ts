@@ -121,35 +121,17 @@ describe('a message with the code', () => {
 });
 
 describe('the code', () => {
-  test('is asked for again by itself when the shop was out of reach, as one and the same request', async () => {
+  test('that could not be asked for waits for the next press, which sends the same request', async () => {
     scene.shop.online = false;
     const state = await askForCode();
-    const { error } = state;
-    expect([state.step, state.isCutOff, error]).toEqual([
-      'phone',
-      true,
-      expect.stringContaining('دریافت نشد'),
-    ]);
-    const healing = state.heal();
-    expect([state.busy, state.error]).toEqual([true, error]);
-    await healing;
-    expect(state.error).toBe(error);
-
-    const { phone } = state;
-    state.editPhone('09120000009');
-    expect(state.isCutOff).toBe(false);
-    state.editPhone(phone);
+    expect([state.step, scene.auth.error]).toEqual(['phone', expect.stringContaining('دریافت نشد')]);
     scene.shop.online = true;
-    await state.heal();
-    expect([state.step, state.isCutOff, state.error]).toEqual(['otp', false, undefined]);
-    const ids = scene.sent('/auth/otp/request').map(({ request_id: id }) => id);
-    expect([ids.length > 1, new Set(ids).size]).toEqual([true, 1]);
-  });
-
-  test('is not asked for again where the shop has refused it', async () => {
-    scene.shop.on('/app-api/auth/otp/request', { status: 429, body: { message: 'کمی صبر کنید.' } });
-    const state = await askForCode();
-    expect([state.error, state.isCutOff]).toEqual(['کمی صبر کنید.', false]);
+    await scene.clock.advance(600_000);
+    expect(scene.sent('/auth/otp/request')).toHaveLength(1);
+    await state.code.request();
+    expect([state.step, scene.auth.error]).toEqual(['otp', undefined]);
+    const [first, ...others] = scene.sent('/auth/otp/request');
+    expect(others).toEqual([first]);
   });
 
   test('must be whole, and is sent with digits of any kind', async () => {

@@ -61,8 +61,6 @@ export class LoginScreenState extends ChangeNotifier {
   private _draftRevision = -1;
   private _finishing = false;
   private _completing = false;
-  private _keptError: string | undefined;
-  private _healing = false;
 
   constructor(options: LoginScreenOptions) {
     super();
@@ -127,32 +125,6 @@ export class LoginScreenState extends ChangeNotifier {
     if (this.phoneAccount && this.signedIn) return 'completion';
     if (!this.phoneAccount && auth.registrationGrant) return 'registration';
     return auth.challenge ? 'otp' : 'phone';
-  }
-
-  /** Why the last step failed. */
-  get error(): string | undefined {
-    return this.auth.error ?? this._keptError;
-  }
-
-  /** The shop could not be asked for the code. */
-  get isCutOff(): boolean {
-    return this.step === 'phone' && !this.busy && this.auth.isOtpUnanswered(this._phone);
-  }
-
-  /** The code is being asked for again without a touch: the keyboard stays open, and the message of the failure. */
-  get healing(): boolean {
-    return this._healing;
-  }
-
-  /** Asks for the same code again. */
-  async heal(): Promise<void> {
-    if (!this.isCutOff || !this._page.isCurrent) return;
-    this._healing = true;
-    this._keptError = this.auth.error;
-    await this.code.request();
-    this._healing = false;
-    this._keptError = undefined;
-    this.notifyListeners();
   }
 
   // The phone

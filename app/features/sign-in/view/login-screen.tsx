@@ -47,19 +47,11 @@ export function LoginScreen(props: LoginScreenProps) {
 
 function LoginContent({ state, fields }: { state: LoginScreenState; fields: LoginFields }) {
   const { auth, messagingLogin, phoneAccount } = state;
-  const page = useRef<HTMLDivElement>(null);
-  // Whichever way she takes, the card keeps its size.
-  const cardHeight = useRef(0);
-  useLayoutEffect(() => {
-    const card = page.current?.querySelector<HTMLElement>('[data-key=login-card]');
-    if (card) cardHeight.current = card.offsetHeight;
-  });
   if (messagingLogin) {
-    const close = () => state.closeMessagingLogin();
-    return <NativeMessagingSignIn login={messagingLogin} height={cardHeight.current} onClose={close} />;
+    return <NativeMessagingSignIn login={messagingLogin} onClose={() => state.closeMessagingLogin()} />;
   }
   return (
-    <div ref={page} className={classNames(styles.page, palette.palette)} onPointerCancel={hideKeyboard}>
+    <div className={classNames(styles.page, palette.palette)} onPointerCancel={hideKeyboard}>
       <AppBar title={phoneAccount ? 'ورود به حساب شماره همراه' : 'ورود به حساب کاربری'} />
       {!phoneAccount && <MiniAppTelegramSignInButton auth={auth} onCompleted={() => state.complete()} />}
       {auth.privateContextAllowed && !auth.isMiniApp ? (
@@ -116,12 +108,8 @@ function useLoginScreenState(props: LoginScreenProps, fields: LoginFields): Logi
   }, [hub, auth, phoneAccount, replacing, initialPhone, context, route, fields]);
   useEffect(() => {
     state.start();
-    const stopHealing = hub.recovery.keep(state);
-    return () => {
-      stopHealing();
-      state.dispose();
-    };
-  }, [hub, state]);
+    return () => state.dispose();
+  }, [state]);
   // Under another page it could not close.
   useEffect(() => {
     if (isCurrent) state.authChanged();

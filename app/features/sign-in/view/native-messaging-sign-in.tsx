@@ -21,12 +21,9 @@ import { PrivateBotCodeState } from './private-bot-code-state.ts';
 /** Leads through a sign-in with the shop's bot on a messenger. */
 export function NativeMessagingSignIn({
   login,
-  height,
   onClose,
 }: {
   login: NativeMessagingLogin;
-  /** Of its card at least, so that the way out stays in one place. */
-  height: number;
   onClose: () => void;
 }) {
   const context = useViewContext();
@@ -53,7 +50,7 @@ export function NativeMessagingSignIn({
         title={`ورود با ${messenger.label}`}
         leading={<IconButton icon="arrow_back" label="بازگشت" onClick={onClose} />}
       />
-      <div className={styles.card} style={{ minBlockSize: height }}>
+      <div className={styles.card}>
         <span className={styles.sign}>
           <MessengerIcon messenger={messenger} size={40} />
         </span>

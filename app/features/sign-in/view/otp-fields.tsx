@@ -19,6 +19,7 @@ import styles from './otp-fields.module.css';
  * filled in by the phone. Nothing is sent: `onSubmitted` hears the keyboard's own button.
  */
 export function OtpFields({
+  label,
   controller,
   focusNode,
   enabled,
@@ -27,6 +28,8 @@ export function OtpFields({
   errorText,
   refusedCode,
 }: {
+  /** What the cells are for: the heading above them. */
+  label: string;
   controller: ValueNotifier<string>;
   /** Gets the first cell. */
   focusNode: RefObject<HTMLInputElement | null>;
@@ -78,7 +81,14 @@ export function OtpFields({
 
   return (
     <div className={palette.colors}>
-      <div dir="ltr" className={styles.row} data-invalid={isInvalid || undefined}>
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset brings a frame of its own */}
+      <div
+        role="group"
+        aria-label={label}
+        dir="ltr"
+        className={styles.row}
+        data-invalid={isInvalid || undefined}
+      >
         {slots.map((digit, cell) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a cell is known by its place alone
           <div key={cell} className={styles.cell} data-filled={digit !== '' || undefined}>

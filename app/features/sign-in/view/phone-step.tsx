@@ -17,7 +17,7 @@ export function PhoneStep({
   state: LoginScreenState;
   field: RefObject<HTMLInputElement | null>;
 }) {
-  const { busy, healing, phoneAccount } = state;
+  const { busy, phoneAccount } = state;
   const request = async () => {
     const { phoneError: told } = state;
     await state.code.request();
@@ -48,8 +48,8 @@ export function PhoneStep({
         onChange={(text) => state.editPhone(text)}
         formatters={phoneFormatters}
         error={state.phoneError}
-        readOnly={phoneAccount || healing}
-        disabled={busy && !healing}
+        readOnly={phoneAccount}
+        disabled={busy}
         onSubmit={() => void request()}
       />
       <ZvLoginAction

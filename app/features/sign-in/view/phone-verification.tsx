@@ -171,6 +171,7 @@ function CodeStep({ state, codeField }: StepProps & { codeField: RefObject<HTMLI
         <bdi dir="ltr">{persianPhoneDisplay(flow.challenge?.phone ?? '')}</bdi>
       </p>
       <OtpFields
+        label={verificationWords(state).title}
         controller={state.code}
         focusNode={codeField}
         enabled={!flow.busy}
