@@ -79,7 +79,7 @@ test('no tab lies over the navigation, also on a phone that is turned', async ()
   }
 });
 
-test('ticked products go into the cart together; those that need more stay ticked', async () => {
+test('ticked products that can be bought go into the cart together, which ends the selection', async () => {
   const { screen, state, goTo } = await openStore();
   await goTo('جستجو');
   const tiles = screen.getByRole('list', { name: 'محصولات' }).getByRole('listitem');
@@ -94,9 +94,8 @@ test('ticked products go into the cart together; those that need more stay ticke
   await expect.element(bar.getByText(`${state.products.length} انتخاب`)).toBeVisible();
   await expect.element(all).toBeChecked();
   await bar.getByRole('button', { name: 'افزودن کالاهای قابل خرید به سبد' }).click();
-  const left = state.products.filter(({ purchasable }) => !purchasable).length;
-  await expect.element(bar.getByText(`${left} انتخاب`)).toBeVisible();
-  expect(state.cartCount).toBe(state.products.length - left);
+  await expect.element(bar).not.toBeInTheDocument();
+  expect(state.cartCount).toBe(state.products.filter(({ purchasable }) => purchasable).length);
 });
 
 test('nobody who is signed in is taken for a guest while the phone still unlocks the account', async () => {

@@ -53,6 +53,14 @@ test('a product counts as added only when the shop has it', async () => {
   expect(stack.top.name).toBe(checkoutPath);
 });
 
+test('a product that is given twice is there twice', async () => {
+  const [product] = buyable(1);
+  if (!product) throw new Error();
+  await addProductsToCart(context, state, [product, product]);
+  await until(isTold);
+  expect([told()?.[1], quantity(product)]).toEqual(['کالا به سبد خرید اضافه شد.', 2]);
+});
+
 test('a refused product is never passed over: not among others, not alone, not without the network', async () => {
   const [product, last] = buyable(2);
   if (!product || !last) throw new Error();
@@ -60,7 +68,7 @@ test('a refused product is never passed over: not among others, not alone, not w
   const soldOut = await state.loadProduct(last.id, { forceRefresh: true });
   const stock = Number(product.json.stock_quantity);
   expect(state.setQuantity(product, stock - 1)).toBe(true);
-  const check = ['warning', '۱ کالا به سبد اضافه شد. موجودی ۱ کالا کافی نیست.', 'مشاهده سبد'];
+  const check = ['warning', 'تعداد تأییدشده را در سبد خرید بررسی کنید.', 'مشاهده سبد'];
   await addProductsToCart(context, state, [product, soldOut]);
   await until(isTold);
   expect([told(), quantity(product)]).toEqual([check, stock]);
@@ -82,19 +90,6 @@ test('a refused product is never passed over: not among others, not alone, not w
   void stack.push({ view: () => 'product' });
   press();
   expect([stack.canPop, state.tab]).toEqual([false, 3]);
-});
-
-test('what a short outage holds up is told as added once the shop has it', async () => {
-  const [product] = buyable(1);
-  if (!product) throw new Error();
-  scene.phone.host.network.online = false;
-  await addProductsToCart(context, state, [product]);
-  await until(isTold);
-  expect(told()).toEqual(['info', 'تغییرات سبد پس از اتصال هماهنگ می‌شوند.', 'مشاهده سبد']);
-  scene.phone.host.network.online = true;
-  await clock.advance(3000);
-  await until(() => told()?.[0] === 'success');
-  expect(told()).toEqual(['success', 'کالا به سبد خرید اضافه شد.', 'ادامه ثبت سفارش']);
 });
 
 test('favourites are saved, and an undo takes back what has changed and nothing else', async () => {

@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react';
-import type { AppState } from '../../../app-state/app-state.ts';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import type { CollectionSaveState } from '../../../data/collections/collection-save-state.ts';
 import { ZvSpinner } from '../../../design/loading.tsx';
@@ -28,13 +27,13 @@ const signs: Readonly<Partial<Record<CollectionSaveState, ReactNode>>> = {
   queued: <Icon name="cloud_upload" size={21} />,
 };
 
+const takesEachTap = { 'data-repeats': true };
+
 /** The heart of a product: whether it is among the favourites, and how far the account knows of it. */
 export function ProductFavoriteButton({
   product,
   compact = false,
 }: {
-  /** Tiles give it still; nobody reads it. */
-  state?: AppState;
   product: Product;
   /** For tiles and galleries. */
   compact?: boolean;
@@ -52,6 +51,7 @@ export function ProductFavoriteButton({
   const hearts = compact ? small : large;
   const heart = isFavorite ? hearts.full : hearts.empty;
   return IconButton({
+    ...takesEachTap,
     icon: signs[save] ?? heart,
     label: status ? `${label} · ${status}` : label,
     'aria-live': status ? 'polite' : undefined,

@@ -41,6 +41,7 @@ export function CatalogHeading({
           <IconButton
             icon={grid ? 'view_agenda' : 'grid_view'}
             label={grid ? 'نمای ردیفی' : 'نمای شبکه‌ای'}
+            data-repeats
             onClick={() => hub.toggleGrid()}
           />
         </div>

@@ -35,13 +35,8 @@ export function SelectionBar({ tab, products }: { tab: StoreTab; products: reado
     void sendProductLineExchange(context, hub, shown);
   };
   const addToCart = () => {
-    const quantityOf = (id: number) => hub.cartLines.get(id)?.quantity ?? 0;
-    const before = new Map(shown.map(({ id }) => [id, quantityOf(id)]));
-    void addProductsToCart(context, hub, shown);
-    // What did not get into the cart is still to be dealt with.
-    const left = shown.filter(({ id }) => quantityOf(id) === before.get(id));
+    void addProductsToCart(context, hub, buyable);
     selection.clear();
-    if (left.length > 0) selection.add(left.map(({ id }) => id));
   };
   const addToFavorites = async () => {
     const isSaved = await setProductsFavorite(context, hub, shown, true);

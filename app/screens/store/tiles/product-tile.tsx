@@ -44,7 +44,7 @@ export function ProductTile(props: ProductTileProps) {
     productActions(context, hub, product, { onOpen: selecting ? undefined : onOpen, onSelect });
   const { feedback } = hub;
   const region = useObjectRegion({ actionsBuilder: actions, feedback, openOnLongPress: !rowView });
-  const surface = useTileSurface({ product, selected, onOpen, actions, feedback });
+  const surface = useTileSurface({ product, selected, selecting, onOpen, actions, feedback });
   return (
     <div ref={region} className={styles.tile}>
       {rowView ? (

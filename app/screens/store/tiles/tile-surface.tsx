@@ -14,12 +14,15 @@ import styles from './tile-surface.module.css';
 export function useTileSurface({
   product,
   selected,
+  selecting,
   onOpen,
   actions,
   feedback,
 }: {
   product: Product;
   selected: boolean;
+  /** Each tap ticks or unticks it. */
+  selecting: boolean;
   onOpen: () => void;
   /** What the menu offers at this moment. */
   actions: () => readonly ZvObjectAction[];
@@ -30,6 +33,7 @@ export function useTileSurface({
     <div
       {...raisedSurface({ selected, className: styles.surface })}
       data-product={product.id}
+      data-repeats={selecting || undefined}
       {...objectArea(onOpen)}
       onPointerEnter={({ pointerType }) => pointerType === 'mouse' && setMenu('shown')}
       onPointerLeave={() => setMenu(menu && 'hidden')}
