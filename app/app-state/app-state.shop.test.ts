@@ -117,16 +117,12 @@ test('a shopper comes, looks around, signs in, loses the network and comes back'
   // What is done meanwhile reaches the shop as soon as it is back.
   expect(state.setQuantity(product, 1)).toBe(true);
   const file = sample.shop.catalog.list.flatMap(productFiles).find(({ name }) => name?.endsWith('.zip'));
-  const download = await state.transfers.request('sketch.zip', file?.url ?? '');
+  const download = await state.transfers.enqueue('sketch.zip', file?.url ?? '');
   await expect.poll(() => download.status).toBe('failed');
-  await clock.advance(1000);
   phone.host.network.online = true;
   expect(await state.retryConnection()).toBe('refreshed');
   expect(state.offline).toBe(false);
   await until(() => ordered(product.id) === 1);
-  const later = async () => {
-    await clock.advance(100);
-    return download.status;
-  };
-  await expect.poll(later, { interval: 50 }).toBe('completed');
+  await state.transfers.resume(download.id);
+  expect(download.status).toBe('completed');
 });

@@ -21,8 +21,6 @@ export class DownloadTask {
   error: string | undefined;
   /** What lies on the disk can't be continued. */
   restartRequired = false;
-  /** The line has cut it off: it goes on by itself. */
-  isCutOff = false;
   bytesPerSecond = 0;
 
   constructor(id: string, url: string, filename: string) {

@@ -45,8 +45,7 @@ export function readFileAnswer(
     throw new TransferFailure('نسخه فایل تغییر کرده است؛ دریافت را دوباره آغاز کنید.', { restart: true });
   }
   if (status !== 200 && status !== 206) {
-    const isPassing = status >= 500 || status === 429;
-    throw new TransferFailure(`سرور فایل پاسخ ${status} داد. دوباره تلاش کنید.`, { isPassing });
+    throw new TransferFailure(`سرور فایل پاسخ ${status} داد. دوباره تلاش کنید.`);
   }
   let answer = { offset: 0, length, total: length };
   if (status === 206) {

@@ -24,8 +24,6 @@ export interface DownloadSurroundings {
   readonly storage: NativeTransferStorage;
   /** Stores the list of downloads as it is now. */
   readonly save: () => Promise<void>;
-  /** The shop gives the file, or the rest of it. */
-  readonly answered: () => void;
   /** The task has changed. */
   readonly notify: () => void;
 }
@@ -63,8 +61,7 @@ export class FileDownload {
     task.received = offset;
     while (!this._stop.aborted) {
       const { answer, written } = await this._fetch(offset);
-      if (answer.length !== undefined && written !== answer.length)
-        throw new TransferFailure(unfinished, { isPassing: true });
+      if (answer.length !== undefined && written !== answer.length) throw new TransferFailure(unfinished);
       offset = answer.offset + written;
       if (offset < (task.total ?? 0)) {
         if (task.etag && written > 0) continue;
@@ -99,11 +96,11 @@ export class FileDownload {
     const { id, etag } = this._task;
     const ending = new AbortController();
     const end = () => ending.abort();
-    const tooLate = new TransferFailure('پاسخ سرور طول کشید. دوباره تلاش کنید.', { isPassing: true });
+    const tooLate = new TransferFailure('پاسخ سرور طول کشید. دوباره تلاش کنید.');
     let silence = clock.after(headLimit, () => ending.abort(tooLate));
     const hear = () => {
       silence.cancel();
-      silence = clock.after(gapLimit, () => ending.abort(new TransferFailure(cutOff, { isPassing: true })));
+      silence = clock.after(gapLimit, () => ending.abort(new TransferFailure(cutOff)));
     };
     let answer: FileAnswer | undefined;
     this._stop.addEventListener('abort', end);
@@ -139,7 +136,7 @@ export class FileDownload {
     } catch (error) {
       ending.signal.throwIfAborted(); // why it was ended says more than that it ended
       const isCutShort = error instanceof ConnectionError && answer?.length !== undefined;
-      throw isCutShort ? new TransferFailure(unfinished, { isPassing: true }) : error;
+      throw isCutShort ? new TransferFailure(unfinished) : error;
     } finally {
       silence.cancel();
       this._stop.removeEventListener('abort', end);
@@ -149,8 +146,7 @@ export class FileDownload {
   /** Notes which version is coming, before its first byte is written. */
   private async _begin({ offset, total, etag, mimeType }: FileAnswer): Promise<void> {
     const task = this._task;
-    const { clock, storage, save, answered } = this._around;
-    answered();
+    const { clock, storage, save } = this._around;
     // Bytes of an older version must never lie under the new one's tag, not even when the phone dies now.
     if (task.received > offset) await storage.removePartial(task.id);
     task.received = offset;

@@ -3,12 +3,9 @@ export class TransferFailure extends Error {
   override readonly name = 'TransferFailure';
   /** What lies on the disk can't be continued: the next attempt begins from the first byte. */
   readonly restartRequired: boolean;
-  /** The line or a busy shop was to blame: the same may get through a moment later. */
-  readonly isPassing: boolean;
 
-  constructor(message: string, { restart = false, isPassing = false } = {}) {
+  constructor(message: string, { restart = false } = {}) {
     super(message);
     this.restartRequired = restart;
-    this.isPassing = isPassing;
   }
 }

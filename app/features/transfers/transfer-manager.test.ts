@@ -136,45 +136,6 @@ test('a broken connection costs only what had not arrived', async () => {
   expect(content(task).equals(shop.content)).toBe(true);
 });
 
-test('what the line has cut off goes on by itself; without a network nothing of that is seen', async () => {
-  shop.cut = { after: 100_000, by: 'break' };
-  const task = await transfers.enqueue('a.pdf', address);
-  await until(task, 'failed');
-  const { error } = task;
-  phone.host.network.online = false;
-  const seen = new Set<string | undefined>();
-  transfers.addListener(() => seen.add(`${task.status} ${task.error}`));
-  for (let tries = 0; tries < 5; tries++) await transfers.heal();
-  expect([...seen, transfers.isCutOff]).toEqual([`failed ${error}`, true]);
-  // Whoever presses sees at once that something happens.
-  void transfers.heal();
-  const pressed = transfers.resume(task.id);
-  await expect.poll(() => [...seen]).toContain('downloading undefined');
-  await pressed;
-  expect([task.status, transfers.isCutOff]).toEqual(['failed', true]);
-  phone.host.network.online = true;
-  await transfers.heal();
-  await until(task, 'completed');
-  expect([task.error, transfers.isCutOff]).toEqual([undefined, false]);
-  expect(shop.asked.map(({ range }) => range)).toEqual([undefined, 'bytes=100000-']);
-  expect(content(task).equals(shop.content)).toBe(true);
-});
-
-test('a file of which nothing more comes waits for the shopper at last', async () => {
-  shop.cut = { after: 100_000, by: 'break' };
-  const task = await transfers.enqueue('a.pdf', address);
-  await until(task, 'failed');
-  for (let tries = 0; transfers.isCutOff; tries++) {
-    expect(tries).toBeLessThan(3);
-    shop.cut = { after: 0, by: 'break' };
-    await transfers.heal();
-    await until(task, 'failed');
-  }
-  expect(shop.asked).toHaveLength(4);
-  await transfers.resume(task.id);
-  expect(task.status).toBe('completed');
-});
-
 test('a paused download goes on after a restart of the application', async () => {
   shop.cut = { after: 100_000, by: 'silence' };
   const task = await transfers.enqueue('a.pdf', address);
@@ -188,20 +149,6 @@ test('a paused download goes on after a restart of the application', async () =>
   expect(only().status).toBe('completed');
   expect(shop.asked).toHaveLength(2);
   expect(content(only()).equals(shop.content)).toBe(true);
-});
-
-test('a file that is asked for again while it comes does not come twice', async () => {
-  shop.cut = { after: 100_000, by: 'silence' };
-  const task = await transfers.request('a.pdf', address);
-  await until(task, 100_000);
-  expect(await transfers.request('a.pdf', address)).toBe(task);
-  await transfers.pause(task.id);
-  expect(await transfers.request('a.pdf', address)).toBe(task);
-  await until(task, 'completed');
-  expect(shop.asked.map(({ range }) => range)).toEqual([undefined, 'bytes=100000-']);
-  // What is there may have a newer version by now.
-  expect(await transfers.request('a.pdf', address)).not.toBe(task);
-  await until(only(), 'completed');
 });
 
 test('speed and remaining time are told while a file is on its way', async () => {

@@ -1,6 +1,5 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 import type { Clock } from '../../base/clock.ts';
-import { isLost } from '../../base/is-lost.ts';
 import { isInteger, type JsonObject } from '../../base/json.ts';
 import { secureBytes } from '../../base/random.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
@@ -19,12 +18,9 @@ interface Run {
   readonly ended: Promise<void>;
 }
 
-/** So many attempts in a row may bring nothing before the shopper is asked whether to go on. */
-const mostFruitless = 3;
-
 /**
- * Downloads of product files. One that is paused, cut off or overtaken by the end of the application goes
- * on where it stopped; one that is cut off does so by itself.
+ * Resumable downloads of product files. One that was paused, cut off or overtaken by the end of the application goes on
+ * where it stopped, when the shopper resumes it.
  */
 export class TransferManager extends ChangeNotifier {
   static readonly safeFilename = safeFilename;
@@ -32,11 +28,9 @@ export class TransferManager extends ChangeNotifier {
   private readonly _channels: Channels;
   private readonly _clock: Clock;
   private readonly _storage: NativeTransferStorage;
-  private readonly _surroundings: Omit<DownloadSurroundings, 'answered'>;
+  private readonly _surroundings: DownloadSurroundings;
   private readonly _tasks = new Map<string, DownloadTask>();
   private readonly _runs = new Map<string, Run>();
-  /** How far each download had come at best, and how often in a row it has been cut off before that. */
-  private readonly _cuts = new Map<string, { readonly most: number; readonly fruitless: number }>();
   private readonly _writes = new SerialChain();
   private _initialized: Promise<void> | undefined;
 
@@ -65,16 +59,6 @@ export class TransferManager extends ChangeNotifier {
     return this._initialized;
   }
 
-  /** Brings a file that the shopper asks for. One that is on its way goes on, and is not paid for twice. */
-  async request(filename: string, url: string): Promise<DownloadTask> {
-    const address = trustedFileAddress(url);
-    await this.initialize();
-    const begun = this.tasks.find((task) => task.url === address && task.status !== 'completed');
-    if (!begun) return this.enqueue(filename, url);
-    void this.resume(begun.id);
-    return begun;
-  }
-
   /** Begins to download a file of the shop; fails with an `ArgumentError` for any other address. */
   async enqueue(filename: string, url: string): Promise<DownloadTask> {
     const address = trustedFileAddress(url);
@@ -92,28 +76,8 @@ export class TransferManager extends ChangeNotifier {
   async resume(id: string): Promise<void> {
     await this.initialize();
     const task = this._tasks.get(id);
-    if (task?.status === 'failed') await this.pause(id); // it may just be tried by itself, unseen
     if (!task || task.status === 'completed') return;
-    this._cuts.delete(id);
     await (this._runs.get(id)?.ended ?? this._begin(id, (stop) => this._download(task, stop)));
-  }
-
-  get isCutOff(): boolean {
-    return [...this._tasks.values()].some(({ isCutOff }) => isCutOff);
-  }
-
-  /** Goes on with what was cut off, and shows nothing of that until the shop answers. */
-  async heal(): Promise<void> {
-    const waiting = this.tasks.filter(({ id, isCutOff }) => isCutOff && !this._runs.has(id));
-    await Promise.all(
-      waiting.map(
-        (task) =>
-          new Promise<void>((resolve) => {
-            const work = (stop: AbortSignal) => this._download(task, stop, resolve);
-            void this._begin(task.id, work).finally(resolve);
-          }),
-      ),
-    );
   }
 
   /** Ends when nothing more is written. */
@@ -131,7 +95,6 @@ export class TransferManager extends ChangeNotifier {
     await this._begin(id, async () => {
       await this._storage.removePartial(id);
       task.status = 'cancelled';
-      task.isCutOff = false;
       task.received = 0;
       task.total = undefined;
       task.etag = undefined;
@@ -168,31 +131,17 @@ export class TransferManager extends ChangeNotifier {
     return done;
   }
 
-  private _show(task: DownloadTask): void {
+  private async _download(task: DownloadTask, stop: AbortSignal): Promise<void> {
     task.status = 'downloading';
     task.error = undefined;
-    task.isCutOff = false;
     task.bytesPerSecond = 0;
     this.notifyListeners();
-  }
-
-  /** With `onAnswer` nobody has asked for it just now, and nothing is shown before there is an answer. */
-  private async _download(task: DownloadTask, stop: AbortSignal, onAnswer?: () => void): Promise<void> {
-    if (!onAnswer) this._show(task);
-    const answered = () => {
-      if (task.status !== 'downloading') this._show(task);
-      onAnswer?.();
-    };
     let status: DownloadStatus = 'paused';
-    let isCutOff = false;
     try {
-      const download = new FileDownload(task, { ...this._surroundings, answered }, stop);
-      if (await download.run()) status = 'completed';
+      if (await new FileDownload(task, this._surroundings, stop).run()) status = 'completed';
     } catch (error) {
       if (!stop.aborted) {
         const known = error instanceof TransferFailure;
-        isCutOff = known ? error.isPassing : isLost(error);
-        if (isCutOff && task.status === 'failed') return; // as before
         status = 'failed';
         task.error = known ? error.message : cutOff;
         task.restartRequired = known && error.restartRequired;
@@ -202,21 +151,11 @@ export class TransferManager extends ChangeNotifier {
     task.bytesPerSecond = 0;
     try {
       if (status !== 'completed') task.received = await this._storage.partialLength(task.id);
-      task.isCutOff = isCutOff && this._mayGoOn(task);
       await this._save();
     } catch {
       task.error = 'ثبت وضعیت فایل روی دستگاه انجام نشد. فضای خالی را بررسی کنید.';
-      task.isCutOff = false;
       if (status !== 'completed') task.status = 'failed';
     }
-  }
-
-  /** A file that never comes further than before would cost the shopper its bytes again and again. */
-  private _mayGoOn({ id, received }: DownloadTask): boolean {
-    const { most, fruitless } = this._cuts.get(id) ?? { most: -1, fruitless: 0 };
-    const cut = received > most ? { most: received, fruitless: 0 } : { most, fruitless: fruitless + 1 };
-    this._cuts.set(id, cut);
-    return cut.fruitless < mostFruitless;
   }
 
   private _save(): Promise<void> {

@@ -54,7 +54,7 @@ export class ProductLinks {
     if (this._starting.has(url)) return;
     this._starting.add(url);
     try {
-      await this._hub.transfers.request(filename, url);
+      await this._hub.transfers.enqueue(filename, url);
       if (this._context.mounted) this._context.pages.open({ kind: 'transfers' });
     } catch {
       ZvToast.show(this._context, 'دریافت فایل شروع نشد. دوباره تلاش کنید.', { kind: 'error' });
