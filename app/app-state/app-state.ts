@@ -5,7 +5,6 @@ import { StateError } from '../base/errors.ts';
 import type { JsonObject, JsonValue } from '../base/json.ts';
 import { sameItems } from '../base/same-items.ts';
 import type { Capability } from '../data/capability.ts';
-import type { Restoration } from '../data/cart/cart-removals.ts';
 import type { CartLine, CartWish } from '../data/cart-line.ts';
 import type { CollectionSaveState } from '../data/collections/collection-save-state.ts';
 import type { PhotoCaptureRequest } from '../data/photo-capture-request.ts';
@@ -34,7 +33,6 @@ import type { NavigationMode, PreferenceKey } from './application/shopper-prefer
 import type { ConnectionRetryOutcome } from './catalog/connection-retry.ts';
 import type { ListingState } from './catalog/listing-state.ts';
 import type { ProductsInSight } from './catalog/products-in-sight.ts';
-import type { RefusedWish } from './collections/refused-wish.ts';
 import { Derived } from './derived.ts';
 import type { ForegroundOrderNotice } from './events/order-hints.ts';
 import type { OrdersInSight } from './events/orders-in-sight.ts';
@@ -458,11 +456,6 @@ export class AppState extends ChangeNotifier {
     return this._hub.orderHints.notices;
   }
 
-  /** What the shop has not taken into the cart or the favourites, for good. */
-  get refusedWishes(): Broadcast<RefusedWish> {
-    return this._hub.refusedWishes;
-  }
-
   get ordersInSight(): OrdersInSight {
     return this._hub.orderHints.inSight;
   }
@@ -573,8 +566,8 @@ export class AppState extends ChangeNotifier {
     return this._hub.shopperCart.setQuantities(wishes);
   }
 
-  /** Gives the way back, which tells what has returned; nothing when the removal is refused. */
-  removeCartItems(ids: ReadonlySet<number>): (() => Restoration) | undefined {
+  /** Gives the undo, which tells whether the lines are back; nothing when the removal is refused. */
+  removeCartItems(ids: ReadonlySet<number>): (() => boolean) | undefined {
     return this._hub.shopperCart.removeItems(ids);
   }
 
@@ -583,7 +576,7 @@ export class AppState extends ChangeNotifier {
     return this._hub.cart.conflicts;
   }
 
-  /** Ends the conflicts for this device's quantities, as far as there are pieces, or for those of the account. */
+  /** Ends the conflicts for this device's quantities, or for those of the account. */
   resolveCartConflict(keepLocal: boolean): Promise<void> {
     return this._act((hub) => hub.cart.resolveConflict(keepLocal));
   }

@@ -1,4 +1,3 @@
-import { Broadcast } from '../base/broadcast.ts';
 import { type Clock, systemClock } from '../base/clock.ts';
 import { hasMisread } from '../base/html-text.ts';
 import type { SerialChain } from '../base/serial-chain.ts';
@@ -46,7 +45,6 @@ import { StaleCatalog } from './catalog/stale-catalog.ts';
 import { Collections } from './collections/collections.ts';
 import type { Comparison } from './collections/comparison.ts';
 import { readFormerCart, readFormerFavorites } from './collections/former-collections.ts';
-import type { RefusedWish } from './collections/refused-wish.ts';
 import { SavedProducts } from './collections/saved-products.ts';
 import { ShopperCart } from './collections/shopper-cart.ts';
 import { ShopperFavorites } from './collections/shopper-favorites.ts';
@@ -127,7 +125,6 @@ export class HubDuties {
   readonly shopperCart = new ShopperCart(this);
   readonly shopperFavorites = new ShopperFavorites(this);
   readonly comparison: Comparison;
-  readonly refusedWishes = new Broadcast<RefusedWish>();
 
   // `events/`: what happens in the shop and to the account
   readonly news: AccountNews;
@@ -231,7 +228,6 @@ export class HubDuties {
       syncAllowed: () => this.bootstrap.capability('cloud_cart'),
       productIndex: this.memory,
       formerLines,
-      refused: (product, reason) => this.refusedWishes.add({ wish: 'cart', product, reason }),
     });
     this.history = new RecentlyViewedSync({
       auth: this.auth,

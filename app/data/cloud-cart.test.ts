@@ -13,6 +13,7 @@ let second: number;
 let third: number;
 beforeEach(() => {
   phone = new CartScene();
+  phone.shop.faults.clear();
   [first = 0, second = 0, third = 0] = phone.onSale;
 });
 
@@ -96,17 +97,40 @@ describe('when something breaks', () => {
     expect([phone.quantities, phone.atShop]).toEqual([{}, {}]);
   });
 
-  test('an edit that the shop will never take is taken back and told, and the others go out', async () => {
+  test.each([400, 413, 422, 500])(
+    'a shop that answers %i to everything for a minute loses no edit',
+    async (status) => {
+      await phone.open();
+      phone.set(first, 2);
+      await phone.clock.advance(450);
+      phone.shop.faults.plan('/app-api/cart', { kind: 'refuse', status, body: { message: 'نشد' } }, 1000);
+      phone.set(first, 0);
+      phone.set(second, 1);
+      phone.set(third, 1);
+      await phone.clock.advance(30_000);
+      expect(phone.cart).toMatchObject({ message: 'نشد', pending: true });
+      phone.set(second, 3);
+      phone.set(third, 0);
+      await phone.clock.advance(30_000);
+      phone.shop.faults.clear();
+      await phone.clock.advance(48_000);
+      expect([phone.quantities, phone.atShop]).toEqual([{ [second]: 3 }, { [second]: 3 }]);
+      expect(phone.cart).toMatchObject({ message: undefined, checkoutReady: true });
+    },
+  );
+
+  test('a line that the shop never takes keeps no other back, and is in the way until it is undone', async () => {
     await phone.open();
-    const [strange = 0, again = 0, ...others] = phone.onSale.slice(0, 8);
+    const [strange = 0, ...others] = phone.onSale.slice(0, 45);
     phone.set(strange, 1000);
-    for (const id of [again, ...others]) phone.set(id, 1);
-    await phone.clock.advance(450);
-    phone.set(again, 3);
-    await phone.clock.advance(3000);
-    const wanted = { ...Object.fromEntries(others.map((id) => [id, 1])), [again]: 3 };
-    expect([phone.atShop, phone.quantities, phone.refused]).toEqual([wanted, wanted, [strange]]);
-    expect([phone.cart.pending, phone.cart.message]).toEqual([false, undefined]);
+    for (const id of others) phone.set(id, 1);
+    await phone.clock.advance(600_000);
+    const arrived = Object.keys(phone.atShop).length;
+    expect([arrived >= 40, phone.cart.checkoutReady]).toEqual([true, false]);
+    phone.set(strange, 0);
+    await phone.clock.advance(60_000);
+    expect(phone.atShop).toEqual(Object.fromEntries(others.map((id) => [id, 1])));
+    expect(phone.cart.checkoutReady).toBe(true);
   });
 
   test('failures in a row are waited for longer and longer, and a success begins anew', async () => {
@@ -266,8 +290,7 @@ describe('when something breaks', () => {
 
   test.each<[string, number, JsonObject, string]>([
     ['a refusal is told in the words of the shop', 403, { message: 'بسته است' }, 'بسته است'],
-    ['a busy shop keeps nothing out of the cart', 503, { message: 'دوباره تلاش کنید.' }, offlineMessage],
-    ['an answer without lines confirms nothing', 200, {}, offlineMessage],
+    ['an answer without lines confirms nothing', 200, {}, 'تغییر سبد هنوز تأیید نشده است.'],
     ['a conflict without rows is a refusal', 409, { message: 'نشد' }, 'نشد'],
     ['a refused session is not the matter of the cart', 401, { message: 'وارد شوید' }, offlineMessage],
   ])('%s', async (_, status, body, message) => {
@@ -320,19 +343,17 @@ describe('the guest and the account', () => {
     expect(await phone.stored('guest')).toEqual({ items: [], pending: {} });
   });
 
-  test('a guest’s cart moves at once, also when it is long or the shop refuses some of it', async () => {
+  test('a guest’s cart moves at once, also when it is long', async () => {
     await phone.cart.initialize();
-    const [strange = 0, ...others] = phone.onSale.slice(0, 50);
+    const ids = phone.onSale.slice(0, 50);
     phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
-    phone.set(strange, 1000);
-    for (const id of others) phone.set(id, 1);
+    for (const id of ids) phone.set(id, 1);
     await phone.clock.advance(450);
     phone.onRequest = (_, ask) => ask();
     await phone.signIn();
     await phone.cart.sync();
     expect(phone.cart.message).toBeUndefined();
-    expect(phone.atShop).toEqual(Object.fromEntries(others.map((id) => [id, 1])));
-    expect(phone.refused).toEqual([strange]);
+    expect(phone.atShop).toEqual(Object.fromEntries(ids.map((id) => [id, 1])));
   });
 
   test("what a guest adds after a broken move is a cart of its own, and goes to nobody else's account", async () => {
@@ -452,43 +473,31 @@ describe('when two devices disagree', () => {
     expect(phone.cart).toMatchObject({ conflicts: [], message: undefined, checkoutReady: true });
   });
 
-  test.each([3, 0])('who wanted more than the %i pieces that are left takes those', async (stock) => {
-    const taken = stock > 0 ? { [first]: stock } : {};
+  test('what is sold out is blamed on no other device, whatever else the shop says of it', async () => {
     await phone.open();
-    phone.set(first, 5);
-    phone.shop.catalog.change(first, { stock });
+    phone.set(first, 2);
+    const conflicts = [{ id: first, requested_quantity: 2, current_quantity: 0 }];
+    const body = { conflicts, items: [], revision: 2 };
+    phone.shop.faults.plan('PATCH /app-api/cart', { kind: 'refuse', status: 409, body });
     await phone.clock.advance(450);
-    expect(phone.cart.message).toBe('موجودی بعضی کالاها کافی نیست.');
-    expect(phone.cart.conflicts).toMatchObject([{ id: first, stock_quantity: stock }]);
-    await phone.cart.resolveConflict(true);
-    await phone.clock.advance(0);
-    expect([phone.atShop, phone.quantities, phone.cart.checkoutReady]).toEqual([taken, taken, true]);
+    expect(phone.cart).toMatchObject({ message: 'تعداد بعضی کالاها نیاز به بازبینی دارد.', conflicts });
   });
 
-  test('of a great many sold out while the phone was away the shopper is asked once, also after an outage in between', async () => {
+  test('a conflict stops all that waits, also over a restart', async () => {
     await phone.open();
-    const ids = phone.onSale.slice(0, 90);
-    const sold = ids.filter((_, place) => place % 3 === 0);
-    phone.onRequest = () => Promise.reject(new ConnectionError('Offline'));
+    const ids = phone.onSale.slice(0, 45);
+    const [sold = 0, ...others] = ids;
+    phone.shop.catalog.change(sold, { stock: 0 });
     for (const id of ids) phone.set(id, 2);
-    await phone.clock.advance(450);
-    for (const id of sold) phone.shop.catalog.change(id, { stock: 0 });
-    let batches = 0;
-    phone.onRequest = (name, ask) =>
-      name === 'PATCH /cart' && ++batches > 1 ? Promise.reject(new ConnectionError('Lost')) : ask();
-    await phone.clock.advance(3000);
-    expect(phone.cart.conflicts).toEqual([]);
-    phone.onRequest = (_, ask) => ask();
+    await phone.clock.advance(60_000);
     phone.restart();
-    await phone.cart.initialize();
-    await phone.signIn();
-    await phone.clock.advance(10_000);
-    expect(phone.cart.conflicts.map(({ id }) => id)).toEqual(sold);
-    expect(phone.quantities).toEqual(Object.fromEntries(ids.map((id) => [id, 2])));
-    const left = Object.fromEntries(ids.filter((id) => !sold.includes(id)).map((id) => [id, 2]));
-    await phone.cart.resolveConflict(true);
+    await Promise.all([phone.cart.initialize(), phone.auth.restore()]);
+    await phone.clock.advance(60_000);
+    expect(phone.takeNames()).toEqual(['GET /cart', 'PATCH /cart']);
+    expect(phone.cart.conflicts).toMatchObject([{ id: sold }]);
+    await phone.cart.resolveConflict(false);
     await phone.clock.advance(1000);
-    expect([phone.atShop, phone.quantities, phone.cart.checkoutReady]).toEqual([left, left, true]);
+    expect(Object.keys(phone.atShop)).toEqual(others.slice(39).map(String));
   });
 
   test("a guest's refused lines are settled while they move into the account", async () => {
@@ -496,7 +505,7 @@ describe('when two devices disagree', () => {
     phone.set(first, 999);
     await phone.signIn();
     await phone.cart.sync();
-    expect(phone.cart.conflicts).toMatchObject([{ id: first, code: 'out_of_stock' }]);
+    expect(phone.cart.conflicts).toMatchObject([{ id: first, requested_quantity: 999 }]);
     await phone.cart.resolveConflict(false);
     phone.set(first, 1);
     await phone.clock.advance(450);
@@ -517,9 +526,9 @@ describe('removing with a way back', () => {
     expect(phone.quantities).toEqual({ [third]: 2 });
     await phone.clock.advance(450);
     expect(phone.atShop).toEqual({ [third]: 2 });
-    expect(undo?.()).toMatchObject({ returned: [{ quantity: 2 }, { quantity: 2 }], missing: [] });
+    expect(undo?.()).toBe(true);
     expect([...phone.lines.keys()]).toEqual([first, second, third]);
-    expect(undo?.().returned).toEqual([]);
+    expect(undo?.()).toBe(false);
     await phone.clock.advance(450);
     expect([...phone.lines.keys()]).toEqual([first, second, third]);
     expect(phone.atShop).toEqual({ [first]: 2, [second]: 2, [third]: 2 });
@@ -530,26 +539,25 @@ describe('removing with a way back', () => {
     const ids = phone.onSale.slice(0, 6);
     for (const id of ids) phone.set(id, 1);
     const undos = ids.map((id) => remove(id));
-    expect(undos.map((undo) => undo?.().returned.length)).toEqual([0, 1, 1, 1, 1, 1]);
+    expect(undos.map((undo) => undo?.())).toEqual([false, true, true, true, true, true]);
   });
 
   const change = (more: JsonObject) => phone.products.remember([phone.product(first, more)]);
-  test.each<[string, () => unknown, pieces: number, isMissing: boolean]>([
-    ['the line was added again', () => phone.set(first, 1), 1, false],
-    ['too few are left', () => change({ stock_quantity: 1 }), 1, true],
-    ['it is another product now', () => change({ type: 'variation' }), 0, true],
-    ['it can no longer be bought', () => change({ is_in_stock: false }), 0, true],
-  ])('one line keeps no other away: %s', (_, happens, pieces, isMissing) => {
+  test.each<[string, () => unknown]>([
+    ['a line was added again', () => phone.set(first, 1)],
+    ['too few are left', () => change({ stock_quantity: 1 })],
+    ['it is another product now', () => change({ type: 'variation' })],
+    ['it can no longer be bought', () => change({ is_in_stock: false })],
+  ])('nothing comes back when %s', (_, happens) => {
     const undo = remove(first, second);
     happens();
-    expect(undo?.().missing.map(({ product }) => product.id)).toEqual(isMissing ? [first] : []);
-    expect([phone.lines.get(first)?.quantity ?? 0, phone.lines.get(second)?.quantity]).toEqual([pieces, 2]);
+    expect([undo?.(), phone.lines.has(second)]).toEqual([false, false]);
   });
 
   test('nothing comes back into the cart of somebody else', async () => {
     const undo = remove(first, second);
     await phone.auth.logout();
-    expect(undo?.()).toEqual({ returned: [], missing: [] });
+    expect(undo?.()).toBe(false);
     expect(phone.lines.has(second)).toBe(false);
   });
 
@@ -594,35 +602,6 @@ describe('the lines', () => {
     phone.onRequest = (_, ask) => ask();
     await phone.cart.sync();
     expect(phone.lines.get(second)?.product).toMatchObject({ inStock: false, purchasable: false });
-  });
-
-  test('are whole although the shop tells only what has changed, and after an answer that tells of another cart', async () => {
-    await phone.open();
-    const tablet = await new CartScene({ account: phone.account }).open();
-    for (const id of [first, second, third]) phone.set(id, 2);
-    await phone.clock.advance(450);
-    const [fourth = 0] = phone.onSale.slice(3);
-    const { catalog } = phone.shop;
-    for (const [price, isWrong] of [
-      [4321, false],
-      [1234, true],
-    ] as const) {
-      await tablet.cart.sync();
-      tablet.set(first, tablet.quantities[first] ? 0 : 1);
-      tablet.set(fourth, isWrong ? 2 : 1);
-      await tablet.clock.advance(450);
-      catalog.change(second, { price });
-      const body = { items: [], changes_since: 'another' };
-      if (isWrong) phone.shop.faults.plan('GET /app-api/cart', { kind: 'refuse', status: 200, body });
-      phone.requests.length = 0;
-      await phone.cart.sync();
-      await phone.clock.advance(3000);
-      expect(phone.requests.map(({ headers }) => 'X-Zelvora-Cart-Version' in headers)).toEqual(
-        isWrong ? [true, false] : [true],
-      );
-      expect([phone.quantities, [...phone.lines.keys()]]).toEqual([phone.atShop, [...tablet.lines.keys()]]);
-      expect(phone.lines.get(second)?.product.price).toBe(price);
-    }
   });
 
   test('bring new prices, and never wipe out the photos and texts that a page has read', async () => {

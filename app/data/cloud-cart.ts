@@ -5,10 +5,10 @@ import type { PackJson } from '../base/packed-json.ts';
 import { SingleFlight } from '../base/single-flight.ts';
 import type { Product } from '../domain/product.ts';
 import type { SecureStore } from '../platform/platform.ts';
-import { CartExchange, type HearRefusal } from './cart/cart-exchange.ts';
+import { CartExchange } from './cart/cart-exchange.ts';
 import type { CartEdit } from './cart/cart-record.ts';
 import { CartRecords, guest, notStoredMessage } from './cart/cart-records.ts';
-import { CartRemovals, type Restoration } from './cart/cart-removals.ts';
+import { CartRemovals } from './cart/cart-removals.ts';
 import { CartSnapshots } from './cart/cart-snapshots.ts';
 import { CartSync } from './cart/cart-sync.ts';
 import { CurrentCart } from './cart/current-cart.ts';
@@ -26,8 +26,6 @@ export interface CloudCartOptions {
   readonly syncAllowed: () => boolean;
   readonly notify: () => void;
   readonly productIndex: ProductIndex;
-  /** Hears of each edit that has been taken back because the shop will never have it. */
-  readonly refused?: HearRefusal;
   /** What was in the cart before it belonged to accounts. */
   readonly formerLines?: readonly CartLine[];
   readonly clock?: Clock;
@@ -61,13 +59,13 @@ export class CloudCart {
 
   constructor(options: CloudCartOptions) {
     const { auth, secureStore, productIndex, notify, formerLines = [] } = options;
-    const { clock = systemClock, pause = nextTask, refused = () => undefined } = options;
+    const { clock = systemClock, pause = nextTask } = options;
     this._auth = auth;
     this._syncAllowed = options.syncAllowed;
     const copies = new ProductCopies(secureStore, 'zelvora.cart-products', options.pack);
     this._records = new CartRecords(new StoredCarts(secureStore), copies, pause);
     this._cart = new CurrentCart(this._records, { formerLines, productIndex, notify });
-    this._exchange = new CartExchange(auth, this._records, this._snapshots, productIndex, refused);
+    this._exchange = new CartExchange(auth, this._records, this._snapshots, productIndex);
     this._sync = new CartSync({
       cart: this._cart,
       records: this._records,
@@ -115,7 +113,7 @@ export class CloudCart {
 
   pendingItem(productId: number): boolean {
     return (
-      this._cart.record.isWaitingFor(productId) ||
+      this._cart.record.edits.has(productId) ||
       this._queuedEdits.some(({ product }) => product.id === productId)
     );
   }
@@ -219,13 +217,13 @@ export class CloudCart {
     if (this.stored) this._records.save().catch(() => undefined); // the next write has it all
   }
 
-  /** Ends a conflict for this device's quantities, as far as there are pieces, or for those of the account. */
+  /** Ends the conflicts for this device's quantities, or for those of the account. */
   async resolveConflict(keepLocal: boolean): Promise<void> {
     if (this._auth.isMiniApp) throw new AuthFailure(403, 'تعارضی برای این حساب در دسترس نیست.');
     const { disputed } = this._cart;
     // A second tap must not undo what has set out since the first.
     if (disputed.conflicts.length === 0) return;
-    disputed.settle(keepLocal, this._cart.piecesLeft);
+    disputed.settle(keepLocal);
     this._cart.message = undefined;
     this._publish();
     await this._records.save();
@@ -233,13 +231,13 @@ export class CloudCart {
   }
 
   /**
-   * Removes lines together. Gives the way back, which tells which lines have returned, or nothing
-   * when they can't be removed now. `canRestore` is asked for each line when it is to return.
+   * Removes lines together. Gives the undo, which tells whether they are back, or nothing when they can't be removed now.
+   * `canRestore` is asked for each line when it is to return.
    */
   removeWithUndo(
     productIds: ReadonlySet<number>,
     canRestore: (productId: number) => boolean,
-  ): (() => Restoration) | undefined {
+  ): (() => boolean) | undefined {
     return this._removals.removeWithUndo(productIds, canRestore);
   }
 

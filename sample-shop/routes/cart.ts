@@ -1,8 +1,7 @@
-import { isInteger, isJsonObject, type JsonObject, type JsonValue } from '../../app/base/json.ts';
+import { isInteger, isJsonObject, type JsonValue } from '../../app/base/json.ts';
 import { type Answer, jsonAnswer } from '../http/answer.ts';
 import { BadRequest, type ShopRequest } from '../http/shop-request.ts';
 import type { Shop } from '../shop.ts';
-import { CartVersions } from '../state/cart-versions.ts';
 import type { Cart, CartChange } from '../state/carts.ts';
 
 const mostChanges = 40;
@@ -18,27 +17,24 @@ export function cartRoutes(shop: Shop): void {
     request.bearer
       ? carts.ofAccount(accounts.require(request).accountId)
       : (carts.ofGuest(request.header('x-zelvora-cart')) ?? carts.openForGuest());
-  const versions = new CartVersions();
-  const read = (request: ShopRequest, cart: Cart): JsonObject =>
-    versions.answer(carts.document(cart), request.header('x-zelvora-cart-version'));
-  const answer = (request: ShopRequest, cart = find(request)): Answer =>
-    jsonAnswer(read(request, cart), 200, { 'cache-control': 'no-store' });
+  const answer = (cart: Cart): Answer =>
+    jsonAnswer(carts.document(cart), 200, { 'cache-control': 'no-store' });
 
-  router.api('GET', '/cart', (request) => answer(request));
-  router.api('POST', '/cart', (request) => answer(request));
+  router.api('GET', '/cart', (request) => answer(find(request)));
+  router.api('POST', '/cart', (request) => answer(find(request)));
 
   router.api('PATCH', '/cart', async (request) => {
     const { operation_id: operationId, items } = await request.json();
     const changes = readChanges(items);
     const cart = find(request);
     const conflicts = carts.change(cart, readOperationId(operationId), changes);
-    if (conflicts.length === 0) return answer(request, cart);
+    if (conflicts.length === 0) return answer(cart);
     return jsonAnswer(
       {
         code: 'cart_conflict',
         message: 'سبد شما در دستگاه دیگری تغییر کرده است.',
         conflicts,
-        cart: read(request, cart),
+        cart: carts.document(cart),
       },
       409,
     );
@@ -49,7 +45,7 @@ export function cartRoutes(shop: Shop): void {
     const account = carts.ofAccount(accounts.require(request).accountId);
     const guest = carts.ofGuest(request.header('x-zelvora-cart'));
     if (guest) carts.claim(account, guest);
-    return answer(request, account);
+    return answer(account);
   });
 }
 

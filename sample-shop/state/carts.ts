@@ -14,21 +14,11 @@ export interface Cart {
   readonly account: number | undefined;
 }
 
-/** A cart as clients read it. */
-export interface CartDocument extends JsonObject {
-  readonly items: { readonly id: number; readonly quantity: number; readonly product: JsonValue }[];
-}
-
 /** One line of a batch: from which quantity to which. */
 export interface CartChange {
   readonly id: number;
   readonly quantity: number;
   readonly baseQuantity: number;
-}
-
-interface Refusal {
-  readonly change: CartChange;
-  readonly code: string;
 }
 
 const mostPieces = 999;
@@ -82,7 +72,8 @@ export class Carts {
     return new Map(rows.map((row) => [Number(row.product), Number(row.quantity)]));
   }
 
-  document(cart: Cart): CartDocument {
+  /** The cart as clients read it. */
+  document(cart: Cart): JsonObject {
     const revision = this._database.one('SELECT revision FROM carts WHERE id = ?', cart.id)?.revision;
     return {
       items: [...this.quantities(cart)].map(([id, quantity]) => ({
@@ -103,21 +94,19 @@ export class Carts {
     const content = changes.map(({ id, quantity, baseQuantity }) => [id, quantity, baseQuantity]);
     const { answer } = this._answered.once('cart', operationId, content, () => {
       const before = this.quantities(cart);
-      const refusals = changes.flatMap((change) => this._judge(change, before.get(change.id) ?? 0) ?? []);
-      if (refusals.length === 0) {
+      const refused = changes.filter((change) => !this._isPossible(change, before.get(change.id) ?? 0));
+      if (refused.length === 0) {
         this._write(cart, new Map(changes.map(({ id, quantity }) => [id, quantity])));
       }
-      return { refused: refusals.map(({ change, code }) => ({ ...change, code })) };
+      return { refused: refused.map((change) => ({ ...change })) };
     });
     const current = this.quantities(cart);
     const refused = answer.refused as (JsonObject & CartChange)[];
-    return refused.map(({ id, quantity, baseQuantity, code = null }) => ({
+    return refused.map(({ id, quantity, baseQuantity }) => ({
       id,
       requested_quantity: quantity,
       current_quantity: current.get(id) ?? 0,
       base_quantity: baseQuantity,
-      stock_quantity: this._stock(id),
-      code,
     }));
   }
 
@@ -156,12 +145,10 @@ export class Carts {
     return { id: lastId, token, account };
   }
 
-  /** Why a line can't be changed like this. Taking pieces out is always possible. */
-  private _judge(change: CartChange, current: number): Refusal | undefined {
-    const { id, quantity, baseQuantity } = change;
-    if (current === quantity) return undefined;
-    if (current !== baseQuantity) return { change, code: 'quantity_changed' };
-    return quantity > current && quantity > this._stock(id) ? { change, code: 'out_of_stock' } : undefined;
+  /** Whether a line can be changed like this. Taking pieces out is always possible. */
+  private _isPossible({ id, quantity, baseQuantity }: CartChange, current: number): boolean {
+    if (current === quantity) return true;
+    return current === baseQuantity && (quantity < current || quantity <= this._stock(id));
   }
 
   private _write(cart: Cart, quantities: ReadonlyMap<number, number>): void {

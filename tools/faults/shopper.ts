@@ -97,11 +97,7 @@ export class Shopper {
     const before = this.quantities;
     // A line that is back already keeps the number of the edit that brought it.
     const restored = this._removed.filter((id) => !before.has(id)).map((id) => this._mark(id));
-    const returned = new Set(this._undo?.().returned.map(({ product }) => product.id));
-    this._note(
-      restored.filter(({ id }) => returned.has(id)),
-      before,
-    );
+    if (this._undo?.()) this._note(restored, before);
     this._undo = undefined;
   }
 

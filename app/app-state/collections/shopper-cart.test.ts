@@ -65,8 +65,7 @@ test('removed lines come back together', () => {
   scene.state.setQuantity(product(9), 2);
   const undo = scene.state.removeCartItems(new Set([8, 9]));
   expect(scene.state.cartCount).toBe(0);
-  const returned = () => undo?.().returned.length;
-  expect([returned(), scene.state.cartCount, returned()]).toEqual([2, 3, 0]);
+  expect([undo?.(), scene.state.cartCount, undo?.()]).toEqual([true, 3, false]);
   expect(scene.state.removeCartItems(new Set([5]))).toBeUndefined();
 });
 

@@ -1,4 +1,3 @@
-import type { Restoration } from '../../data/cart/cart-removals.ts';
 import { type CartLine, type CartWish, mostPieces } from '../../data/cart-line.ts';
 import type { CloudCart } from '../../data/cloud-cart.ts';
 import type { CollectionSaveState } from '../../data/collections/collection-save-state.ts';
@@ -88,8 +87,8 @@ export class ShopperCart {
     return { product: newest, quantity: target };
   }
 
-  /** Gives the way back, which tells what has returned; nothing when the removal is refused. */
-  removeItems(ids: ReadonlySet<number>): (() => Restoration) | undefined {
+  /** Gives the undo, which tells whether the lines are back; nothing when the removal is refused. */
+  removeItems(ids: ReadonlySet<number>): (() => boolean) | undefined {
     const { memory, cart, feedback } = this._hub;
     const isFree = () => this.isOpen && cart.conflicts.length === 0;
     if (!isFree()) return undefined;
@@ -97,9 +96,9 @@ export class ShopperCart {
     if (!undo) return undefined;
     feedback('remove');
     return () => {
-      const restoration = undo();
-      if (restoration.returned.length > 0) feedback('add');
-      return restoration;
+      const isBack = undo();
+      if (isBack) feedback('add');
+      return isBack;
     };
   }
 

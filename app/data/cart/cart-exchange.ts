@@ -2,7 +2,6 @@ import { isJsonObject, type JsonObject, type JsonValue, objectList } from '../..
 import { requestUuid } from '../../base/uuid.ts';
 import { mergeProductPresentationSnapshot } from '../../domain/merge-product-presentation-snapshot.ts';
 import { Product } from '../../domain/product.ts';
-import { RefusedChange } from '../refused-change.ts';
 import type { Account } from '../session/account.ts';
 import { AuthFailure, publicBrowsingMessage } from '../session/auth-failure.ts';
 import { type CartFlight, type CartRecord, rowId } from './cart-record.ts';
@@ -19,8 +18,8 @@ interface CartReply {
   readonly catalogGeneration: number;
 }
 
-/** The shop will never take the shopper's edit of a line, and says why, if it has words for that. */
-export type HearRefusal = (product: Product, reason: string) => void;
+/** By these the shop says that it has read a batch and takes none of it. */
+const refusals = [400, 413, 422];
 
 /**
  * Brings the cart of one owner and the shop into agreement. A batch is stored with its id before it is
@@ -31,21 +30,13 @@ export class CartExchange {
   private readonly _records: CartRecords;
   private readonly _snapshots: CartSnapshots;
   private readonly _productIndex: ProductIndex;
-  private readonly _refused: HearRefusal;
   private _isOvertaken = false;
 
-  constructor(
-    auth: CartAccount,
-    records: CartRecords,
-    snapshots: CartSnapshots,
-    productIndex: ProductIndex,
-    refused: HearRefusal,
-  ) {
+  constructor(auth: CartAccount, records: CartRecords, snapshots: CartSnapshots, productIndex: ProductIndex) {
     this._auth = auth;
     this._records = records;
     this._snapshots = snapshots;
     this._productIndex = productIndex;
-    this._refused = refused;
   }
 
   /** Products have changed while the last answer was on its way, so that it may say what they were before. */
@@ -60,15 +51,9 @@ export class CartExchange {
     if (this._auth.isMiniApp) {
       throw new AuthFailure(403, publicBrowsingMessage, { code: 'miniapp_ordinary_authority_denied' });
     }
-    const record = this._records.of(owner);
-    const { version } = record;
     const answer = await this._auth.request(method, path, {
       authenticated: owner !== guest,
-      extraHeaders: {
-        ...tokenHeader(record),
-        // A shop that knows this version answers with what has changed since.
-        ...(path === '/cart' && version !== undefined && { 'X-Zelvora-Cart-Version': version }),
-      },
+      extraHeaders: tokenHeader(this._records.of(owner)),
       ...(body !== undefined && { body }),
     });
     this._checkOwner(owner);
@@ -103,7 +88,7 @@ export class CartExchange {
     const record = this._records.of(owner);
     this._isOvertaken = false;
     if (record.conflicts.length > 0) return;
-    if (record.flight && this._auth.isMiniApp) await this._refuseFlight(record, record.flight);
+    if (this._auth.isMiniApp && record.flight) await this._refuseFlight(record, record.flight);
     const isNew = record.token === undefined;
     if (isNew) {
       this._accept(record, await this.call(owner, owner === guest ? 'POST' : 'GET', '/cart'));
@@ -115,14 +100,9 @@ export class CartExchange {
       record.depart(requestUuid());
       await this._records.save();
     }
-    while (record.flight) {
-      await this._deliver(owner, record, record.flight);
-      // Who has to decide does so once, for everything.
-      if (record.conflicts.length > 0) record.depart(requestUuid());
-      // What follows at once is stored with the next batch; until then this one would only be repeated.
-      else if (record.isWaiting) return;
-      await this._records.save();
-    }
+    if (!record.flight) return;
+    await this._deliver(owner, record, record.flight);
+    await this._records.save();
   }
 
   private async _deliver(owner: string, record: CartRecord, flight: CartFlight): Promise<void> {
@@ -135,33 +115,27 @@ export class CartExchange {
         throw new AuthFailure(502, 'تغییر سبد هنوز تأیید نشده است.');
       }
       this._accept(record, reply);
-      record.arrived();
+      record.flight = undefined;
     } catch (error) {
-      const refusal = RefusedChange.of(error);
-      if (refusal) {
-        const edit = record.refused(flight);
-        if (edit) this._refused(new Product(edit.product), refusal.reason);
-        return;
-      }
-      if (!(error instanceof AuthFailure) || error.status !== 409) throw error;
+      if (!(error instanceof AuthFailure)) throw error;
+      if (refusals.includes(error.status)) record.returned();
+      if (error.status !== 409) throw error;
       const { cart, conflicts } = error.body;
       const hasCart = isJsonObject(cart) && Object.keys(cart).length > 0;
       this._accept(record, { body: hasCart ? cart : error.body, catalogGeneration: 0 });
-      const lines = objectList(conflicts);
-      if (lines.length === 0) throw error;
-      record.dispute(flight, lines);
+      record.conflicts = objectList(conflicts);
+      if (record.conflicts.length === 0) throw error;
     }
   }
 
   /** A hosted mini-app may not finish what an ordinary session has begun. */
   private async _refuseFlight(record: CartRecord, flight: CartFlight): Promise<never> {
-    const lines = flight.items.map(({ id = null, quantity = null, base_quantity = null }) => ({
+    record.conflicts = flight.items.map(({ id = null, quantity = null, base_quantity = null }) => ({
       id,
       base_quantity,
       requested_quantity: quantity,
       current_quantity: 'نیاز به بررسی',
     }));
-    record.dispute(flight, lines);
     await this._records.save();
     throw new AuthFailure(409, 'تغییرات سبد به نشست قبلی تعلق دارند.');
   }

@@ -1,4 +1,3 @@
-import { FormatError } from '../../base/errors.ts';
 import {
   intValue,
   isInteger,
@@ -10,7 +9,6 @@ import {
 } from '../../base/json.ts';
 import { type OrderedJson, plainJson } from '../../base/ordered-json.ts';
 import type { Product } from '../../domain/product.ts';
-import { BatchSize } from '../batch-size.ts';
 import { mostPieces } from '../cart-line.ts';
 
 /** One edit of a line: from which quantity to which; 0 removes the line. */
@@ -40,14 +38,6 @@ export interface CartFlight {
   readonly local: PendingEdits;
 }
 
-/** What the shop has refused, and the shopper has to decide. */
-interface CartDispute {
-  /** The lines on which both disagree, as the shop sent them. */
-  readonly conflicts: readonly JsonObject[];
-  /** All refused batches together. */
-  readonly refused: CartFlight;
-}
-
 const mostItems = 40;
 
 /** A cart in its stored form; maps keep the order of their members. */
@@ -65,18 +55,15 @@ export class CartRecord {
   /** By product id, in the order in which the lines were first edited. */
   pending: PendingEdits = new Map();
   flight: CartFlight | undefined;
+  /** What the shop has refused of the flight, as it sent that: the shopper decides before anything more is sent. */
+  conflicts: readonly JsonObject[] = [];
   revision: JsonValue = null;
   /** Product ids in the order in which their lines are shown. */
   displayOrder: readonly number[] | undefined;
   /** The account that a guest's cart is being moved to. */
   claimOwner: string | undefined;
   claimId: string | undefined;
-  private readonly _batch = new BatchSize(mostItems);
-  private _dispute: CartDispute | undefined;
   private _token: string | undefined;
-  private _version: string | undefined;
-  /** The very rows of that version, also where a newer copy of a product is known. */
-  private _said: readonly JsonObject[] = [];
 
   /** Whatever is missing or malformed counts as empty. Changes are read together with the cart that has changed. */
   static read(value: OrderedJson, before?: CartRecord): CartRecord {
@@ -88,13 +75,14 @@ export class CartRecord {
     record.items = before ? withChanges(before.items, items) : items;
     record.pending = readEdits(members.get('pending'), before?.pending);
     record.flight = readFlight(members.get('flight'));
-    record.revision = plain('revision');
-    const conflicts = objectList(plain('conflicts'));
+    record.conflicts = objectList(plain('conflicts'));
+    // Former versions went on beside a refused batch: the shop names its conflicts anew.
     const refused = readFlight(members.get('refused_flight'));
-    if (conflicts.length > 0) {
-      record._dispute = { conflicts, refused: refused ?? record.flight ?? noFlight };
-      if (!refused) record.flight = undefined;
+    if (refused) {
+      record._waitAgain(refused);
+      record.conflicts = [];
     }
+    record.revision = plain('revision');
     const order = plain('display_order');
     record.displayOrder = Array.isArray(order) ? order.filter(isInteger) : before?.displayOrder;
     record._token = text('token');
@@ -105,15 +93,19 @@ export class CartRecord {
 
   /** The stored form. `shorten` leaves out of a row, or of an edit, what is kept elsewhere. */
   toJson(shorten: Shorten, shortenEdit: Shorten = shorten): StoredCart {
-    const { flight, _dispute: dispute } = this;
+    const { flight, conflicts } = this;
     return {
       items: this.items.map(shorten),
       pending: editsJson(this.pending, shortenEdit),
-      flight: flightJson(flight ?? dispute?.refused, shortenEdit),
-      refused_flight: flightJson(flight && dispute?.refused, shortenEdit),
+      flight: flight && {
+        operation_id: flight.operationId,
+        base_revision: flight.baseRevision,
+        items: flight.items,
+        local: editsJson(flight.local, shortenEdit),
+      },
       token: this._token,
       revision: this.revision ?? undefined,
-      conflicts: dispute?.conflicts,
+      conflicts: conflicts.length > 0 ? conflicts : undefined,
       display_order: this.displayOrder,
       claim_owner: this.claimOwner,
       claim_id: this.claimId,
@@ -125,28 +117,14 @@ export class CartRecord {
     return this._token;
   }
 
-  /** The shop's name for what it has last said of this cart, if it gives one: it need not say that again. */
-  get version(): string | undefined {
-    return this._version;
-  }
-
-  /** What the shopper has to decide before anything more is sent: only once all that she has changed is at the shop. */
-  get conflicts(): readonly JsonObject[] {
-    return (this.flight ? undefined : this._dispute?.conflicts) ?? [];
-  }
-
   /** Something has yet to reach the shop. */
   get isWaiting(): boolean {
-    return this.pending.size > 0 || this.flight !== undefined || this._dispute !== undefined;
-  }
-
-  isWaitingFor(productId: number): boolean {
-    return this.edits.has(productId);
+    return this.pending.size > 0 || this.flight !== undefined;
   }
 
   /** What this device will make of the shop's rows. */
   get edits(): PendingEdits {
-    return new Map([...(this._dispute?.refused.local ?? []), ...(this.flight?.local ?? []), ...this.pending]);
+    return new Map([...(this.flight?.local ?? []), ...this.pending]);
   }
 
   change(...edits: readonly CartEdit[]): void {
@@ -168,11 +146,9 @@ export class CartRecord {
     };
     const withProducts = (edits: PendingEdits) =>
       new Map([...edits].map(([id, edit]) => [id, withProduct(edit)]));
-    const whole = (flight: CartFlight) => ({ ...flight, local: withProducts(flight.local) });
     this.items = this.items.map(withProduct);
     this.pending = withProducts(this.pending);
-    this.flight &&= whole(this.flight);
-    this._dispute &&= { ...this._dispute, refused: whole(this._dispute.refused) };
+    this.flight &&= { ...this.flight, local: withProducts(this.flight.local) };
   }
 
   /** Takes an edit of a shopper who could not see this cart yet: what it added or took away counts. */
@@ -185,95 +161,70 @@ export class CartRecord {
 
   /** Takes what the shop says of this cart, and gives the rows in it; members that it leaves out stay as they were. */
   accept(reply: JsonObject, asNewest: (row: JsonObject) => JsonObject): readonly JsonObject[] {
-    const { cart_token: token, revision, items, version, changes_since: since } = reply;
-    if (since !== undefined && since !== this._version) {
-      this._version = undefined; // the next answer is a whole one
-      throw new FormatError('Changes of another cart');
-    }
+    const { cart_token: token, revision, items } = reply;
     if (typeof token === 'string' && token !== '' && token !== this._token) {
       this._token = token;
       this.claimId = undefined; // it was for the move of another cart
     }
     this.revision = revision ?? this.revision;
     if (!Array.isArray(items)) return [];
-    const rows = objectList(items);
-    this._said = since === undefined ? rows : withChanges(this._said, rows);
-    this._version = textOf(version);
-    this.items = this._said.map(asNewest);
+    this.items = objectList(items).map(asNewest);
     return this.items;
   }
 
-  /**
-   * Puts the oldest edits into a batch, which must be stored before it is sent; false when there are none. Those of lines
-   * in dispute wait for the shopper's decision.
-   */
-  depart(operationId: string): boolean {
-    const free = [...this.pending].filter(([id]) => !this._dispute?.refused.local.has(id));
-    const local = new Map(free.slice(0, this._batch.size));
-    if (local.size === 0) return false;
-    this.pending = new Map([...this.pending].filter(([id]) => !local.has(id)));
+  /** Puts the oldest edits into a batch, if there are any. It must be stored before it is sent. */
+  depart(operationId: string): void {
+    const local = new Map([...this.pending].slice(0, mostItems));
+    if (local.size === 0) return;
+    this.pending = new Map([...this.pending].slice(mostItems));
     this.flight = {
       operationId,
       baseRevision: this.revision,
       items: [...local.values()].map(({ id, quantity, base_quantity }) => ({ id, quantity, base_quantity })),
       local,
     };
-    return true;
-  }
-
-  /** The shop has taken the batch. */
-  arrived(): void {
-    this.flight = undefined;
-    this._batch.taken();
-  }
-
-  /** The shop refuses the batch because of some lines, about which the shopper is asked. */
-  dispute({ items, local, ...flight }: CartFlight, conflicts: readonly JsonObject[]): void {
-    const { conflicts: others, refused } = this._dispute ?? { conflicts: [], refused: noFlight };
-    this._dispute = {
-      conflicts: [...others, ...conflicts],
-      refused: {
-        ...flight,
-        items: [...refused.items, ...items],
-        local: new Map([...refused.local, ...local]),
-      },
-    };
-    this.flight = undefined;
-  }
-
-  /** The shop will never take the batch. Gives the edit that it does not want once that is clear; all others stay. */
-  refused({ local }: CartFlight): PendingEdit | undefined {
-    const isClear = this._batch.refused(local.size);
-    const younger = [...this.pending].map(([id, edit]): [number, PendingEdit] => [
-      id,
-      { ...edit, base_quantity: local.get(id)?.base_quantity ?? edit.base_quantity },
-    ]);
-    this.pending = new Map([...(isClear ? [] : local), ...younger]);
-    this.flight = undefined;
-    return isClear ? [...local.values()][0] : undefined;
   }
 
   /**
-   * Ends the dispute. Edits that are younger than the refused batches stay, whoever wins. This device gets no more of a
-   * product than there are `left`.
+   * The shop has read the batch and took nothing of it: its edits wait again, behind the others. So a line that the shop
+   * never takes keeps no other back, and is out of the way as soon as the shopper has undone it.
    */
-  settle(keepLocal: boolean, left: ReadonlyMap<number, number>): void {
+  returned(): void {
+    if (this.flight) this._waitAgain(this.flight);
+    this.flight = undefined;
+  }
+
+  /** Another device has a hand in the conflicts: the account no longer has what the shopper saw. */
+  get isChangedElsewhere(): boolean {
+    return this.conflicts.some(({ id, current_quantity: current }) => {
+      const edit = this.flight?.local.get(intValue(id));
+      return intValue(current) !== edit?.base_quantity;
+    });
+  }
+
+  /** Ends the conflicts. Edits that are younger than the refused batch stay, whoever wins. */
+  settle(keepLocal: boolean): void {
+    const { pending } = this;
+    const kept = new Map([...pending, ...((keepLocal && this.flight?.local) || []), ...pending]);
     const known = new Map(this.items.map((row) => [rowId(row), intValue(row.quantity)]));
-    const kept = new Map(this.pending);
-    if (keepLocal) {
-      for (const [id, edit] of this._dispute?.refused.local ?? []) if (!kept.has(id)) kept.set(id, edit);
-    }
     this.pending = new Map(
-      [...kept].map(([id, edit]) => {
-        const quantity = keepLocal ? Math.min(edit.quantity, left.get(id) ?? edit.quantity) : edit.quantity;
-        return [id, { ...edit, quantity, base_quantity: known.get(id) ?? 0 }];
-      }),
+      [...kept].map(([id, edit]) => [id, { ...edit, base_quantity: known.get(id) ?? 0 }]),
     );
-    this._dispute = undefined;
+    this.flight = undefined;
+    this.conflicts = [];
+  }
+
+  private _waitAgain({ local }: CartFlight): void {
+    const pending = new Map(this.pending);
+    for (const [id, edit] of local) {
+      const { base_quantity } = edit;
+      const younger = pending.get(id) ?? edit;
+      pending.delete(id);
+      if (younger.quantity !== base_quantity) pending.set(id, { ...younger, base_quantity });
+    }
+    this.pending = pending;
   }
 }
-
-const noFlight: CartFlight = { operationId: '', baseRevision: null, items: [], local: new Map() };
 
 /** The product of a row of the shop. */
 export function rowId(row: JsonObject): number {
@@ -287,17 +238,6 @@ export function withChanges(
 ): readonly JsonObject[] {
   const changed = new Map([...rows, ...changes].map((row) => [rowId(row), row]));
   return [...changed.values()].filter(({ quantity }) => intValue(quantity) > 0);
-}
-
-function flightJson(flight: CartFlight | undefined, shorten: Shorten) {
-  return (
-    flight && {
-      operation_id: flight.operationId,
-      base_revision: flight.baseRevision,
-      items: flight.items,
-      local: editsJson(flight.local, shorten),
-    }
-  );
 }
 
 function editsJson(edits: PendingEdits, shorten: Shorten): ReadonlyMap<number, JsonObject> {

@@ -15,19 +15,9 @@ interface CartRemovalsOptions {
 /** Lines that were removed together; compared by identity. */
 type Removal = ReadonlyMap<number, CartLine>;
 
-/** What has become of removed lines that were to come back. */
-export interface Restoration {
-  readonly returned: readonly CartLine[];
-  /** Can't be bought any more, or not as many of it. */
-  readonly missing: readonly CartLine[];
-}
+const mostRemovals = 5;
 
-const nothing: Restoration = { returned: [], missing: [] };
-
-/** So many can be undone, the newest ones. */
-export const mostRemovals = 5;
-
-/** Takes lines out of the cart so that they can come back, each as far as it can still be bought. */
+/** Takes lines out of the cart, with an undo: all lines of a removal come back, or none. */
 export class CartRemovals {
   private readonly _options: CartRemovalsOptions;
   /** Which removal took a line out; only the newest one of a line can bring it back. */
@@ -56,11 +46,11 @@ export class CartRemovals {
     for (const id of this._marks.keys()) if (conflicts.length > 0 || lines.has(id)) this._marks.delete(id);
   }
 
-  /** Gives the way back, which tells what has returned; nothing when the removal is refused. */
+  /** Gives the undo, which tells whether the lines are back; nothing when the removal is refused. */
   removeWithUndo(
     productIds: ReadonlySet<number>,
     canRestore: (productId: number) => boolean,
-  ): (() => Restoration) | undefined {
+  ): (() => boolean) | undefined {
     const { cart, auth, change } = this._options;
     const removal = new Map<number, CartLine>();
     for (const id of productIds) {
@@ -84,7 +74,7 @@ export class CartRemovals {
     cart.notify();
     return () => {
       const isOurs = !run.stale && auth.sessionIdentity === sessionIdentity;
-      return isOurs && this._isOpen ? this._restore(removal, canRestore) : nothing;
+      return isOurs && this._isOpen && this._restore(removal, canRestore);
     };
   }
 
@@ -94,26 +84,21 @@ export class CartRemovals {
     return !auth.mergeNeedsRecovery && cart.conflicts.length === 0;
   }
 
-  private _restore(removal: Removal, canRestore: (productId: number) => boolean): Restoration {
+  private _restore(removal: Removal, canRestore: (productId: number) => boolean): boolean {
     const { cart, change } = this._options;
     const { lines, productIndex } = cart;
-    const returned: CartLine[] = [];
-    const missing: CartLine[] = [];
-    for (const [id, line] of removal) {
-      // The line has come back by itself, or has had another life since.
-      if (this._marks.get(id) !== removal || lines.has(id)) continue;
-      const current = productIndex.get(id) ?? line.product;
-      const isThere = canRestore(id) && isSameArticle(current, line.product);
-      const quantity = isThere ? Math.min(line.quantity, piecesOf(current)) : 0;
-      if (quantity > 0) returned.push(new CartLine(withChoices(current, line.product), quantity));
-      if (quantity < line.quantity) missing.push(line);
+    const restored: CartLine[] = [];
+    for (const [id, { product, quantity }] of removal) {
+      const current = productIndex.get(id) ?? product;
+      const isOpen = this._marks.get(id) === removal && !lines.has(id) && canRestore(id);
+      if (!isOpen || !isSameArticle(current, product) || quantity > piecesOf(current)) return false;
+      restored.push(new CartLine(withChoices(current, product), quantity));
     }
-    if (returned.length === 0) return { returned, missing };
-    productIndex.remember(returned.map(({ product }) => product));
-    cart.restoreLines(returned, this._order);
-    change(returned.map(({ product, quantity }) => ({ product, quantity, baseQuantity: 0 })));
+    productIndex.remember(restored.map(({ product }) => product));
+    cart.restoreLines(restored, this._order);
+    change(restored.map(({ product, quantity }) => ({ product, quantity, baseQuantity: 0 })));
     cart.notify();
-    return { returned, missing };
+    return true;
   }
 
   /** Only so many removals can be undone; the oldest gives way. */
@@ -144,8 +129,7 @@ function isSameArticle(current: Product, removed: Product): boolean {
 
 /** How many of it can be bought. */
 function piecesOf(product: Product): number {
-  if (!product.purchasable) return 0;
-  return Math.max(0, Math.min(intValue(product.json.stock_quantity, mostPieces), mostPieces));
+  return product.purchasable ? Math.min(intValue(product.json.stock_quantity, mostPieces), mostPieces) : 0;
 }
 
 /** The product as it is now, with what the shopper had chosen of it. */

@@ -46,8 +46,6 @@ export class CartScene {
   failingReads = 0;
   syncAllowed = true;
   notices = 0;
-  /** The products of edits that were taken back. */
-  readonly refused: number[] = [];
   readonly account: number;
   auth!: AuthController;
   cart!: CloudCart;
@@ -83,7 +81,6 @@ export class CartScene {
       productIndex: this.products,
       formerLines,
       clock,
-      refused: (product) => this.refused.push(product.id),
     });
     const { cart } = this;
     this.auth.addListener(() => cart.accountChanged());

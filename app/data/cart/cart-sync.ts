@@ -1,9 +1,9 @@
 import { BackOff } from '../../base/back-off.ts';
 import type { Clock, Timer } from '../../base/clock.ts';
 import type { Run } from '../../base/generation.ts';
-import { isPassing } from '../passing-failure.ts';
 import { AuthFailure } from '../session/auth-failure.ts';
 import type { CartExchange } from './cart-exchange.ts';
+import type { CartRecord } from './cart-record.ts';
 import { type CartRecords, guest, notStoredMessage } from './cart-records.ts';
 import type { CurrentCart } from './current-cart.ts';
 
@@ -26,7 +26,7 @@ interface Pass {
 
 const afterPass = 80;
 const conflictMessage = 'تعداد بعضی کالاها در دستگاه دیگری تغییر کرده است.';
-const scarceMessage = 'موجودی بعضی کالاها کافی نیست.';
+const reviewMessage = 'تعداد بعضی کالاها نیاز به بازبینی دارد.';
 const offlineMessage = 'تغییرات سبد پس از اتصال هماهنگ می‌شوند.';
 
 /** Decides when the cart talks to the shop: one pass at a time, and later after each failure. */
@@ -113,7 +113,7 @@ export class CartSync {
       this._failures.reset();
       this._rerunRequested ||= exchange.isOvertaken;
       if (run.stale) return true;
-      cart.message = conflictMessageOf(cart);
+      cart.message = conflictMessageOf(cart.disputed);
       publish();
       return true;
     } catch (error) {
@@ -123,16 +123,12 @@ export class CartSync {
   }
 }
 
-function conflictMessageOf({ conflicts, piecesLeft }: CurrentCart): string | undefined {
+function conflictMessageOf({ conflicts, isChangedElsewhere }: CartRecord): string | undefined {
   if (conflicts.length === 0) return undefined;
-  return piecesLeft.size < conflicts.length ? conflictMessage : scarceMessage;
+  return isChangedElsewhere ? conflictMessage : reviewMessage;
 }
 
-/**
- * What the shop refuses it explains best itself. A lost session is the sign-in's matter, and from a shop that is busy
- * the shopper must not hear to try again: she would add a second piece.
- */
+/** What the shop refuses it explains best itself; a lost session is the sign-in's matter. */
 function messageOf(error: unknown): string {
-  const isRefusal = error instanceof AuthFailure && error.status !== 401 && !isPassing(error);
-  return isRefusal ? error.message : offlineMessage;
+  return error instanceof AuthFailure && error.status !== 401 ? error.message : offlineMessage;
 }

@@ -6,7 +6,6 @@ import { Product } from '../../domain/product.ts';
 import { CartLine, type CartWish } from '../cart-line.ts';
 import { type CartRecord, rowId } from './cart-record.ts';
 import { type CartRecords, guest } from './cart-records.ts';
-import { piecesLeft } from './pieces-left.ts';
 import type { ProductIndex } from './product-index.ts';
 
 /** By product id, in the order in which they are shown. */
@@ -64,17 +63,6 @@ export class CurrentCart {
 
   get conflicts(): readonly JsonObject[] {
     return this.disputed.conflicts;
-  }
-
-  /** By product, for the conflicts that come from a lack of pieces: how many there are. */
-  get piecesLeft(): ReadonlyMap<number, number> {
-    return new Map(
-      this.conflicts.flatMap((conflict) => {
-        const id = intValue(conflict.id);
-        const left = piecesLeft(conflict, this.productIndex.get(id));
-        return left === undefined ? [] : [[id, left]];
-      }),
-    );
   }
 
   /** Another map takes the place of this one when something in it changes. */

@@ -1,5 +1,4 @@
 import type { AppState } from '../../app-state/app-state.ts';
-import type { RefusedWish } from '../../app-state/collections/refused-wish.ts';
 import type { ForegroundOrderNotice } from '../../app-state/events/order-hints.ts';
 import { OrdersInSight } from '../../app-state/events/orders-in-sight.ts';
 import type { OpenedPush } from '../../app-state/events/push-services.ts';
@@ -53,7 +52,6 @@ class ScriptedHub extends ChangeNotifier {
   readonly clientSupport = new Support();
   readonly inboxOpenRequests = new Broadcast();
   readonly orderNotices = new Broadcast<ForegroundOrderNotice>();
-  readonly refusedWishes = new Broadcast<RefusedWish>();
   readonly ordersInSight = new OrdersInSight();
   readonly auth;
   readonly bootstrap: JsonObject = {};

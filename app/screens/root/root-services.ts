@@ -25,7 +25,6 @@ import { DirectUpdates } from './direct-updates.ts';
 import type { Gates } from './gates.ts';
 import { LauncherAppearance } from './launcher-appearance.ts';
 import { LinkIntake } from './link-intake.ts';
-import { RefusedWishes } from './refused-wishes.ts';
 import { tellStorageLoss } from './storage-loss.ts';
 import { StoryAlerts } from './story-alerts.ts';
 import { UpdateEvents } from './update-events.ts';
@@ -147,7 +146,6 @@ export class RootServices {
       ...this._attachUpdates(),
       hub.inboxOpenRequests.listen(this._notices.openInbox),
       hub.orderNotices.listen(this._notices.tell),
-      hub.refusedWishes.listen(new RefusedWishes(this).tell),
       this.automation.listen(this.channels),
     ];
     this._deviceChanged();

@@ -3,8 +3,8 @@ import type { Clock } from '../../../base/clock.ts';
 import { sameItems } from '../../../base/same-items.ts';
 import type { CartLine } from '../../../data/cart-line.ts';
 
-/** Rows that leave the list together, or come into it. */
-export interface RowMotion {
+/** Rows that leave the list together. */
+export interface RowExit {
   /** On the page's own clock, as animations count. */
   readonly startedAt: number;
 }
@@ -14,19 +14,16 @@ export interface CartRow {
   readonly line: CartLine;
   /** Whose cart it was when the row was made; another number for every shopper. */
   readonly owner: number;
-  readonly exit: RowMotion | undefined;
-  /** It has come among the others while the shopper was looking. */
-  readonly arrival: RowMotion | undefined;
+  readonly exit: RowExit | undefined;
 }
 
 export const rowExitMs = 320;
-export const rowArrivalMs = 240;
 
 /** What the list of the cart shows. Rows in which nothing changes stay the same objects. */
 export class CartRows extends ChangeNotifier {
   private readonly _clock: Clock;
   private _shown: readonly CartRow[] = [];
-  private _exits: ReadonlyMap<number, RowMotion> = new Map();
+  private _exits: ReadonlyMap<number, RowExit> = new Map();
 
   constructor(clock: Clock) {
     super();
@@ -38,12 +35,8 @@ export class CartRows extends ChangeNotifier {
     return this._shown;
   }
 
-  /**
-   * Brings the rows in line with the cart. As long as some are leaving, the others keep their places. With `isWatched`
-   * new ones come in a motion.
-   */
-  update(lines: ReadonlyMap<number, CartLine>, owner: number, isWatched = false): void {
-    const arrival = isWatched && this._shown.length > 0 ? { startedAt: this._clock.monotonic() } : undefined;
+  /** Brings the rows in line with the cart. As long as some are leaving, the others keep their places. */
+  update(lines: ReadonlyMap<number, CartLine>, owner: number): void {
     // What is in the cart again has not left.
     const exits = new Map([...this._exits].filter(([id]) => !lines.has(id)));
     const known = new Map(this._shown.map((row) => [row.line.product.id, row]));
@@ -54,8 +47,7 @@ export class CartRows extends ChangeNotifier {
       const line = exit ? old?.line : lines.get(id);
       if (!line) continue;
       const isSame = old?.line === line && old.owner === owner && old.exit === exit;
-      // One that is called back while it leaves has not gone yet.
-      rows.push(isSame ? old : { line, owner, exit, arrival: old ? old.arrival : arrival });
+      rows.push(isSame ? old : { line, owner, exit });
     }
     this._exits = exits;
     this._show(rows);
@@ -63,7 +55,7 @@ export class CartRows extends ChangeNotifier {
 
   /** These lines are about to be removed: their rows leave together. Where that is refused, `update` keeps them. */
   leave(ids: Iterable<number>): void {
-    const exit: RowMotion = { startedAt: this._clock.monotonic() };
+    const exit: RowExit = { startedAt: this._clock.monotonic() };
     this._exits = new Map([...this._exits, ...[...ids].map((id) => [id, exit] as const)]);
     this._clock.after(rowExitMs, () => {
       this._exits = new Map([...this._exits].filter(([, other]) => other !== exit));

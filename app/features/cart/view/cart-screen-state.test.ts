@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type SampleShop, startSampleShop } from '../../../../sample-shop/server.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { ValueNotifier } from '../../../base/change-notifier.ts';
@@ -34,7 +34,7 @@ beforeEach(async () => {
     onOpenProduct: ({ id }) => opened.push(`product ${id}`),
     onCheckout: () => opened.push('checkout'),
     openStatus: () => opened.push('status'),
-    onReturned: (_list, lines) => opened.push(...lines.map(({ product }) => `line ${product.id}`)),
+    onReturned: (_list, ids) => opened.push(...[...ids].map((id) => `line ${id}`)),
   });
   screen.attach();
   screen.show();
@@ -55,12 +55,15 @@ function remove(id: number | undefined): void {
 }
 const text = () => scene.told?.[1];
 
-test('a change that gets lost on the way keeps nobody from the checkout', async () => {
+test('a change that gets lost on the way keeps the shopper from the checkout until she presses again', async () => {
   await scene.signIn();
   fill(1);
   sample.shop.faults.plan('PATCH /app-api/cart', { kind: 'drop-answer' });
   await screen.checkout();
-  expect([opened, text()]).toEqual([['checkout'], undefined]);
+  await scene.until(() => text() === 'تغییرات سبد پس از اتصال هماهنگ می‌شوند.');
+  expect(opened).toEqual([]);
+  await screen.checkout();
+  expect(opened).toEqual(['checkout']);
 });
 
 test('the shopper settles what the shop has refused, and the cart reaches the shop again', async () => {
@@ -76,45 +79,13 @@ test('the shopper settles what the shop has refused, and the cart reaches the sh
   remove(scarce.id);
   await scene.until(() => text() === refusedRemoval);
   expect(shown()).toEqual([`${scarce.id}`]);
-  await Promise.all([screen.resolve(true), screen.resolve(false)]);
+  await Promise.all([screen.resolve(false), screen.resolve(true)]);
   await clock.advance(320);
   expect([state.cartConflicts, shown()]).toEqual([[], []]);
   state.setQuantity(other, 2);
   await scene.until(() => !state.cartSyncPending);
   expect([scene.quantity(other), state.cartSyncMessage]).toEqual([2, undefined]);
   sample.shop.catalog.change(scarce.id, { stock: 50 });
-});
-
-test('one sold-out line keeps no other away: the others come back, and it can be found among them', async () => {
-  const ids = fill(3);
-  const [first, soldOut, third] = ids;
-  if (!first || !soldOut || !third) throw new Error();
-  const restock = (stock: number) => {
-    sample.shop.catalog.change(soldOut, { stock });
-    return scene.state.loadProduct(soldOut, { forceRefresh: true });
-  };
-  for (const id of ids) screen.select(id);
-  screen.removeSelected();
-  await scene.until(() => scene.told?.[2] === 'بازگردانی');
-  const { name } = await restock(0);
-  scene.press();
-  expect([...scene.state.cartLines.keys()]).toEqual([first, third]);
-  await scene.until(() => text()?.includes(`«${name}»`) === true);
-
-  await restock(50);
-  fill(3);
-  await restock(0);
-  const shownLine = vi.spyOn(screen.list, 'scrollToKey');
-  screen.showShort();
-  expect(shownLine.mock.lastCall?.[0]).toBe(soldOut);
-  // Fewer are left than were typed.
-  await restock(50);
-  scene.state.setQuantity(await scene.state.loadProduct(third), 3);
-  sample.shop.catalog.change(third, { stock: 2 });
-  await scene.state.loadProduct(third, { forceRefresh: true });
-  screen.showShort();
-  expect(shownLine.mock.lastCall?.[0]).toBe(third);
-  sample.shop.catalog.change(third, { stock: 50 });
 });
 
 test('a removed row leaves among the others, and an undo brings it back at once', async () => {
@@ -125,8 +96,7 @@ test('a removed row leaves among the others, and an undo brings it back at once'
   await clock.advance(320);
   scene.press();
   expect(shown()).toEqual([`${first}`, `${second}`, `${third}`]);
-  const isArriving = screen.rows.shown.map(({ arrival }) => arrival?.startedAt === clock.monotonic());
-  expect(isArriving).toEqual([false, true, false]);
+  expect(opened).toEqual([`line ${second}`]);
 
   screen.select(first ?? 0);
   screen.toggle(third ?? 0);
@@ -141,27 +111,22 @@ test('a removed row leaves among the others, and an undo brings it back at once'
   expect(shown()).toEqual([]);
 });
 
-test('an undo brings back what was removed last, and the next one what was removed before', async () => {
-  const ids = fill(7);
-  const last = ids.slice(-5);
-  for (const id of ids) remove(id);
-  await scene.until(() => scene.told?.[2] === 'بازگردانی');
-  for (let count = 1; count <= last.length; count++) {
-    scene.press();
-    expect([...scene.state.cartLines.keys()]).toEqual(last.slice(-count));
-    await clock.advance(0);
-  }
-  expect(text()).toBeUndefined();
-
-  // Once nobody can read of a removal any more, the next one stands for itself.
-  remove(last[0]);
-  await scene.until(() => scene.told?.[2] === 'بازگردانی');
-  await clock.advance(7000);
-  remove(last[1]);
-  await scene.until(() => scene.told?.[2] === 'بازگردانی');
+test('each removal has a message and an undo of its own, which brings back all of it or nothing', async () => {
+  const [first = 0, second = 0, third = 0] = fill(3);
+  remove(first);
+  await scene.until(() => text() === 'کالا از سبد این دستگاه حذف شد.');
   scene.press();
-  await clock.advance(0);
-  expect([text(), scene.state.cartLines.size]).toEqual([undefined, 4]);
+  expect([...scene.state.cartLines.keys()]).toEqual([first, second, third]);
+
+  for (const id of [first, second]) screen.select(id);
+  screen.removeSelected();
+  await scene.until(() => text() === 'کالاهای انتخاب‌شده از سبد این دستگاه حذف شدند.');
+  sample.shop.catalog.change(second, { stock: 0 });
+  await scene.state.loadProduct(second, { forceRefresh: true });
+  scene.press();
+  await scene.until(() => text() === refusedUndo);
+  expect([...scene.state.cartLines.keys()]).toEqual([third]);
+  sample.shop.catalog.change(second, { stock: 50 });
 });
 
 test('a row removes only what it shows', () => {

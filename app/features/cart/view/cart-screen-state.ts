@@ -2,7 +2,6 @@ import type { AppState } from '../../../app-state/app-state.ts';
 import { StoreTab } from '../../../app-state/store-tab.ts';
 import { ChangeNotifier, ValueNotifier } from '../../../base/change-notifier.ts';
 import { type Clock, systemClock } from '../../../base/clock.ts';
-import type { CartLine } from '../../../data/cart-line.ts';
 import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { Product } from '../../../domain/product.ts';
 import { afterFrame } from '../../../toolkit/frames.ts';
@@ -10,7 +9,6 @@ import { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { hasUnsettledOrder } from '../../checkout/journaled-order.ts';
 import type { ProductContext } from '../../product-actions/view/product-context.ts';
 import { type CartRow, CartRows } from './cart-rows.ts';
-import { RemovalOffers, type Returned } from './removal-offers.ts';
 
 export interface CartScreenParts {
   readonly hub: AppState;
@@ -23,9 +21,11 @@ export interface CartScreenParts {
   /** Opens the dialog that tells how the cart and the shop agree. */
   readonly openStatus: (screen: CartScreenState) => void;
   /** Removed lines are back in the cart. */
-  readonly onReturned: (list: ListPosition, ...news: Parameters<Returned>) => void;
+  readonly onReturned: (list: ListPosition, ids: ReadonlySet<number>) => void;
   readonly clock?: Clock;
 }
+
+const refusedUndo = 'بازگردانی انجام نشد. وضعیت سبد یا موجودی کالا را بررسی کنید.';
 
 /** The state of the cart's page. What is in the cart, and every change to it, is the hub's. */
 export class CartScreenState extends ChangeNotifier {
@@ -36,7 +36,6 @@ export class CartScreenState extends ChangeNotifier {
   private readonly _parts: CartScreenParts;
   private readonly _hub: AppState;
   private readonly _context: ProductContext;
-  private readonly _offers: RemovalOffers;
   private _selected: ReadonlySet<number> = new Set();
   private _session: string | undefined;
   /** Rises when the cart becomes somebody else's. */
@@ -44,14 +43,12 @@ export class CartScreenState extends ChangeNotifier {
   private _checkingOut = false;
   private _resolving = false;
   private _hasOrder = false;
-  private _lastShort: number | undefined;
 
   constructor(parts: CartScreenParts) {
     super();
     this._parts = parts;
     this._hub = parts.hub;
     this._context = parts.context;
-    this._offers = new RemovalOffers(parts.context, (...news) => parts.onReturned(this.list, ...news));
     this.rows = new CartRows(parts.clock ?? systemClock);
     this._session = this._sessionNow;
     this.rows.update(parts.hub.cartLines, this._owner);
@@ -67,12 +64,12 @@ export class CartScreenState extends ChangeNotifier {
 
   /** The page comes into sight and follows the cart, which a hidden one leaves alone. Gives the way to hide it. */
   show(): () => void {
-    this._followCart(false);
-    this._hub.addListener(this._hubChanged);
+    this._followCart();
+    this._hub.addListener(this._followCart);
     this.list.addListener(this.closeRow);
     void this.lookForOrder();
     return () => {
-      this._hub.removeListener(this._hubChanged);
+      this._hub.removeListener(this._followCart);
       this.list.removeListener(this.closeRow);
       this.rows.endExits();
     };
@@ -159,25 +156,16 @@ export class CartScreenState extends ChangeNotifier {
       ZvToast.show(this._context, 'حذف انجام نشد. وضعیت سبد را بررسی کنید.', { kind: 'warning' });
       return;
     }
-    this._offers.add({
-      text:
-        ids.size === 1 ? 'کالا از سبد این دستگاه حذف شد.' : 'کالاهای انتخاب‌شده از سبد این دستگاه حذف شدند.',
-      restore: () => (this._owner === owner && isFree() ? undo() : undefined),
-    });
+    const restore = () => {
+      if (this._owner === owner && isFree() && undo()) this._parts.onReturned(this.list, ids);
+      else ZvToast.show(this._context, refusedUndo, { kind: 'warning' });
+    };
+    const text =
+      ids.size === 1 ? 'کالا از سبد این دستگاه حذف شد.' : 'کالاهای انتخاب‌شده از سبد این دستگاه حذف شدند.';
+    ZvToast.show(this._context, text, { action: { label: 'بازگردانی', onPressed: restore } });
   }
 
   // The way to the order
-
-  /** Leads to the first line that can't be ordered as it stands; each time to the next one. */
-  showShort(): void {
-    const { cartLines } = this._hub;
-    const ids = [...cartLines].filter(([, line]) => isShort(line)).map(([id]) => id);
-    const next = ids[(ids.indexOf(this._lastShort ?? 0) + 1) % ids.length];
-    if (next === undefined) return;
-    this._lastShort = next;
-    this._hub.feedback();
-    this.list.scrollToKey(next, { align: 'center', animate: 250 });
-  }
 
   /** Signs the shopper in if need be, brings cart and shop into agreement, and goes on to the checkout. */
   async checkout(): Promise<void> {
@@ -273,9 +261,7 @@ export class CartScreenState extends ChangeNotifier {
     this.notifyListeners();
   }
 
-  private readonly _hubChanged = (): void => this._followCart(!this._isMotionless);
-
-  private _followCart(isWatched: boolean): void {
+  private readonly _followCart = (): void => {
     const { cartLines: lines } = this._hub;
     const session = this._sessionNow;
     if (session !== this._session) {
@@ -287,10 +273,10 @@ export class CartScreenState extends ChangeNotifier {
       void this.lookForOrder();
     }
     if (this._isMotionless) this.rows.endExits();
-    this.rows.update(lines, this._owner, isWatched);
+    this.rows.update(lines, this._owner);
     const selected = [...this._selected].filter((id) => lines.has(id));
     if (selected.length < this._selected.size) this._select(new Set(selected));
-  }
+  };
 
   private readonly _consumeDialog = (): void => {
     const { dialogRequest } = this._parts;
@@ -310,9 +296,4 @@ export class CartScreenState extends ChangeNotifier {
   private get _isMotionless(): boolean {
     return this._hub.reducedMotion || this._context.device?.settings.reducedMotion === true;
   }
-}
-
-/** The shop has fewer of it than the shopper wants. */
-export function isShort({ product, quantity }: CartLine): boolean {
-  return !product.purchasable || quantity > (product.stockQuantity ?? quantity);
 }

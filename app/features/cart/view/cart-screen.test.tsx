@@ -8,7 +8,7 @@ import { openStore } from '../../../screens/store/store-scene.testing.tsx';
 import { rest, TestFinger } from '../../../toolkit/gestures/test-finger.testing.ts';
 import { listen } from '../../../toolkit/heard.testing.ts';
 import { rowExitMs } from './cart-rows.ts';
-import { playRowExit } from './row-motions.ts';
+import { playRowExit } from './play-row-exit.ts';
 
 /** Opens the cart with some products in it. */
 async function openCart(count: number) {

@@ -42,7 +42,7 @@ export function CartScreen(props: CartScreenProps) {
   return (
     <div className={styles.page}>
       <StoreCollectionHeader title="سبد خرید" actions={<Actions screen={screen} context={context} />} />
-      <OrderOnItsWay screen={screen} context={context} />
+      {isEmpty && <OrderOnItsWay screen={screen} context={context} />}
       <div className={styles.body}>
         {rows.length > 0 ? (
           <Lines screen={screen} rows={rows} />
@@ -138,7 +138,7 @@ function Actions({ screen, context }: { screen: CartScreenState; context: Produc
   );
 }
 
-/** Leads back to the last order, also when the cart is empty by now. */
+/** Leads back to the last order: from an empty cart nothing else does. */
 function OrderOnItsWay({ screen, context }: { screen: CartScreenState; context: ProductContext }) {
   const hasOrder = useListenable(screen, (state) => state.hasOrder);
   return (
@@ -173,7 +173,6 @@ function Lines({ screen, rows }: { screen: CartScreenState; rows: readonly CartR
           onRemove={mayRemove ? () => screen.removeRow(row) : undefined}
           resetKey={[row.owner, quantity]}
           exit={row.exit}
-          arrival={row.arrival}
           gap={12}
         >
           <CartLineCard row={row} screen={screen} photos={photos} />

@@ -1,7 +1,5 @@
 import { useHub } from '../../../app-state/hub-scope.tsx';
 import { intValue, type JsonObject, textForm } from '../../../base/json.ts';
-import { persianDecimal } from '../../../base/persian-decimal.ts';
-import { piecesLeft } from '../../../data/cart/pieces-left.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { showDialog } from '../../../toolkit/overlays/dialog.tsx';
@@ -52,7 +50,6 @@ function CartStatus({ screen, onClose }: { screen: CartScreenState; onClose: () 
 
 function Conflicts({ screen, conflicts }: { screen: CartScreenState; conflicts: readonly JsonObject[] }) {
   const products = useHub((hub) => conflicts.map(({ id }) => hub.knownProducts.get(intValue(id))));
-  const left = conflicts.map((conflict, at) => piecesLeft(conflict, products[at]));
   const isResolving = useListenable(screen, ({ resolving }) => resolving);
   return (
     <>
@@ -61,7 +58,6 @@ function Conflicts({ screen, conflicts }: { screen: CartScreenState; conflicts: 
         {conflicts.map(({ id, requested_quantity: requested, current_quantity: current }, at) => (
           <li key={textForm(id)}>
             <span className={styles.name}>{products[at]?.name || 'کالای سبد خرید'}</span>
-            <PiecesLeft count={left[at]} />
             <span className={styles.quantities}>
               این دستگاه: {textForm(requested)} · حساب: {textForm(current)}
             </span>
@@ -70,21 +66,12 @@ function Conflicts({ screen, conflicts }: { screen: CartScreenState; conflicts: 
       </ul>
       <div className={styles.choice}>
         <Button variant="tonal" decisive busy={isResolving} onClick={() => void screen.resolve(true)}>
-          {left.includes(undefined) ? 'تعدادهای این دستگاه' : 'تعدادهای موجود'}
+          تعدادهای این دستگاه
         </Button>
         <Button variant="outlined" decisive busy={isResolving} onClick={() => void screen.resolve(false)}>
           تعدادهای حساب
         </Button>
       </div>
     </>
-  );
-}
-
-function PiecesLeft({ count }: { count: number | undefined }) {
-  if (count === undefined) return null;
-  return (
-    <strong className={styles.left}>
-      {count === 0 ? 'این کالا تمام شده است.' : `فقط ${persianDecimal(count)} عدد موجود است.`}
-    </strong>
   );
 }

@@ -1,6 +1,5 @@
 import { useMemo } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
-import { persianDigits } from '../../../base/digits.ts';
 import { Switcher } from '../../../design/switcher.tsx';
 import { ZvMoneyText } from '../../../design/text/money-text.tsx';
 import { Button } from '../../../toolkit/controls/button.tsx';
@@ -8,7 +7,7 @@ import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { useScaledText } from '../../../toolkit/device.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { ZvLoginAction } from '../../sign-in/view/login-action.tsx';
-import { type CartScreenState, isShort } from './cart-screen-state.ts';
+import type { CartScreenState } from './cart-screen-state.ts';
 import styles from './cart-summary.module.css';
 
 /** Below the list: what everything comes to, how cart and shop agree, and the way on. */
@@ -20,18 +19,17 @@ export function CartSummary({ screen }: { screen: CartScreenState }) {
     offersCheckout: state.capability('native_checkout'),
   }));
   // The hub has news all the time, but mostly not of the lines, which may be many.
-  const { total, currency, unavailable, short } = useMemo(() => {
-    const all = [...lines.values()];
-    return {
+  const { total, currency, isForSale } = useMemo(
+    () => ({
       total: hub.cartTotal,
       currency: hub.cartTotalCurrency,
-      unavailable: all.filter(({ product }) => !product.purchasable).length,
-      short: all.filter(isShort).length,
-    };
-  }, [hub, lines]);
+      isForSale: [...lines.values()].every(({ product }) => product.purchasable),
+    }),
+    [hub, lines],
+  );
   const maySignIn = useHub(() => screen.maySignIn);
   const isBusy = useListenable(screen, ({ checkingOut }) => checkingOut);
-  const mayGoOn = unavailable === 0 && (offersCheckout || maySignIn || !isKnown);
+  const mayGoOn = isForSale && (offersCheckout || maySignIn || !isKnown);
   return (
     <div className={styles.summary}>
       <div className={styles.total}>
@@ -42,7 +40,7 @@ export function CartSummary({ screen }: { screen: CartScreenState }) {
           </span>
         </Switcher>
       </div>
-      <Standing screen={screen} unavailable={unavailable} short={short} />
+      <Status screen={screen} isForSale={isForSale} />
       {isKnown && !offersCheckout && (
         <p className={styles.note}>
           {maySignIn
@@ -62,44 +60,21 @@ export function CartSummary({ screen }: { screen: CartScreenState }) {
 }
 
 /** One line that never changes its height, so that the sum above it stays where it is. */
-function Standing({
-  screen,
-  unavailable,
-  short,
-}: {
-  screen: CartScreenState;
-  unavailable: number;
-  short: number;
-}) {
+function Status({ screen, isForSale }: { screen: CartScreenState; isForSale: boolean }) {
   const { hasConflicts, message, isPending } = useHub((hub) => ({
     hasConflicts: hub.cartConflicts.length > 0,
     message: hub.cartSyncMessage,
     isPending: hub.cartSyncPending,
   }));
+  const hasTrouble = hasConflicts || message !== undefined;
   const height = Math.max(48, useScaledText(12) * 3 + 8);
   return (
-    <div className={styles.standing} style={{ blockSize: height }}>
-      {short > 0 && !hasConflicts ? (
+    <div className={styles.status} style={{ blockSize: height }}>
+      {hasTrouble || isPending ? (
         <Button
           variant="text"
-          icon={<Icon name="info" size={20} />}
-          className={styles.status}
-          onClick={() => screen.showShort()}
-        >
-          <span className={styles.words}>
-            {unavailable > 0
-              ? `${persianDigits(String(unavailable))} کالای سبد دیگر قابل خرید نیست.`
-              : `موجودی ${persianDigits(String(short))} کالای سبد کمتر از تعداد شماست.`}{' '}
-            برای دیدن آن لمس کنید.
-          </span>
-        </Button>
-      ) : hasConflicts || isPending || message !== undefined ? (
-        <Button
-          variant="text"
-          icon={
-            <Icon name={hasConflicts || message !== undefined ? 'sync_problem' : 'cloud_upload'} size={20} />
-          }
-          className={styles.status}
+          icon={<Icon name={hasTrouble ? 'sync_problem' : 'cloud_upload'} size={20} />}
+          className={styles.attention}
           onClick={() => screen.showStatus()}
         >
           <span className={styles.words}>
@@ -109,7 +84,11 @@ function Standing({
           </span>
         </Button>
       ) : (
-        <span className={styles.words}>هزینه ارسال و مبلغ نهایی در ادامه بررسی می‌شود.</span>
+        <span className={styles.words}>
+          {isForSale
+            ? 'هزینه ارسال و مبلغ نهایی در ادامه بررسی می‌شود.'
+            : 'برای ادامه خرید، کالاهای ناموجود را از سبد حذف کنید.'}
+        </span>
       )}
     </div>
   );

@@ -2,8 +2,8 @@ import { ChangeNotifier, type ValueNotifier } from '../../../base/change-notifie
 import { afterFrame } from '../../../toolkit/frames.ts';
 import type { PressNews } from '../../../toolkit/gestures/press.ts';
 import { RowSlide, startSign } from '../../../toolkit/gestures/row-slide.ts';
-import type { RowMotion } from './cart-rows.ts';
-import { playRowArrival, playRowExit } from './row-motions.ts';
+import type { RowExit } from './cart-rows.ts';
+import { playRowExit } from './play-row-exit.ts';
 import { actionWidth, exitWay, removeAt, settleSwipe } from './swipe-way.ts';
 
 export interface LineSwipeParts {
@@ -15,8 +15,7 @@ export interface LineSwipeParts {
   /** When one of these changes, the row closes: it has another owner, or another quantity. */
   readonly resetKey: readonly [owner: number, quantity: number];
   /** The line has left the cart, and its row leaves the list. */
-  readonly exit: RowMotion | undefined;
-  readonly arrival: RowMotion | undefined;
+  readonly exit: RowExit | undefined;
 }
 
 const restMs = 175;
@@ -41,7 +40,7 @@ export class LineSwipe extends ChangeNotifier {
   constructor(parts: LineSwipeParts) {
     super();
     // A row may come into view while it leaves: `update` lets it go on.
-    this._parts = { ...parts, exit: undefined, arrival: undefined };
+    this._parts = { ...parts, exit: undefined };
   }
 
   /** What lies behind the row can be seen. */
@@ -96,7 +95,6 @@ export class LineSwipe extends ChangeNotifier {
       this._showAside(false);
     }
     if (next.exit !== old.exit) this._leave(next.exit);
-    if (next.arrival && next.arrival !== old.arrival && this._row) playRowArrival(this._row, next.arrival);
     this._rest();
   }
 
@@ -175,7 +173,7 @@ export class LineSwipe extends ChangeNotifier {
     if (this._extent === 0) this._showAside(false);
   }
 
-  private _leave(exit: RowMotion | undefined): void {
+  private _leave(exit: RowExit | undefined): void {
     this._stopExit?.();
     this._stopExit = undefined;
     if (!exit) this._slide.place(0);

@@ -1,4 +1,4 @@
-import { type RowMotion, rowArrivalMs, rowExitMs } from './cart-rows.ts';
+import { type RowExit, rowExitMs } from './cart-rows.ts';
 
 /** Parts of the time that an exit takes. */
 const slide = { from: 0, to: 0.56, easing: 'cubic-bezier(0.215, 0.61, 0.355, 1)' };
@@ -9,7 +9,7 @@ const collapse = { from: 0.36, to: 1, easing: 'cubic-bezier(0.645, 0.045, 0.355,
  * Lets a row's content slide on by `way` points to the right and fade, and gives its place to the rows below.
  * Gives the way to show the row as it was.
  */
-export function playRowExit(row: HTMLElement, way: number, { startedAt }: RowMotion): () => void {
+export function playRowExit(row: HTMLElement, way: number, { startedAt }: RowExit): () => void {
   const height = `${row.offsetHeight}px`;
   // A row may come into view when the others have long begun to leave.
   const elapsed = performance.now() - startedAt;
@@ -28,20 +28,4 @@ export function playRowExit(row: HTMLElement, way: number, { startedAt }: RowMot
   return () => {
     for (const animation of animations) animation.cancel();
   };
-}
-
-/** Lets a row take its room from the rows below as gently as it would give it back. */
-export function playRowArrival(row: HTMLElement, { startedAt }: RowMotion): void {
-  const elapsed = performance.now() - startedAt;
-  // It was scrolled into view long after.
-  if (elapsed > rowArrivalMs) return;
-  const timing = { duration: rowArrivalMs, delay: -elapsed, easing: 'ease-out', fill: 'backwards' } as const;
-  const height = `${row.offsetHeight}px`;
-  row.animate(
-    [
-      { blockSize: '0', paddingBlockEnd: '0', opacity: 0, overflow: 'clip' },
-      { blockSize: height, overflow: 'clip' },
-    ],
-    timing,
-  );
 }
