@@ -38,25 +38,3 @@ export async function askAboutCatalog(
   });
   return answer === true;
 }
-
-/** More files have come than anybody wants to hear of one by one: whether to go on, or to set all of them aside. */
-export async function askAboutRest(stack: PageStackController): Promise<boolean> {
-  const answer = await showDialog<boolean>(stack, {
-    view: (route) => (
-      <AlertDialog
-        title="فایل‌های دیگر"
-        actions={
-          <>
-            <Button variant="text" onClick={() => route.close(false)}>
-              کنار گذاشتن همه
-            </Button>
-            <Button onClick={() => route.close(true)}>فایل بعدی</Button>
-          </>
-        }
-      >
-        چند فایل دیگر هم رسیده است. می‌توانید آن‌ها را یکی‌یکی ببینید یا همه را کنار بگذارید.
-      </AlertDialog>
-    ),
-  });
-  return answer === true;
-}

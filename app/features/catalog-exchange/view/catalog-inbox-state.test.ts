@@ -36,8 +36,7 @@ function openInbox() {
   /** What the shopper was asked: the number of products, or nothing for an unreadable file. */
   const asked: (number | undefined)[] = [];
   const shown: number[] = [];
-  const shopper = { answer: async () => true, wantsRest: true };
-  const rests: number[] = [];
+  const shopper = { answer: async () => true };
   const inbox = new CatalogInboxState({
     hub,
     navigator: { isShown: true },
@@ -46,14 +45,10 @@ function openInbox() {
       asked.push(catalog?.rows.length);
       return shopper.answer();
     },
-    askAboutRest: async () => {
-      rests.push(asked.length);
-      return shopper.wantsRest;
-    },
     show: async (catalog) => void shown.push(catalog.rows.length),
   });
   const left = () => readdirSync(join(host.folder.path, 'Received')).length;
-  return { host, hub, inbox, send, asked, shown, shopper, rests, left };
+  return { host, hub, inbox, send, asked, shown, shopper, left };
 }
 
 let scene: ReturnType<typeof openInbox>;
@@ -131,24 +126,6 @@ test('files that come while one is looked at wait for their turn', async () => {
   expect([asked, left()]).toEqual([[1], 2]);
   answer.resolve(false);
   await expect.poll(() => asked).toEqual([1, 2, 3]);
-});
-
-test.each([
-  [true, [undefined, undefined, undefined, 4], [1, 2]],
-  [false, [undefined], [1]],
-])('of many files one is told of; the rest is offered together (wanted: %s)', async (wants, told, offers) => {
-  const { inbox, send, asked, shopper, rests, left } = scene;
-  shopper.wantsRest = wants;
-  for (let junk = 0; junk < 3; junk++) await send(1, () => 'junk');
-  await send(4);
-  inbox.enabled = true;
-  inbox.attach();
-  await expect.poll(left).toBe(0);
-  await expect.poll(() => asked).toEqual(told);
-  await settle();
-  expect([asked, rests]).toEqual([told, offers]);
-  await send(5);
-  await expect.poll(() => asked.at(-1)).toBe(5);
 });
 
 test('however often the phone calls during a take, one more follows; other calls mean nothing', async () => {

@@ -18,8 +18,6 @@ export interface CatalogInboxSurroundings {
   readonly read: (bytes: Uint8Array) => Promise<PortableCatalog | undefined>;
   /** Tells what has come, and whether the shopper wants to look at it. Nothing stands for an unreadable file. */
   readonly ask: (catalog: PortableCatalog | undefined) => Promise<boolean>;
-  /** Whether the shopper wants to hear of the next of several files that are left, too; otherwise all of them go. */
-  readonly askAboutRest: () => Promise<boolean>;
   /** Ends when the shopper has left the catalog. */
   readonly show: (catalog: PortableCatalog) => Promise<unknown>;
 }
@@ -33,8 +31,6 @@ export class CatalogInboxState {
   /** A file may be waiting. */
   private _pending = false;
   private _scheduled = false;
-  /** The shopper has just been told of a file, and others came with it. */
-  private _isInRow = false;
 
   constructor(around: CatalogInboxSurroundings) {
     this._around = around;
@@ -104,27 +100,12 @@ export class CatalogInboxState {
   }
 
   private async _handOver(): Promise<void> {
-    const { read, ask, askAboutRest, show } = this._around;
-    const isInRow = this._isInRow;
-    this._isInRow = false;
-    const bytes = await this._next();
-    if (!bytes || !this._usable) return;
-    // The phone has called already when there is more.
-    if (isInRow && this._pending && !(await askAboutRest())) {
-      while (this._usable && (await this._next()));
-      this._pending = false;
-      return;
-    }
-    if (!this._usable) return;
+    const { read, ask, show } = this._around;
+    const bytes = await askPhone(this._around.hub.platform.channels, channel, 'takeCatalog');
+    if (!(bytes instanceof Uint8Array) || !this._usable) return;
     const catalog = await read(bytes);
     if (!this._usable) return;
     const isWanted = await ask(catalog);
     if (catalog && isWanted && this._usable) await show(catalog);
-    this._isInRow = this._pending;
-  }
-
-  private async _next(): Promise<Uint8Array | undefined> {
-    const bytes = await askPhone(this._around.hub.platform.channels, channel, 'takeCatalog');
-    return bytes instanceof Uint8Array ? bytes : undefined;
   }
 }

@@ -25,7 +25,6 @@ export function ZvCatalogInbox({
         read: readCatalog,
         ask: async (catalog) =>
           (await import('./ask-about-catalog.tsx')).askAboutCatalog(navigator, catalog?.rows.length),
-        askAboutRest: async () => (await import('./ask-about-catalog.tsx')).askAboutRest(navigator),
         show: (catalog) => navigator.push({ view: () => <ZvCatalogPreview catalog={catalog} /> }),
       }),
   );
