@@ -4,6 +4,7 @@ import { createTestPlatform, type TestPlatform } from '../../../../host/test-pla
 import { setSupportedVersions } from '../../../../sample-shop/routes/client-support.ts';
 import { startSampleShop } from '../../../../sample-shop/server.ts';
 import { buildSettings } from '../../../base/build-settings.ts';
+import { deferred } from '../../../base/deferred.ts';
 import { FakeClock, settle } from '../../../base/fake-clock.testing.ts';
 import type { ClientSupportResponse } from '../../../data/readers/bootstrap-reader.ts';
 import { StoreRepository } from '../../../data/store-repository.ts';
@@ -268,4 +269,21 @@ test.each<[string, Phone['shop']]>([
   expect(support).toMatchObject({ isCutOff: false, failure: undefined, projection: { status: 'supported' } });
   expect(new Set(told)).toEqual(new Set([failure, undefined]));
   expect(told.indexOf(undefined)).toBe(told.lastIndexOf(failure) + 1);
+});
+
+test('whoever leaves while a failed check is made up for gets a fresh one on her return', async () => {
+  const phone = new Phone();
+  phone.shop = unreachable;
+  const support = phone.start();
+  await support.refresh();
+  const answer = deferred<ClientSupportResponse>();
+  phone.shop = () => answer.promise;
+  void support.heal();
+  await settle();
+  support.setForeground(false);
+  support.setForeground(true);
+  phone.shop = () => supported;
+  answer.resolve({ ...supported, statusCode: 503 });
+  await settle();
+  expect(support).toMatchObject({ failure: undefined, projection: { status: 'supported' } });
 });

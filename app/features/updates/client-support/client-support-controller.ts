@@ -88,11 +88,6 @@ export class ClientSupportController extends ChangeNotifier {
     return this._active && this._record.requiredMinimum !== undefined;
   }
 
-  /** The oldest version that ends the lock; nothing while there is none. */
-  get requiredMinimum(): number | undefined {
-    return this._active ? this._record.requiredMinimum : undefined;
-  }
-
   get accountSuspended(): boolean {
     return this._suspended;
   }
@@ -150,10 +145,11 @@ export class ClientSupportController extends ChangeNotifier {
   }
 
   private async _run({ quietly = false } = {}): Promise<void> {
-    await this._check(this._checks.next(), quietly);
+    const run = this._checks.next();
+    await this._check(run, quietly);
     this._running = undefined;
     // The application left and came back meanwhile, so that nobody has learned anything.
-    if (!this._projection && !this._failure) await this.refresh();
+    if (run.stale) await this.refresh();
   }
 
   private async _check(run: Run, quietly: boolean): Promise<void> {

@@ -9,7 +9,7 @@ import type { ClientSupportController } from '../client-support/client-support-c
 import { ClientSupportProjection } from '../client-support/client-support-projection.ts';
 import { DistributionPolicy } from '../distribution-policy.ts';
 import { UnsupportedVersionScreen } from './unsupported-version-screen.tsx';
-import { release, ScriptedPhone } from './update-screen-scene.testing.tsx';
+import { ScriptedPhone } from './update-screen-scene.testing.tsx';
 
 const locked: JsonObject = {
   schema: 1,
@@ -32,7 +32,6 @@ async function show(status: JsonObject, answer?: JsonObject, hasManifest = true)
     loading: false,
     installed: undefined,
     requiresUpdate: true,
-    requiredMinimum: 2,
   }) as unknown as ClientSupportController;
   const hub = { platform: { channels, device } } as unknown as AppState;
   const { screen } = await renderPage(
@@ -52,8 +51,6 @@ async function show(status: JsonObject, answer?: JsonObject, hasManifest = true)
 test.each([
   ['as the shop names it', locked, { checked_at: 1000 }, true],
   ['which was found before the shop answered', locked, { checked_at: 999 }, false],
-  ['and the shop can not be asked', undefined, {}, true],
-  ['that is too old as well', undefined, { candidate: { ...release, version_code: 1 } }, false],
   ['by a service that is off', locked, { checked_at: 1000, enabled: false }, false],
 ])('a package is found, %s', async (_, answer, status, isWayOut) => {
   const { screen, phone } = await show(status, answer);

@@ -5,12 +5,12 @@ import { usePageName } from '../../../toolkit/pages/use-page-name.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import type { BackgroundUpdateController } from '../background-update-controller.ts';
 import type { ClientSupportController } from '../client-support/client-support-controller.ts';
+import type { ClientSupportProjection } from '../client-support/client-support-projection.ts';
 import type { DistributionPolicy } from '../distribution-policy.ts';
 import { ClientSupportPanel } from './client-support-panel.tsx';
 import { StoreMarketUpdatePanel } from './store-market-update-panel.tsx';
 import styles from './unsupported-version-screen.module.css';
 import { UpdateScreen } from './update-screen.tsx';
-import { offersWayOut } from './way-out.ts';
 
 /** Lies over the application while the shop no longer serves this version, and leads to one that it serves. */
 export function UnsupportedVersionScreen({
@@ -31,10 +31,8 @@ export function UnsupportedVersionScreen({
   useListenable(controller);
   useListenable(updates ?? silence);
   const { projection } = controller;
-  // Who could not ask the shop still has the way that this installation came by.
-  const isDirect = policy.directUpdates && (projection?.distribution ?? 'direct') === 'direct';
-  const isWayOut = isDirect && hasManifest && updates !== undefined && offersWayOut(controller, updates);
-  if (isWayOut) {
+  const isDirect = policy.directUpdates && projection?.distribution === 'direct';
+  if (isDirect && hasManifest && updates && controller.requiresUpdate && isWayOut(projection, updates)) {
     return <UpdateScreen key={`supported-target-${updates.status.candidate?.sha256}`} controller={updates} />;
   }
   const { requestedMarket } = policy;
@@ -76,5 +74,19 @@ export function UnsupportedVersionScreen({
         )}
       </div>
     </div>
+  );
+}
+
+/** The update service holds the one package that ends the lock. */
+function isWayOut(
+  projection: ClientSupportProjection,
+  { status, errorCode }: Readonly<BackgroundUpdateController>,
+): boolean {
+  const { enabled, installedVersionCode, candidate, checkedAt, latest } = status;
+  return (
+    enabled &&
+    errorCode === undefined &&
+    installedVersionCode === projection.installedVersionCode &&
+    projection.matchesDirectOffer(candidate, checkedAt, latest)
   );
 }
