@@ -356,6 +356,26 @@ describe('the guest and the account', () => {
     expect(phone.atShop).toEqual(Object.fromEntries(ids.map((id) => [id, 1])));
   });
 
+  test('what the shop never takes from a guest goes on in the account, where she can take it out', async () => {
+    await phone.cart.initialize();
+    phone.onRequest = (_, ask) => {
+      const isStrange = objectList(phone.requests.at(-1)?.body.items).some(({ id }) => id === first);
+      if (isStrange) phone.shop.faults.plan('PATCH /app-api/cart', { kind: 'refuse', status: 422 });
+      return ask();
+    };
+    phone.set(first, 1);
+    phone.set(second, 1);
+    await phone.signIn();
+    await phone.clock.advance(10_000);
+    expect([phone.cart.owner, phone.quantities]).toEqual([
+      String(phone.account),
+      { [first]: 1, [second]: 1 },
+    ]);
+    phone.set(first, 0);
+    await phone.clock.advance(30_000);
+    expect([phone.atShop, phone.cart.checkoutReady]).toEqual([{ [second]: 1 }, true]);
+  });
+
   test("what a guest adds after a broken move is a cart of its own, and goes to nobody else's account", async () => {
     await phone.cart.initialize();
     phone.set(first, 1);
@@ -431,6 +451,77 @@ describe('the guest and the account', () => {
     expect(phone.cart.message).toContain('هنوز فعال نیست');
     await expect(phone.cart.resolveConflict(true)).rejects.toMatchObject({ status: 403 });
     await expect(phone.cart.checkoutRequest('GET', '/checkout')).rejects.toMatchObject({ status: 401 });
+  });
+});
+
+describe('a cart that the shop has forgotten', () => {
+  /** The shop answers so to whoever names the cart, but for a claim where that `isKnown`, until it gives a new one. */
+  function forget(status = 404, isKnown = false): void {
+    let isForgotten = true;
+    phone.onRequest = (name, ask) => {
+      isForgotten &&= phone.requests.at(-1)?.headers['X-Zelvora-Cart'] !== undefined;
+      const body = { message: 'سبد پیدا نشد.' };
+      if (isForgotten && !(isKnown && name === 'POST /cart/claim'))
+        phone.shop.faults.plan('/app-api/cart*', { kind: 'refuse', status, body });
+      return ask();
+    };
+  }
+
+  test.each([404, 410])('of a guest is whole again after one pass (%i)', async (status) => {
+    await phone.cart.initialize();
+    for (const id of [first, second, third]) phone.set(id, 2);
+    await phone.clock.advance(450);
+    forget(status);
+    phone.set(first, 3);
+    phone.set(second, 0);
+    await phone.clock.advance(450);
+    const wanted = { [first]: 3, [third]: 2 };
+    expect(phone.cart).toMatchObject({ message: undefined, pending: false });
+    expect(phone.quantities).toEqual(wanted);
+    await phone.signIn();
+    await phone.cart.sync();
+    expect(phone.atShop).toEqual(wanted);
+  });
+
+  test('of an account is what the shop now says, with her unsent edits', async () => {
+    await phone.open();
+    const tablet = await new CartScene({ account: phone.account }).open();
+    phone.set(first, 2);
+    phone.set(second, 2);
+    await phone.clock.advance(450);
+    await tablet.cart.sync();
+    for (const id of [first, second]) tablet.set(id, 0); // as an order does
+    await tablet.clock.advance(450);
+    forget();
+    phone.set(first, 3);
+    await phone.clock.advance(450);
+    expect([phone.atShop, phone.quantities, phone.cart.conflicts]).toEqual([
+      { [first]: 3 },
+      { [first]: 3 },
+      [],
+    ]);
+    expect(phone.cart.checkoutReady).toBe(true);
+  });
+
+  test.each<[string, hasCounted: boolean, isKnown: boolean]>([
+    ['and the shop knows of it', true, true],
+    ['and the shop has forgotten that, too', true, false],
+    ['before it arrived', false, false],
+  ])('is neither lost nor doubled when a claim broke off, %s', async (_, hasCounted, isKnown) => {
+    await phone.cart.initialize();
+    phone.set(first, 2);
+    await phone.clock.advance(450);
+    phone.onRequest = async (name, ask) => {
+      if (name !== 'POST /cart/claim') return ask();
+      if (hasCounted) await ask();
+      throw new ConnectionError('Lost');
+    };
+    await phone.signIn();
+    await phone.clock.advance(0);
+    forget(404, isKnown);
+    await phone.clock.advance(10_000);
+    expect([phone.atShop, phone.quantities]).toEqual([{ [first]: 2 }, { [first]: 2 }]);
+    expect(phone.cart).toMatchObject({ message: undefined, checkoutReady: true });
   });
 });
 

@@ -20,6 +20,8 @@ interface CartReply {
 
 /** By these the shop says that it has read a batch and takes none of it. */
 const refusals = [400, 413, 422];
+/** By these that it has no such cart: it keeps carts for a time. */
+const forgotten = [404, 410];
 
 /**
  * Brings the cart of one owner and the shop into agreement. A batch is stored with its id before it is
@@ -45,7 +47,13 @@ export class CartExchange {
   }
 
   /** Asks the shop in the name of one owner; an answer that comes after a change of account is dropped. */
-  async call(owner: string, method: string, path: string, body?: JsonValue): Promise<CartReply> {
+  async call(
+    owner: string,
+    method: string,
+    path: string,
+    body?: JsonValue,
+    token = this._records.of(owner).token,
+  ): Promise<CartReply> {
     this._checkOwner(owner);
     const { generation: catalogGeneration } = this._snapshots;
     if (this._auth.isMiniApp) {
@@ -53,7 +61,7 @@ export class CartExchange {
     }
     const answer = await this._auth.request(method, path, {
       authenticated: owner !== guest,
-      extraHeaders: tokenHeader(this._records.of(owner)),
+      extraHeaders: tokenHeader(token),
       ...(body !== undefined && { body }),
     });
     this._checkOwner(owner);
@@ -66,20 +74,35 @@ export class CartExchange {
     // A cart that is on its way to one account never goes to another.
     if (record.claimOwner !== undefined && record.claimOwner !== owner) return;
     if (record.token === undefined && record.pending.size === 0) return;
-    do
-      await this.syncOwner(guest); // one batch at a time
-    while (record.isWaiting && record.conflicts.length === 0);
-    if (record.isWaiting) throw new AuthFailure(409, 'سبد مهمان هنوز نیاز به هماهنگی دارد.');
+    try {
+      do
+        await this.syncOwner(guest); // one batch at a time
+      while (record.isWaiting && record.conflicts.length === 0);
+      if (record.isWaiting) throw new AuthFailure(409, 'سبد مهمان هنوز نیاز به هماهنگی دارد.');
+    } catch (error) {
+      // What the shop never takes goes on in the account's cart, where the shopper sees it. And when the cart is gone, an
+      // earlier claim may have counted.
+      if (!hasStatus(error, refusals) && !(record.claimId && hasStatus(error, forgotten))) throw error;
+    }
     this._checkOwner(owner); // whoever has left by now gets no claim on the cart
     record.claimId ??= requestUuid();
     record.claimOwner = owner;
     await this._records.save();
     this._checkOwner(owner);
-    const body = await this._auth.request('POST', '/cart/claim', {
-      body: { operation_id: record.claimId },
-      extraHeaders: tokenHeader(record),
-    });
-    this._accept(this._records.of(owner), { body, catalogGeneration: 0 });
+    const account = this._records.of(owner);
+    try {
+      const body = await this._auth.request('POST', '/cart/claim', {
+        body: { operation_id: record.claimId },
+        extraHeaders: tokenHeader(record.token),
+      });
+      this._accept(account, { body, catalogGeneration: 0 });
+      for (const { id, product, quantity, base_quantity: baseQuantity } of record.edits.values())
+        account.changeUnseen({ product: new Product({ ...product, id }), quantity, baseQuantity });
+    } catch (error) {
+      if (!hasStatus(error, forgotten)) throw error;
+      await this.syncOwner(owner);
+      account.addMissing(record.additions);
+    }
     this._records.reset(guest);
     await this._records.save();
   }
@@ -89,10 +112,31 @@ export class CartExchange {
     this._isOvertaken = false;
     if (record.conflicts.length > 0) return;
     if (this._auth.isMiniApp && record.flight) await this._refuseFlight(record, record.flight);
+    try {
+      await this._syncRecord(owner, record);
+    } catch (error) {
+      if (!record.token || record.claimId || !hasStatus(error, forgotten)) throw error;
+      const reply = await this._open(owner);
+      // Of a guest's lines this device has the only copy. Those of an account are what the shop now says.
+      if (owner === guest) record.pending = record.additions;
+      this._accept(record, reply);
+      record.settle(true);
+      await this._syncRecord(owner, record);
+    }
+  }
+
+  /** The cart that the shop gives to whoever names none. */
+  private async _open(owner: string): Promise<CartReply> {
+    const reply = await this.call(owner, owner === guest ? 'POST' : 'GET', '/cart', undefined, '');
+    const { cart_token: token } = reply.body;
+    if (typeof token !== 'string' || token === '') throw new AuthFailure(502, 'پاسخ سبد معتبر نیست.');
+    return reply;
+  }
+
+  private async _syncRecord(owner: string, record: CartRecord): Promise<void> {
     const isNew = record.token === undefined;
     if (isNew) {
-      this._accept(record, await this.call(owner, owner === guest ? 'POST' : 'GET', '/cart'));
-      if (record.token === undefined) throw new AuthFailure(502, 'پاسخ سبد معتبر نیست.');
+      this._accept(record, await this._open(owner));
       await this._records.save();
     }
     if (!record.flight) {
@@ -118,7 +162,7 @@ export class CartExchange {
       record.flight = undefined;
     } catch (error) {
       if (!(error instanceof AuthFailure)) throw error;
-      if (refusals.includes(error.status)) record.returned();
+      if (hasStatus(error, refusals)) record.returned();
       if (error.status !== 409) throw error;
       const { cart, conflicts } = error.body;
       const hasCart = isJsonObject(cart) && Object.keys(cart).length > 0;
@@ -168,6 +212,10 @@ export class CartExchange {
   }
 }
 
-function tokenHeader({ token }: CartRecord): Record<string, string> {
-  return token === undefined ? {} : { 'X-Zelvora-Cart': token };
+function tokenHeader(token: string | undefined): Record<string, string> {
+  return token ? { 'X-Zelvora-Cart': token } : {};
+}
+
+function hasStatus(error: unknown, statuses: readonly number[]): boolean {
+  return error instanceof AuthFailure && statuses.includes(error.status);
 }

@@ -127,6 +127,21 @@ export class CartRecord {
     return new Map([...(this.flight?.local ?? []), ...this.pending]);
   }
 
+  /** Every line as an edit that adds it to another cart. */
+  get additions(): PendingEdits {
+    const rows = this.items.map((row) => ({
+      id: rowId(row),
+      quantity: intValue(row.quantity),
+      product: objectMap(row.product),
+    }));
+    const lines = new Map([...rows, ...this.edits.values()].map((line) => [line.id, line]));
+    return new Map(
+      [...lines]
+        .filter(([id, { quantity }]) => id > 0 && quantity > 0)
+        .map(([id, line]) => [id, { ...line, base_quantity: 0 }]),
+    );
+  }
+
   change(...edits: readonly CartEdit[]): void {
     const pending = new Map(this.pending);
     for (const { product, quantity, baseQuantity } of edits) {
@@ -149,6 +164,12 @@ export class CartRecord {
     this.items = this.items.map(withProduct);
     this.pending = withProducts(this.pending);
     this.flight &&= { ...this.flight, local: withProducts(this.flight.local) };
+  }
+
+  /** Takes in the lines of another cart, but for products that this one holds: those may have come from there. */
+  addMissing(lines: PendingEdits): void {
+    const held = new Set([...this.items.map(rowId), ...this.edits.keys()]);
+    this.pending = new Map([...this.pending, ...[...lines].filter(([id]) => !held.has(id))]);
   }
 
   /** Takes an edit of a shopper who could not see this cart yet: what it added or took away counts. */

@@ -117,7 +117,9 @@ export class CartSync {
       publish();
       return true;
     } catch (error) {
-      if (!run.stale) cart.message = records.isBehind ? notStoredMessage : messageOf(error);
+      if (run.stale) return false;
+      cart.message = records.isBehind ? notStoredMessage : messageOf(error);
+      publish(); // a guest's lines may have moved into the account before
       return false;
     }
   }
