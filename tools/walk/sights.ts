@@ -109,9 +109,12 @@ function isSeen(words: string): boolean {
     top.getAnimations().some(({ playState }) => playState === 'running')
   )
     return false;
-  const message = document.querySelector<HTMLElement>('[data-key=zv-toast-surface]');
+  const overPages = document.querySelectorAll<HTMLElement>('[data-key=zv-toast-surface], #first-cart-prompt');
   const names = [...top.querySelectorAll('[aria-label]')].filter((control) => control.checkVisibility());
-  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden does not count
-  const texts = [top.innerText, message?.innerText, ...names.map(({ ariaLabel }) => ariaLabel)];
+  const texts = [
+    // biome-ignore lint/performance/useDomNodeTextContent: what is hidden does not count
+    ...[top, ...overPages].map(({ innerText }) => innerText),
+    ...names.map(({ ariaLabel }) => ariaLabel),
+  ];
   return texts.some((text) => text?.includes(words));
 }
