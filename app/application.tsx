@@ -22,12 +22,11 @@ import { showsRows } from './screens/store/product-list/product-list-layout.ts';
 import { ProductRow } from './screens/store/tiles/product-tile.tsx';
 import { afterFrame } from './toolkit/frames.ts';
 import { FailureBoundary } from './toolkit/pages/failure-boundary.tsx';
-import { holdSpareWork } from './toolkit/spare-work.ts';
 
 /** Too short for an eye to notice. */
 const blinkMs = 150;
 
-/** A phone that needs longer to find what was asked for shows the store meanwhile. */
+/** A phone that needs longer to find out who is signed in shows the store meanwhile. */
 const patienceMs = 1500;
 
 interface Start {
@@ -65,24 +64,19 @@ export function startApplication(
     // An answer that is there in a blink spares the shopper a page of grey boxes.
     gates.showsStore && told && Promise.race([told, delay(systemClock, blinkMs)]),
   ].filter((wait) => typeof wait === 'object');
-  const isAwaited = platform.awaitedLink || platform.awaitedNotice;
+  const { awaitedNotice } = platform;
   const start = async () => {
     // What asks for all else is needed at once when there is nothing to show.
     if (!hub.bootstrapKnown) void fetchCompletion().catch(() => undefined);
-    // Only the whole hub can open the page that was asked for, and nothing else is to be seen before it.
-    const release = isAwaited && holdSpareWork();
-    if (release) {
-      const code = import('./screens/root/fetch-awaited-page.tsx').then((page) =>
-        page.fetchAwaitedPage(platform),
-      );
+    if (awaitedNotice) {
+      // Only the whole hub can open its page, and nothing else is to be seen before that.
       await complete(root);
-      const opened = Promise.all([code, root.services.value?.openAwaited()]);
+      const opened = root.services.value?.notices.openFirst(awaitedNotice);
       await Promise.race([opened, delay(systemClock, patienceMs)]);
     }
     draw();
     await firstSight(root);
-    if (release) release();
-    else await complete(root);
+    if (!awaitedNotice) await complete(root);
   };
   (waits.length > 0 ? Promise.allSettled(waits).then(start) : start())
     .then(() => releaseTaps(root, taps))

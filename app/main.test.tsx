@@ -3,7 +3,6 @@ import { page, userEvent } from 'vitest/browser';
 // Loaded here, so that no test waits for all of it.
 import './application.tsx';
 import { buildSettings } from './base/build-settings.ts';
-import { systemClock } from './base/clock.ts';
 import { ConnectionError } from './base/errors.ts';
 import { StoreRepository } from './data/store-repository.ts';
 import { main } from './main.tsx';
@@ -16,7 +15,7 @@ import { listen } from './toolkit/heard.testing.ts';
 vi.mock('./base/report-error.ts', () => ({ reportError: () => undefined }));
 vi.mock('./screens/root/completion.tsx', { spy: true });
 
-const startFailure = /نسخهٔ برنامه قابل تأیید نیست/;
+const isDenied = /نسخهٔ برنامه قابل تأیید نیست/;
 
 afterEach(() => document.body.replaceChildren());
 
@@ -32,7 +31,7 @@ test('a phone that does not say how the application was distributed gets a page 
   const { platform, host, dispose } = await createBrowserTestPlatform();
   await host.channels.silence('zelvora/platform', 'getDistributionContext');
   await main(emptyPage(), () => platform);
-  await expect.element(page.getByText(startFailure)).toBeVisible();
+  await expect.element(page.getByText(isDenied)).toBeVisible();
   await expect.element(page.getByRole('button', { name: 'تلاش دوباره' })).toBeVisible();
   dispose();
 });
@@ -41,7 +40,7 @@ test('whatever else goes wrong, the window is never empty', async () => {
   await main(emptyPage(), () => {
     throw new Error('No host');
   });
-  await expect.element(page.getByText(startFailure)).toBeVisible();
+  await expect.element(page.getByText('برنامه باز نشد. دوباره تلاش کنید.')).toBeVisible();
 });
 
 test('an application that shows itself and then can not go on does not stand there deaf to every tap', async () => {
@@ -125,29 +124,12 @@ test('the store opens in a browser that does not tell when it is idle', async ()
   dispose();
 });
 
-test('who comes by a link sees its page and none before, with the store behind it', async () => {
-  const link = `https://${buildSettings.webAppHost}/compare/`;
+test('who comes by a link finds its page over the store', async () => {
   const { platform, host, dispose } = await usedPhone({ grid: true });
+  const link = `https://${buildSettings.webAppHost}/compare/`;
   await host.channels.answer('zelvora/platform', { initialLink: () => link });
-  const element = emptyPage();
-  const seen: string[] = [];
-  const look = () => {
-    // What lies behind the page is there as well, unseen.
-    const headings = [...element.querySelectorAll('h1')].filter((heading) =>
-      heading.checkVisibility({ visibilityProperty: true }),
-    );
-    seen.push(...headings.map(({ textContent }) => textContent));
-  };
-  new MutationObserver(look).observe(element, { childList: true, subtree: true });
-  // A slow phone shows the store meanwhile; here time runs so slowly that no machine is one.
-  const { after } = systemClock;
-  const slowed = vi.spyOn(systemClock, 'after');
-  slowed.mockImplementation((ms, action) => after(20 * ms, action));
-  onTestFinished(() => slowed.mockRestore());
-  await main(element, () => ({ ...platform, awaitedLink: link }));
+  await main(emptyPage(), () => platform);
   await expect.element(page.getByRole('heading', { name: 'مقایسه محصولات' })).toBeVisible();
-  slowed.mockRestore();
-  expect(new Set(seen)).toEqual(new Set(['مقایسه محصولات']));
   expect(await host.device.back()).toBe(true);
   await expect.element(page.getByText('برد', { exact: true })).toBeVisible();
   dispose();

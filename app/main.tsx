@@ -9,7 +9,7 @@ import { storedProxy } from './data/stored-proxy.ts';
 import { ZvAppearance } from './design/theme/appearance.ts';
 import { showTheme } from './design/theme/show-theme.ts';
 import { ZelvoraTheme } from './design/theme/theme.ts';
-import { verifyDistributionStartup } from './features/updates/distribution-policy.ts';
+import { DistributionDenied, verifyDistributionStartup } from './features/updates/distribution-policy.ts';
 import { createPagePlatform } from './platform/page-platform.ts';
 import type { Platform } from './platform/platform.ts';
 import { StartFailure } from './screens/root/start-failure.tsx';
@@ -37,7 +37,7 @@ export async function main(page: HTMLElement, openPlatform = createPagePlatform)
       showTheme(document.documentElement, theme, settings);
       platform.settle?.();
     }
-    createRoot(page).render(<StartFailure />);
+    createRoot(page).render(<StartFailure isDenied={error instanceof DistributionDenied} />);
   }
 }
 

@@ -395,6 +395,7 @@ test("the phone's notifications lie on a page of their own, for whoever holds th
   const cookie = page.headers.get('set-cookie')?.split(';')[0] ?? '';
   expect([(await tap(cookie)).status, notifications.shown.length]).toEqual([303, 0]);
   expect(notifications.takeOpenedOrder(binding.id)).toEqual(payload);
+  expect(notifications.claim(binding.id, payload.event_id)).toBe(false); // she need not be told once more
 });
 
 test('the phone lists no orders of whoever has signed out, or was signed in before', async () => {

@@ -119,7 +119,6 @@ export class Host {
   pageStart(longestText = Number.MAX_SAFE_INTEGER): PageStart {
     const { support, cache, temporary } = this.folder;
     return {
-      awaitedLink: this.phone.initialLink,
       awaitedNotice: this.notifications.openedEvent,
       directories: { support, cache, temporary },
       preferences: this.stores.storedPreferences(longestText),

@@ -117,6 +117,7 @@ export class PhoneNotifications {
     const tapped = this._shown.find((notification) => notification.id === id);
     if (!tapped) return false;
     this._hide(id);
+    this._claimed.add(id); // she knows of it
     const isOpen = this._channels.isHeard(events);
     if (!tapped.payload) {
       this._openedStory = tapped.id;

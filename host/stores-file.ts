@@ -3,7 +3,6 @@ import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { DamagedFile } from './damaged-file.ts';
 import type { DataFolder } from './data-folder.ts';
-import { hasLostWrites } from './lost-writes.ts';
 import { openDatabase } from './open-database.ts';
 import { closeFile } from './private-files.ts';
 
@@ -15,8 +14,6 @@ const copyMs = 600_000;
 export class StoresFile {
   readonly path: string;
   readonly database: DatabaseSync;
-  /** Something that had been stored was gone when the file was opened. */
-  readonly hasLost: boolean;
   private readonly _copy: string;
   private readonly _draft: string;
   private _timer: NodeJS.Timeout | undefined;
@@ -29,7 +26,6 @@ export class StoresFile {
     this.path = join(path, 'stores.db');
     this._copy = join(path, 'stores-copy.db');
     this._draft = join(unfinished, 'stores-copy.db');
-    let hasLost = hasLostWrites(`${this.path}-wal`);
     try {
       this.database = openDatabase(this.path, statements);
     } catch (error) {
@@ -37,9 +33,7 @@ export class StoresFile {
       this._takeCopy();
       this.database = openDatabase(this.path, statements);
       this._isCopied = false;
-      hasLost = true;
     }
-    this.hasLost = hasLost;
   }
 
   /** To be called after each write. */

@@ -73,7 +73,7 @@ function open(folder: string): Host {
   return host;
 }
 
-test('a damaged page in the log takes only the last second along, and the loss is known', async () => {
+test('a damaged page in the log takes only the last second along', async () => {
   const { host } = start();
   const secrets = host.stores.secureStoreService();
   const log = join(host.folder.path, 'stores.db-wal');
@@ -82,21 +82,13 @@ test('a damaged page in the log takes only the last second along, and the loss i
   await secrets.write({ key: 'draft', value: 'late' });
   await host.stores.preferencesService().set({ key: 'last', value: 1 });
 
-  const whole = open(leftBehind(host));
-  expect([whole.stores.takeLoss(), await whole.stores.secureStoreService().readAll()]).toEqual([
-    false,
-    [
-      ['draft', 'late'],
-      ['session', 'signed in'],
-    ],
+  expect(await open(leftBehind(host)).stores.secureStoreService().readAll()).toEqual([
+    ['draft', 'late'],
+    ['session', 'signed in'],
   ]);
   const folder = leftBehind(host);
   damage(join(folder, 'stores.db-wal'), 100);
-  const damaged = open(folder);
-  expect([damaged.stores.takeLoss(), await damaged.stores.secureStoreService().readAll()]).toEqual([
-    true,
-    [['session', 'signed in']],
-  ]);
+  expect(await open(folder).stores.secureStoreService().readAll()).toEqual([['session', 'signed in']]);
 });
 
 test('a damaged store gives way to its last whole copy', async () => {
@@ -107,23 +99,18 @@ test('a damaged store gives way to its last whole copy', async () => {
   damage(join(folder, 'stores.db'), 4096);
   const { stores } = open(folder);
   expect(await stores.secureStoreService().read('session')).toBe('signed in');
-  expect([stores.takeLoss(), stores.takeLoss()]).toEqual([true, false]);
   expect(readdirSync(folder)).toContain('stores.db.damaged');
 });
 
-test('whoever finds another key for the secrets says once that they are lost', async () => {
+test('secrets whose key is gone are missing ones, and others take their place', async () => {
   const { host } = start();
   await host.stores.secureStoreService().write({ key: 'session', value: 'signed in' });
   const folder = leftBehind(host);
   writeFileSync(join(folder, 'secrets.key'), 'another key of the same length.!');
-  const killed = open(folder); // before anybody was told
-  expect(await killed.stores.secureStoreService().readAll()).toEqual([]);
-  await killed.close();
-  const next = open(folder);
-  expect([next.stores.takeLoss(), next.stores.takeLoss()]).toEqual(['secrets', false]);
-  await next.stores.secureStoreService().write({ key: 'cart', value: '{}' });
-  await next.close();
-  expect(open(folder).stores.takeLoss()).toBe(false);
+  const secrets = open(folder).stores.secureStoreService();
+  expect([await secrets.readAll(), await secrets.read('session')]).toEqual([[], null]);
+  await secrets.write({ key: 'session', value: 'signed in anew' });
+  expect(await secrets.readAll()).toEqual([['session', 'signed in anew']]);
 });
 
 test('what lay open to others is closed, whoever has made it', async () => {

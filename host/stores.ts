@@ -1,4 +1,4 @@
-import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { parseJson } from '../app/base/json.ts';
 import { firstText, type HostCalls, type PageStart, type PreferenceValue } from '../app/platform/contract.ts';
@@ -18,26 +18,12 @@ export class Stores {
   private readonly _file: StoresFile;
   private readonly _database: DatabaseSync;
   private readonly _key: Buffer;
-  private _loss: boolean | 'secrets';
 
   constructor(folder: DataFolder) {
     // Before the database: making that flushes the folder, and with it the name of the new key.
     this._key = readKey(folder, 'secrets.key');
     this._file = new StoresFile(folder, schema);
     this._database = this._file.database;
-    this._loss = this._hasForeignSecrets() ? 'secrets' : this._file.hasLost;
-    if (this._loss !== 'secrets') this._noteKey();
-  }
-
-  /**
-   * Whether something of what was stored before this start is gone, or even all secrets are, since their key is another
-   * one. It is said only once, for whoever tells the shopper.
-   */
-  takeLoss(): boolean | 'secrets' {
-    const loss = this._loss;
-    if (loss === 'secrets') this._noteKey();
-    this._loss = false;
-    return loss;
   }
 
   /** Everything but the texts whose JSON is longer than `longest`: those are null, but for the first screen's own. */
@@ -89,26 +75,6 @@ export class Stores {
 
   close(): void {
     this._file.close();
-  }
-
-  private _hasForeignSecrets(): boolean {
-    const { user_version: noted } = this._database.prepare('PRAGMA user_version').get() ?? {};
-    if (noted === this._keyNumber) return false;
-    const secrets = this._database.prepare('SELECT key, value FROM secrets').all();
-    return secrets.some(({ key, value }) => this._decrypt(String(key), value) === null);
-  }
-
-  /** The file says which key its secrets have, so that no start has to try them. */
-  private _noteKey(): void {
-    try {
-      this._database.exec(`PRAGMA user_version = ${this._keyNumber}`);
-    } catch {
-      // The disk is full: the next start tries them once more.
-    }
-  }
-
-  private get _keyNumber(): number {
-    return createHash('sha256').update(this._key).digest().readInt32BE();
   }
 
   private _write(statement: StatementSync, ...values: (string | Uint8Array)[]): void {

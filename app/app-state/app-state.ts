@@ -338,11 +338,6 @@ export class AppState extends ChangeNotifier {
     return this._act((hub) => hub.loader.load(id, options));
   }
 
-  /** All that this phone knows of a product, without asking the shop. */
-  recallProduct(id: number): Promise<Product | undefined> {
-    return this._act((hub) => hub.loader.recall(id));
-  }
-
   /** The shop no longer has the product. */
   productRemoved(id: number): boolean {
     return this._stored.memory.removed.has(id);

@@ -292,8 +292,6 @@ export const firstText = 'bootstrap';
 
 /** What the page knows before its first call, so that start-up waits for nothing. */
 export interface PageStart {
-  /** What the shopper wants to see first, if she comes by a link; it is given once, to who asks for `initialLink`. */
-  readonly awaitedLink: string | null;
   /** She comes by a notification of the present push binding: its event. `takeOpened` gives it, too. */
   readonly awaitedNotice: string | null;
   readonly directories: { readonly support: string; readonly cache: string; readonly temporary: string };

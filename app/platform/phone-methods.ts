@@ -89,8 +89,6 @@ interface PlatformMethods {
     ram_class: string;
     form_factor: string;
   };
-  /** True once after stored things were lost; "secrets" when everything secret was, such as the sign-in. */
-  takeStorageLoss(): boolean | 'secrets';
 
   /** The link that the application was started with, once. */
   initialLink(): string | null;

@@ -6,8 +6,6 @@ import type { ArgumentOf, PageMethods, PhoneCall, PhoneEvents } from './phone-me
  * the application is given one `Platform` at start-up, tests make their own.
  */
 export interface Platform {
-  /** The shopper has opened the application by this link, which the phone gives to who asks for it. */
-  readonly awaitedLink?: string | null;
   /** The shopper has opened the application by the notification of this event. */
   readonly awaitedNotice?: string | null;
   readonly channels: Channels;

@@ -58,7 +58,6 @@ export function createPortPlatform(
   };
   port.serve(answers, pageCallNames);
   const platform: Platform = {
-    awaitedLink: start.awaitedLink,
     awaitedNotice: start.awaitedNotice,
     channels,
     http,

@@ -36,7 +36,6 @@ export function platform(host: Host) {
       ram_class: 'high',
       form_factor: 'phone',
     }),
-    takeStorageLoss: () => host.stores.takeLoss(),
 
     initialLink: () => {
       const link = phone.initialLink;

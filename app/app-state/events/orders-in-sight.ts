@@ -1,6 +1,6 @@
 import { ChangeNotifier } from '../../base/change-notifier.ts';
 
-/** The orders whose own pages the shopper has before her: there she reads what happens to them. */
+/** The orders that the shopper is placing or paying: she reads there what happens to them. */
 export class OrdersInSight extends ChangeNotifier {
   private _ids: readonly number[] = [];
 

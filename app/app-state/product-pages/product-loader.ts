@@ -82,12 +82,6 @@ export class ProductLoader {
     return (isFresh ? undefined : memory.get(id)) ?? new Product(document);
   }
 
-  /** All that this phone knows of a product, also from earlier runs, without asking the shop. */
-  async recall(id: number): Promise<Product | undefined> {
-    await this.restore(id);
-    return this.detail(id) ?? this._hub.memory.get(id);
-  }
-
   /** Takes up what this phone has kept of the product's page; false when there is nothing. */
   async restore(id: number): Promise<boolean> {
     const document = await this._hub.details.restore(ProductDetails.productKey(id));

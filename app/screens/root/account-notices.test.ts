@@ -78,9 +78,6 @@ test('a notification that starts the application opens its page before the shop 
   await scene.open();
   await notices.openFirst('a');
   expect(scene.pages).toEqual([{ kind: 'notifications', eventId: 'a' }]);
-  notices.tell(notice('a')); // she has tapped on that very news
-  await clock.advance(0);
-  expect(scene.toast).toBeUndefined();
   scene.root.navigator.popToFirst();
   hub.openedPush = { eventId: 'a', session: 'me' };
   notices.openInbox();
@@ -89,24 +86,4 @@ test('a notification that starts the application opens its page before the shop 
   hub.auth.sessionIdentity = undefined;
   await notices.openFirst('b');
   expect(scene.pages).toEqual([]);
-});
-
-test('one notification after another leaves a single order on the way back', async () => {
-  const scene = await new RootScene().open();
-  const { hub, clock, root } = scene;
-  const tap = async (eventId: string) => {
-    hub.openedPush = { eventId, session: 'me' };
-    hub.inboxOpenRequests.add();
-    await clock.advance(0);
-  };
-  const opened = () => scene.pages.map((page) => ('eventId' in page ? page.eventId : page.kind));
-  const order = { kind: 'linkedOrder', orderId: '7' } as const;
-  await tap('a');
-  root.navigator.open({ name: '#order', view: () => order });
-  await tap('b');
-  expect(opened()).toEqual(['b']);
-  // Who has gone on from there finds everything as she left it.
-  root.navigator.open({ view: () => ({ kind: 'messages' }) });
-  await tap('c');
-  expect(opened()).toEqual(['b', 'messages', 'c']);
 });

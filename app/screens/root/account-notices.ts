@@ -5,15 +5,12 @@ import { ZvToast, type ZvToastHandle } from '../../design/toasts/toast.ts';
 import type { ViewContext } from '../../design/view-context.ts';
 import { orderStates } from '../../features/orders/order-states.ts';
 import { afterFrame } from '../../toolkit/frames.ts';
-import type { PageStackController } from '../../toolkit/pages/page-stack.ts';
-import type { StackRoute } from '../../toolkit/pages/stack-route.ts';
 import type { Gates } from './gates.ts';
 
 interface Surroundings {
   readonly hub: Pick<AppState, 'auth' | 'capability' | 'foreground' | 'ordersInSight' | 'takeOpenedPush'>;
   readonly gates: Pick<Gates, 'isLocked'>;
   readonly pages: Pages;
-  readonly navigator: PageStackController;
   /** None while the root screen is not there. */
   readonly context: ViewContext | undefined;
 }
@@ -25,10 +22,6 @@ export class AccountNotices {
   private _told: ForegroundOrderNotice | undefined;
   /** Has opened its page already. */
   private _firstEvent: string | undefined;
-  /** To which the last notification led. */
-  private _inbox: StackRoute | undefined;
-  /** She knows of it by the notification that she tapped last. */
-  private _tappedEvent: string | undefined;
 
   constructor(root: Surroundings) {
     this._root = root;
@@ -44,7 +37,6 @@ export class AccountNotices {
     const session = hub.auth.sessionIdentity;
     if (gates.isLocked || session === undefined || !this._belongsTo(session)) return;
     this._firstEvent = eventId;
-    this._tappedEvent = eventId;
     this._show(eventId);
   }
 
@@ -56,7 +48,6 @@ export class AccountNotices {
       if (!context || gates.isLocked) return;
       const opened = hub.takeOpenedPush();
       if (!opened || !this._belongsTo(opened.session)) return;
-      this._tappedEvent = opened.eventId;
       if (opened.eventId !== this._firstEvent) this._show(opened.eventId);
       this._firstEvent = undefined;
     });
@@ -91,9 +82,8 @@ export class AccountNotices {
     this._toast?.dismiss();
   }
 
-  private _mayTell({ session, orderId, eventId }: ForegroundOrderNotice): boolean {
+  private _mayTell({ session, orderId }: ForegroundOrderNotice): boolean {
     const { hub, gates } = this._root;
-    if (eventId === this._tappedEvent) return false;
     return this._belongsTo(session) && hub.foreground && !gates.isLocked && !hub.ordersInSight.has(orderId);
   }
 
@@ -107,28 +97,6 @@ export class AccountNotices {
   }
 
   private _show(eventId: string | undefined): void {
-    const former = this._formerPages;
-    this._inbox = this._root.pages.open({ kind: 'notifications', eventId });
-    if (former.length > 0) this._closeUnseen(former, this._inbox);
-  }
-
-  /** What an earlier notification has opened, as long as the shopper has gone nowhere else from there. */
-  private get _formerPages(): readonly StackRoute[] {
-    const { _inbox: inbox } = this;
-    const { routes } = this._root.navigator;
-    const pages = inbox?.isActive ? routes.slice(routes.indexOf(inbox)) : [];
-    return pages.every((page) => page === inbox || page.name === '#order') ? pages : [];
-  }
-
-  /** The way back leads to where she was, not through all orders of which she has been told. */
-  private _closeUnseen(former: readonly StackRoute[], next: StackRoute): void {
-    const { navigator } = this._root;
-    const look = () => {
-      if (next.isActive && !former.every(({ isCovered }) => isCovered)) return;
-      navigator.removeListener(look);
-      if (next.isActive) for (const page of former) navigator.remove(page);
-    };
-    navigator.addListener(look);
-    look();
+    this._root.pages.open({ kind: 'notifications', eventId });
   }
 }

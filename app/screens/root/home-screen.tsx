@@ -13,7 +13,7 @@ const WelcomeScreen = lazyScreen(
 const restMs = 3000;
 
 /**
- * The first page: the store, or the welcome for who has not seen it yet. Who has come for another page gets that one
+ * The first page: the store, or the welcome for who has not seen it yet. Who comes by a notification gets its page
  * first: this one is built behind it, or when she goes back.
  */
 export function HomeScreen({ root }: { root: ZelvoraAppState }) {

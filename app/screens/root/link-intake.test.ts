@@ -41,14 +41,6 @@ test('the link that started the application opens first; the search link goes to
   expect(scene.hub.tab).toBe(1);
 });
 
-test('a phone that fails to tell its first link keeps nobody out of the store', async () => {
-  const { root, answers } = new RootScene();
-  answers.initialLink = () => {
-    throw new HostError('failed');
-  };
-  await expect(root.services.value?.links.openFirst()).resolves.toBeUndefined();
-});
-
 test('a tap that the phone delivers twice opens one page, and each link leaves the last one behind', async () => {
   const scene = await new RootScene().open();
   const link = `${store}/product/abc/`;
@@ -92,15 +84,4 @@ test('what the application does not know goes back to the phone, which may refus
   ]);
   for (const odd of [5, `${store}/shop/#zv-open=1`]) await scene.link(odd);
   expect([scene.hub.tab, scene.pages, handedBack().length]).toEqual([0, [], 2]);
-});
-
-test('a link that had to wait is opened although the store was ready before the screen', async () => {
-  const scene = new RootScene();
-  scene.answers.initialLink = () => `${store}/product/abc/`;
-  scene.hub.clientSupport.set({ isHeld: true });
-  await scene.root.services.value?.links.openFirst();
-  scene.hub.clientSupport.set({ isHeld: false });
-  expect(scene.pages).toEqual([]);
-  await scene.open();
-  expect(scene.pages).toEqual([openedLink('product')]);
 });

@@ -8,7 +8,6 @@ import { shopAddress } from '../../data/shop-address.ts';
 import { CatalogQuery } from '../../domain/catalog-query.ts';
 import { StoreLink } from '../../domain/store-link.ts';
 import { PwaRoute } from '../../features/links/pwa-route.ts';
-import { knownPage } from '../../features/links/view/known-page.ts';
 import type { LandingShopPresence } from '../../features/website-hand-off/landing-shop-presence.ts';
 import { askPhone } from '../../platform/ask-phone.ts';
 import type { Channels, HostValue } from '../../platform/platform.ts';
@@ -39,8 +38,6 @@ export class LinkIntake {
   /** Waits until the store may be opened again. */
   private _parked: string | undefined;
   private _stopListening: (() => void) | undefined;
-  private _first: Promise<void> | undefined;
-  private _hasEnded = false;
 
   constructor(root: Surroundings) {
     this._root = root;
@@ -51,22 +48,15 @@ export class LinkIntake {
     return this._parked !== undefined;
   }
 
-  start(): Promise<void> {
+  async start(): Promise<void> {
     const { channels } = this._root;
-    this._hasEnded = false;
     this._stopListening = channels.listen('zelvora/links', (link) => void this._take(link));
-    return this.openFirst();
-  }
-
-  /** Opens the link that started the application, if there is one; that happens once. */
-  openFirst(): Promise<void> {
-    this._first ??= this._openFirst();
-    return this._first;
+    await this._take(await askPhone(channels, 'zelvora/platform', 'initialLink'));
   }
 
   stop(): void {
     this._stopListening?.();
-    this._hasEnded = true;
+    this._stopListening = undefined;
   }
 
   async openParked(): Promise<void> {
@@ -92,16 +82,12 @@ export class LinkIntake {
     this._last = { link, at: this._root.clock.monotonic() };
     gates.revealStore();
     navigator.popToFirst();
-    await this._show(link, target, route?.catalogQuery);
-  }
-
-  private async _openFirst(): Promise<void> {
-    await this._take(await askPhone(this._root.channels, 'zelvora/platform', 'initialLink'));
+    this._show(link, target, route?.catalogQuery);
   }
 
   private async _take(value: HostValue | undefined): Promise<void> {
     // What arrives after the end belongs to nobody.
-    if (this._hasEnded || typeof value !== 'string') return;
+    if (!this._stopListening || typeof value !== 'string') return;
     const link = this._root.landing.captureAndroidView(value);
     if (link !== undefined) await this.open(link);
   }
@@ -110,7 +96,7 @@ export class LinkIntake {
     return this._last?.link === link && this._root.clock.monotonic() - this._last.at < repeatMs;
   }
 
-  private async _show(link: string, target: StoreLink, query: CatalogQuery | undefined): Promise<void> {
+  private _show(link: string, target: StoreLink, query: CatalogQuery | undefined): void {
     const { hub, pages, catalogDialog } = this._root;
     switch (target.kind) {
       case 'home':
@@ -131,12 +117,8 @@ export class LinkIntake {
       case 'account':
         hub.selectTab(StoreTab.account);
         break;
-      default: {
-        const opened = this._last;
-        // A page of its own finds out the rest, and says what stands in the way.
-        const page = await knownPage(hub, target).catch(() => undefined);
-        if (this._last === opened) pages.open(page ?? { kind: 'storeLink', link: target });
-      }
+      default:
+        pages.open({ kind: 'storeLink', link: target });
     }
   }
 

@@ -25,7 +25,6 @@ import { DirectUpdates } from './direct-updates.ts';
 import type { Gates } from './gates.ts';
 import { LauncherAppearance } from './launcher-appearance.ts';
 import { LinkIntake } from './link-intake.ts';
-import { tellStorageLoss } from './storage-loss.ts';
 import { StoryAlerts } from './story-alerts.ts';
 import { UpdateEvents } from './update-events.ts';
 import type { ZelvoraAppState } from './zelvora-app-state.ts';
@@ -52,10 +51,10 @@ export class RootServices {
   readonly updates: DirectUpdates | undefined;
   readonly updateEvents: UpdateEvents | undefined;
   readonly links: LinkIntake;
+  readonly notices: AccountNotices;
   private readonly _landingFrame: LandingShopFrame;
   private readonly _root: ZelvoraAppState;
   private readonly _stories: StoryAlerts;
-  private readonly _notices: AccountNotices;
   private readonly _launcher: LauncherAppearance;
   private readonly _warmup: ImageWarmup;
   private _warmed: readonly (readonly Product[])[] = [];
@@ -86,7 +85,7 @@ export class RootServices {
     });
     this.links = new LinkIntake(this);
     this._stories = new StoryAlerts(this);
-    this._notices = new AccountNotices(this);
+    this.notices = new AccountNotices(this);
     this._launcher = new LauncherAppearance(root.appearance, this.channels);
     this._warmup = new ImageWarmup(root.images, () => this.context !== undefined, afterFrame);
   }
@@ -107,36 +106,14 @@ export class RootServices {
     return this._root.context;
   }
 
-  /** Opens what the shopper came for, if that is not the first page. */
-  async openAwaited(): Promise<void> {
-    const { awaitedLink, awaitedNotice } = this._root.platform;
-    if (awaitedLink) await this.links.openFirst();
-    if (awaitedNotice) await this._notices.openFirst(awaitedNotice);
-    if (this.hub.tab === StoreTab.cart) await this._findCart();
-  }
-
-  /** Ends when the cart's lines are there, so that no empty page comes before them. */
-  private _findCart(): Promise<void> {
-    const { hub } = this;
-    return new Promise((resolve) => {
-      const look = () => {
-        if (hub.cartRestoring) return;
-        hub.removeListener(look);
-        resolve();
-      };
-      hub.addListener(look);
-      look();
-    });
-  }
-
   /** The screen is there: everything begins to be heard. Gives the way to end that. */
   attach(): () => void {
     const { hub } = this;
     const { appearance, platform } = this._root;
     const stops = [
       listen(appearance, this._launcher.sync),
-      listen(hub, this._notices.retire),
-      listen(hub.ordersInSight, this._notices.retire),
+      listen(hub, this.notices.retire),
+      listen(hub.ordersInSight, this.notices.retire),
       listen(hub, this._warmThumbnails),
       listen(hub.clientSupport, this._supportChanged),
       listen(platform.device, this._deviceChanged),
@@ -144,27 +121,24 @@ export class RootServices {
       listen(this.gates, this._landingFrame.check),
       listen(this.gates, this._stories.check),
       ...this._attachUpdates(),
-      hub.inboxOpenRequests.listen(this._notices.openInbox),
-      hub.orderNotices.listen(this._notices.tell),
+      hub.inboxOpenRequests.listen(this.notices.openInbox),
+      hub.orderNotices.listen(this.notices.tell),
       this.automation.listen(this.channels),
     ];
     this._deviceChanged();
-    this._notices.openInbox();
+    this.notices.openInbox();
     this._stories.check();
     afterFrame(() => {
       if (!this.context) return;
       void this._launcher.sync();
       this._warmThumbnails();
       void this.links.start();
-      // The store may have opened before anybody listened.
-      if (!hub.clientSupport.blocksStore) void this.links.openParked();
-      void tellStorageLoss(this);
     });
     return () => {
       for (const stop of stops) stop();
       this.links.stop();
       this.landing.dispose();
-      this._notices.dispose();
+      this.notices.dispose();
       this._warmup.dispose();
       void this.automation.disable();
     };
@@ -211,7 +185,7 @@ export class RootServices {
 
   private readonly _supportChanged = (): void => {
     if (!this.context || this.hub.clientSupport.blocksStore) return;
-    this._notices.openInbox();
+    this.notices.openInbox();
     void this.links.openParked();
     this.updates?.openIfRequested();
     this.updateEvents?.tellLaunch();
@@ -220,7 +194,7 @@ export class RootServices {
   private readonly _updatesChanged = (): void => {
     const wasLocked = this.gates.isLocked;
     this.gates.sync();
-    if (wasLocked && !this.gates.isLocked) this._notices.openInbox();
+    if (wasLocked && !this.gates.isLocked) this.notices.openInbox();
     this.updateEvents?.tellLaunch();
     void this.updateEvents?.sync.wake();
     this.updates?.openIfRequested();
@@ -232,7 +206,7 @@ export class RootServices {
     this._state = state;
     this.updateService?.lifecycle(state);
     this.hub.lifecycle(state === 'resumed');
-    this._notices.retire();
+    this.notices.retire();
     if (state !== 'resumed') {
       void this.automation.disable();
       return;

@@ -18,7 +18,7 @@ import { ProductRow } from './tiles/product-tile.tsx';
 
 const ProductsTab = lazyScreen(async () => (await import('./catalog/products-tab.tsx')).ProductsTab);
 const FavoritesTab = lazyScreen(async () => (await import('./favorites/favorites-tab.tsx')).FavoritesTab);
-export const CartScreen = lazyScreen(
+const CartScreen = lazyScreen(
   async () => (await import('../../features/cart/view/cart-screen.tsx')).CartScreen,
 );
 const AccountScreen = lazyScreen(

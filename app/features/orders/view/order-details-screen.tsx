@@ -22,7 +22,6 @@ import type { OrderItem } from '../order-item.ts';
 import { OrderReading } from '../order-reading.ts';
 import styles from './order-details-screen.module.css';
 import { OrderAmount, OrderInvoiceNumber, OrderStatusChip } from './order-facts.tsx';
-import { useOrderPage } from './use-order-page.tsx';
 
 interface OrderDetailsScreenProps {
   /** As the shop told it; it is asked again when something has happened to the account's orders. */
@@ -56,7 +55,6 @@ function Details({ order: known, sessionId }: OrderDetailsScreenProps) {
     setPaid(order);
     void reading.load();
   };
-  useOrderPage(order);
   const { items, paymentMethod } = order;
   return (
     <div className={styles.page}>

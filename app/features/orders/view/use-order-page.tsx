@@ -4,7 +4,7 @@ import { intValue } from '../../../base/json.ts';
 import { usePlace } from '../../../toolkit/pages/place.tsx';
 import type { Order } from '../order.ts';
 
-/** For a page about an order, which is read again by itself: what happens to the order is not told over the page. */
+/** For the pages on which the shopper orders and pays: what happens to that order is not told over them. */
 export function useOrderPage(order: Order | undefined): void {
   const { ordersInSight } = useAppState();
   const orderId = intValue(order?.id);
