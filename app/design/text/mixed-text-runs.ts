@@ -12,8 +12,8 @@ export function mixedTextRuns(text: string): readonly TextRun[] {
   let end = 0;
   for (const match of text.matchAll(latinRun)) {
     let start = match.index;
-    // «2N2222» begins with its digit, and «3.3V» with its number.
-    start -= /(?:[0-9]+\.)*[0-9]+$/.exec(text.slice(end, start))?.[0].length ?? 0;
+    // «2N2222» begins with its digit.
+    start -= /[0-9]+$/.exec(text.slice(end, start))?.[0].length ?? 0;
     if (start > end) runs.push({ text: text.slice(end, start), isLatin: false });
     end = match.index + match[0].length;
     runs.push({ text: text.slice(start, end), isLatin: true });

@@ -57,7 +57,7 @@ test('the page stays open when the shop cannot be reached on the new way', async
   const { screen, route, save, network } = await open({ reachable: false });
   await save.click();
   await expect
-    .element(screen.getByText('فروشگاه با این اتصال در دسترس نیست', { exact: false }))
+    .element(screen.getByText('ذخیره تنظیم اتصال انجام نشد. دوباره تلاش کنید.', { exact: false }))
     .toBeVisible();
   expect([route.isActive, network.proxyEnabled]).toEqual([true, false]);
   await expect.element(save).toBeEnabled();

@@ -30,8 +30,8 @@ export function NetworkScreen() {
 }
 
 function ProxyForm() {
-  const state = useAppState();
-  const { network } = state;
+  const hub = useAppState();
+  const { network } = hub;
   const context = useViewContext();
   const { route } = useRoute();
   const [enabled, setEnabled] = useState(network.proxyEnabled);
@@ -40,19 +40,18 @@ function ProxyForm() {
   const [checks] = useState(() => new FormChecks());
   const [faults, setFaults] = useState({ host: false, port: false });
 
-  /** Gives what the shopper must know when the shop can't be reached on the new way. */
-  const apply = async (): Promise<string | undefined> => {
+  /** Whether the choice is stored and leads to the shop. */
+  const apply = async (): Promise<boolean> => {
     await network.save(enabled, host.trim(), parseInteger(port) ?? 8080);
     // An open socket would still answer on the old way.
-    state.repository.catalogQueryTransport.invalidateContext();
-    await state.refresh();
-    return state.offline ? 'تنظیم ذخیره شد، اما فروشگاه با این اتصال در دسترس نیست.' : undefined;
+    hub.repository.catalogQueryTransport.invalidateContext();
+    await hub.refresh();
+    return !hub.offline;
   };
 
   const [busy, tryOut] = useTask(async () => {
-    const failure = await apply().catch(() => 'ذخیره تنظیم اتصال انجام نشد. دوباره تلاش کنید.');
-    if (failure) ZvToast.show(context, failure, { kind: 'error' });
-    else route?.close();
+    if (await apply().catch(() => false)) route?.close();
+    else ZvToast.show(context, 'ذخیره تنظیم اتصال انجام نشد. دوباره تلاش کنید.', { kind: 'error' });
   });
 
   const save = async () => {
