@@ -17,6 +17,8 @@ export function accountMergeRoutes(shop: Shop): void {
   switches.declare({
     merge_conflict: 'The next merge of accounts has something to be reviewed first',
     merge_needs_login: 'The next merge of accounts hands over no session: the shopper signs in by phone',
+    merge_unknown:
+      'A merge of accounts that the shop does not know is answered with 404, and may still arrive',
     merge_processing: 'The shop is still at work on a merge of accounts when it is asked',
     without_merge:
       'Accounts can’t be merged: whoever proves the phone of another account can sign in there (read the bootstrap again)',

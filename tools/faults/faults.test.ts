@@ -1,12 +1,12 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { objectMap, textForm } from '../../app/base/json.ts';
+import { objectMap } from '../../app/base/json.ts';
 import { requestUuid } from '../../app/base/uuid.ts';
 import { MergeDrafts } from '../../app/features/account-merge/merge-drafts.ts';
 import {
   type MergeOwner,
   PendingAccountMerge,
 } from '../../app/features/account-merge/pending-account-merge.ts';
-import { CheckoutOrder } from '../../app/features/checkout/checkout-order.ts';
+import { CheckoutController } from '../../app/features/checkout/checkout-controller.ts';
 import { SecureCheckoutVault } from '../../app/features/checkout/secure-checkout-vault.ts';
 import { MessageDelivery } from '../../app/features/messages/message-delivery.ts';
 import { PushController } from '../../app/features/push/push-controller.ts';
@@ -55,9 +55,12 @@ test('every order exists once and is known to the shopper, whatever breaks', asy
 }, 180_000);
 
 test('an order that goes out again under a new id is found out', async () => {
-  const retry = vi.spyOn(CheckoutOrder.prototype, 'resend');
-  retry.mockImplementation(function (this: CheckoutOrder) {
-    return this.place(textForm(this.operation?.quote_id), true);
+  const { retrySubmission } = CheckoutController.prototype;
+  const retry = vi.spyOn(CheckoutController.prototype, 'retrySubmission');
+  retry.mockImplementation(function (this: CheckoutController) {
+    if (this.hasOpenOperation && !this.busy)
+      this.operation = { ...this.operation, operation_id: requestUuid() };
+    return retrySubmission.call(this);
   });
   expect(await findOrderFault(200)).toMatchObject({ kind: 'forgotten' });
   retry.mockRestore();
@@ -225,13 +228,23 @@ test('a merge that leaves drafts behind is found out', async () => {
   carried.mockRestore();
 }, 180_000);
 
-test('a merge whose journal goes before the drafts are copied is found out', async () => {
-  const { carryOver } = MergeDrafts.prototype;
-  const hasty = vi.spyOn(MergeDrafts.prototype, 'carryOver');
-  hasty.mockImplementation(async function (this: MergeDrafts, ...move) {
-    await (Reflect.get(this, '_vault') as SecureStore).delete('zelvora.pending-account-merge');
-    return carryOver.apply(this, move);
-  });
-  expect(await findMergeFault(300)).toMatchObject({ kind: 'lost' });
-  hasty.mockRestore();
-}, 180_000);
+test.each([
+  ['the drafts are copied', true],
+  ['the new session is written', false],
+])(
+  'a merge whose journal goes before %s is found out',
+  async (_, isFirst) => {
+    const { carryOver } = MergeDrafts.prototype;
+    const hasty = vi.spyOn(MergeDrafts.prototype, 'carryOver');
+    hasty.mockImplementation(async function (this: MergeDrafts, ...move) {
+      const forget = () =>
+        (Reflect.get(this, '_vault') as SecureStore).delete('zelvora.pending-account-merge');
+      if (isFirst) await forget();
+      await carryOver.apply(this, move);
+      if (!isFirst) await forget();
+    });
+    expect(await findMergeFault(300)).toMatchObject({ kind: 'lost' });
+    hasty.mockRestore();
+  },
+  180_000,
+);

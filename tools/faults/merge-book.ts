@@ -60,6 +60,7 @@ export class MergeBook {
   private readonly _target: number;
   private readonly _carts: ReadonlyMap<number, Quantities>;
   private _entries: ReadonlyMap<string, string> = new Map();
+  private _isStranded = false;
 
   constructor(shop: Shop, source: number, target: number) {
     this._shop = shop;
@@ -72,6 +73,13 @@ export class MergeBook {
     return this._shop.accounts.state(this._source).status === 'merged';
   }
 
+  /** What the application has started on: with the session of an account that is gone, the journal leads on. */
+  started(entries: ReadonlyMap<string, string>): void {
+    const { profile } = parseObject(entries.get('zelvora.native-session'));
+    const isGone = this.isMerged && objectMap(profile).id === this._source;
+    if (isGone && !entries.has('zelvora.pending-account-merge')) this._isStranded = true;
+  }
+
   /** What the phone holds at the very end. */
   found(entries: ReadonlyMap<string, string>): void {
     this._entries = entries;
@@ -79,6 +87,7 @@ export class MergeBook {
 
   /** Either everything of both accounts is in one, or each has what it had. */
   compare(): FoundFault | undefined {
+    if (this._isStranded) return { kind: 'lost', text: 'the way into the merged account' };
     return this._compareCarts() ?? draftNames.map((name) => this._compareDrafts(name)).find(Boolean);
   }
 

@@ -37,11 +37,14 @@ export class MergeHistory extends PhoneHistory {
       carts.change(carts.ofAccount(account), requestUuid(), lines);
     }
     for (const name of ['merge_needs_login', 'merge_processing', 'merge_conflict']) switches.set(name, 0);
+    // One shop refuses for good what it does not know, another one says just that.
+    switches.set('merge_unknown', this.chance.happens(0.5) ? Number.POSITIVE_INFINITY : 0);
     this.book = new MergeBook(this.gate.shop, source, target);
   }
 
   protected begin(): void {
     this._merge = undefined;
+    void this.phone.secureStore.readAll().then((entries) => this.book.started(entries));
   }
 
   /** The shopper's Google account leads to whichever account it belongs to now. */
@@ -120,7 +123,7 @@ export class MergeHistory extends PhoneHistory {
 
   private async _signInForMerge(): Promise<void> {
     await this.signIn(this.accounts[1]);
-    if ((await this._merge?.resume()) !== false) return;
+    if (!this._merge) return;
     this.leave();
     this._open();
   }

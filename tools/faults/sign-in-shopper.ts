@@ -99,6 +99,12 @@ export class SignInShopper {
     if (!(await pending.commit(() => this._options.chance.happens(0.8)))) pending.cancel();
   }
 
+  async signOut(): Promise<void> {
+    const { sessionId } = this.auth;
+    if (sessionId !== undefined) this.client.leaves(sessionId);
+    await this.auth.logout();
+  }
+
   /** Closes whatever page of signing in is open. */
   leave(): void {
     this._login?.dispose();

@@ -98,7 +98,7 @@ export class SignInWalk {
       [isIn ? 0 : 3, 'takes Bale', () => shopper.useMessenger(NativeMessenger.bale)],
       [isIn ? 6 : 0, `changes to ${number}`, () => shopper.changeAccount(number)],
       [isIn ? 2 : 0, 'proves who this is', () => auth.reauthenticateGoogle()],
-      [isIn ? 5 : 0, 'signs out', () => auth.logout()],
+      [isIn ? 5 : 0, 'signs out', () => shopper.signOut()],
       // A link from outside takes the page away, whatever it is doing.
       [auth.busy ? 8 : 2, 'leaves', () => shopper.leave()],
       [3, 'will be killed', () => this._phone.doom()],

@@ -39,6 +39,11 @@ export class WatchedClient implements HttpClient {
     }
   }
 
+  /** The shopper leaves this session: the phone forgets it first, and may die before the shop hears of it. */
+  leaves(id: string): void {
+    this._signOuts.add(id);
+  }
+
   /** The application has ended: sign-outs on their way may not have arrived. */
   end(): void {
     const { book, now } = this._watch;

@@ -19,8 +19,8 @@ export interface AccountMerge {
   readonly running: boolean;
   /** The shop may know of it. */
   readonly submitted: boolean;
-  /** The shop has said that it does not. */
-  readonly neverArrived: boolean;
+  /** The shop was out of reach, busy, or still at work on it: to ask again may bring the outcome. */
+  readonly isCutOff: boolean;
   readonly sourceMerged: boolean;
   readonly abandoned: boolean;
   readonly receipt: JsonObject | undefined;

@@ -1,22 +1,17 @@
 import { FormatError } from '../../base/errors.ts';
-import { isJsonObject, type JsonObject, type JsonValue, objectMap, textForm } from '../../base/json.ts';
+import { isJsonObject, type JsonObject, type JsonValue, objectMap } from '../../base/json.ts';
 import { sameJson } from '../../base/same-json.ts';
 import { requestUuid } from '../../base/uuid.ts';
 import type { DraftKind } from './draft-keys.ts';
-import { AbandonedCheckout, MergeDraftFailure, OpenOrder } from './merge-draft-failure.ts';
+import { AbandonedCheckout, MergeDraftFailure } from './merge-draft-failure.ts';
 
-/** What is known of drafts beyond their own texts. */
-export interface DraftFacts {
-  /** Whether somebody has filled in anything of a request: its form is stored as soon as it is looked at. */
-  hasRequest(draft: JsonObject): boolean;
-  /** The shop has told that it took the order, or that it never will. */
-  orderOutcome(operationId: string): 'taken' | 'refused' | undefined;
-}
+/** Whether somebody has filled in anything of a request: its form is stored as soon as it is looked at. */
+export type HasRequest = (draft: JsonObject) => boolean;
 
 interface CopyOptions {
   readonly owner: number;
   readonly newOwner: number;
-  readonly facts: DraftFacts;
+  readonly hasRequest: HasRequest;
 }
 
 type CopyRule = (draft: JsonObject, options: CopyOptions) => JsonObject | undefined;
@@ -40,7 +35,7 @@ const rules: Readonly<Record<DraftKind, CopyRule>> = {
     return sameJson(working, server) ? undefined : { ...draft, owner: newOwner };
   },
 
-  'request-draft': (draft, { newOwner, facts }) => {
+  'request-draft': (draft, { newOwner, hasRequest }) => {
     if (!isEmpty(draft.receipt)) return undefined;
     const attachment = objectMap(draft.attachment);
     const isAtRest =
@@ -50,7 +45,7 @@ const rules: Readonly<Record<DraftKind, CopyRule>> = {
     if (!isAtRest) {
       throw new MergeDraftFailure('ابتدا نتیجه درخواست یا بارگذاری فایل را در بخش خدمات بررسی کنید.');
     }
-    if (isEmpty(attachment) && !facts.hasRequest(draft)) return undefined;
+    if (isEmpty(attachment) && !hasRequest(draft)) return undefined;
     return {
       ...draft,
       owner: newOwner,
@@ -73,38 +68,16 @@ const rules: Readonly<Record<DraftKind, CopyRule>> = {
     return { ...draft, owner: newOwner };
   },
 
-  checkout: (draft, { owner, newOwner, facts }) => {
-    const standing = orderStanding(draft, facts);
-    if (standing === 'open') throw new OpenOrder(operationIdOf(draft), owner !== newOwner);
-    // The address of an order that was placed stands there still.
-    const isBegun =
-      standing === 'seen'
-        ? orderChoices.some((key) => isSet(draft[key]))
-        : standing !== 'taken' && !(isEmpty(draft.billing) && isEmpty(draft.shipping));
-    if (isBegun) throw new AbandonedCheckout(owner);
+  checkout: (draft, { owner }) => {
+    // A former version kept orders on record whose business is done.
+    if (draft.order_settled === true) return undefined;
+    if (isSet(draft.operation)) {
+      throw new MergeDraftFailure('ابتدا نتیجه سفارش قبلی را در سبد خرید بررسی کنید.');
+    }
+    if (!isEmpty(draft.billing) || !isEmpty(draft.shipping)) throw new AbandonedCheckout(owner);
     return undefined;
   },
 };
-
-/** What was chosen for one order only, and is written down as long as that is not placed. */
-const orderChoices = ['payment_method', 'shipping_methods', 'customer_note'] as const;
-
-/**
- * How the order stands that was sent last from a checkout. The receipt of one that is `seen` was before the shopper's
- * eyes, and she may have begun another purchase since.
- */
-export function orderStanding(
-  draft: JsonObject,
-  { orderOutcome }: Pick<DraftFacts, 'orderOutcome'>,
-): 'none' | 'open' | 'seen' | 'taken' | 'refused' {
-  if (!isSet(draft.operation)) return 'none';
-  if (draft.receipt_seen === true) return 'seen';
-  return isSet(draft.rejection) ? 'refused' : (orderOutcome(operationIdOf(draft)) ?? 'open');
-}
-
-function operationIdOf({ operation }: JsonObject): string {
-  return textForm(objectMap(operation).operation_id);
-}
 
 function isSet(value: JsonValue | undefined): boolean {
   return (value ?? null) !== null;

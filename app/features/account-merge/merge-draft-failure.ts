@@ -14,20 +14,3 @@ export class AbandonedCheckout extends MergeDraftFailure {
     this.owner = owner;
   }
 }
-
-/** An order was sent from this phone, and nobody knows yet what has become of it. */
-export class OpenOrder extends MergeDraftFailure {
-  readonly operationId: string;
-  /** Only the account that has ordered can ask the shop. */
-  readonly isOwn: boolean;
-
-  constructor(operationId: string, isOwn: boolean) {
-    super(
-      isOwn
-        ? 'ابتدا نتیجه سفارش قبلی را در سبد خرید بررسی کنید.'
-        : 'نتیجه سفارشی از حساب شماره همراه هنوز روشن نیست. ابتدا با همان شماره وارد شوید و آن را بررسی کنید.',
-    );
-    this.operationId = operationId;
-    this.isOwn = isOwn;
-  }
-}

@@ -97,7 +97,7 @@ describe('accounts are not merged while', () => {
       'an order of the other account has no answer',
       'checkout.9',
       { operation: {}, billing: {} },
-      'نتیجه سفارشی از حساب شماره همراه هنوز روشن نیست. ابتدا با همان شماره وارد شوید و آن را بررسی کنید.',
+      'ابتدا نتیجه سفارش قبلی را در سبد خرید بررسی کنید.',
     ],
     [
       'a purchase was begun',
@@ -128,30 +128,13 @@ test('a purchase that was never ordered can be put away', async () => {
   expect(at('checkout.7')).toEqual({ operation: { id: 1 } });
 });
 
-test('an order that the shop has taken stands in nobody’s way, one that it has refused can be put away', async () => {
-  const billing = { city: 'رشت' };
-  const seen = { operation: { operation_id: 'a' }, receipt_seen: true, order_settled: true };
-  put('checkout.7', { ...seen, billing });
-  put('checkout.9', { ...seen, billing });
+test('an order whose business a former version has noted as done stands in nobody’s way', async () => {
+  const order = { operation: { operation_id: 'a' }, receipt_seen: true, billing: { city: 'رشت' } };
+  put('checkout.7', { ...order, order_settled: true });
   expect(await drafts.stage(...ids)).toBe(0);
-  const next = () => drafts.stage(crypto.randomUUID(), 7, 9);
-  // Another purchase was begun since.
-  put('checkout.7', { ...seen, billing, payment_method: 'card' });
-  await expect(next()).rejects.toMatchObject({ owner: 7 });
-  await drafts.discardCheckout(7);
-  expect(at('checkout.7')).toEqual(seen);
-  expect(await next()).toBe(0);
-
-  const open = { operation: { operation_id: 'b' }, billing, payment_method: 'card' };
-  put('checkout.7', open);
-  await expect(next()).rejects.toMatchObject({ operationId: 'b', isOwn: true });
-  expect(drafts.takeOrderOutcome('b', { operation_id: 'b', operation_status: 'processing' })).toBe(false);
-  await drafts.discardCheckout(7);
-  expect(at('checkout.7')).toEqual(open);
-  expect(drafts.takeOrderOutcome('b', { operation_id: 'b', operation_status: 'rejected' })).toBe(true);
-  await expect(next()).rejects.toMatchObject({ owner: 7 });
-  expect(drafts.takeOrderOutcome('b', { operation_id: 'b', order: { id: 5 } })).toBe(true);
-  expect(await next()).toBe(0);
+  put('checkout.7', order);
+  const staged = drafts.stage(crypto.randomUUID(), 7, 9);
+  await expect(staged).rejects.toThrow('ابتدا نتیجه سفارش قبلی را در سبد خرید بررسی کنید.');
 });
 
 test('a draft that can’t be read any more stands in nobody’s way', async () => {

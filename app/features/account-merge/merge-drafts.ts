@@ -8,8 +8,7 @@ import {
   textForm,
 } from '../../base/json.ts';
 import type { SecureStore } from '../../platform/platform.ts';
-import { isFilled, isRejection } from '../checkout/order-operation.ts';
-import { copyDraft, type DraftFacts, orderStanding } from './copy-draft.ts';
+import { copyDraft, type HasRequest } from './copy-draft.ts';
 import { checkoutDraftKey, draftKind, draftsOf, requestFormKey, targetKey } from './draft-keys.ts';
 import { MergeDraftFailure } from './merge-draft-failure.ts';
 import {
@@ -35,7 +34,6 @@ type IsFilled = (form: JsonObject, values: JsonObject) => boolean;
 export class MergeDrafts {
   private readonly _vault: SecureMergeDraftVault;
   private readonly _isFilled: IsFilled;
-  private readonly _orderOutcomes = new Map<string, 'taken' | 'refused'>();
 
   constructor(vault: SecureMergeDraftVault, isFilled: IsFilled) {
     this._vault = vault;
@@ -57,15 +55,15 @@ export class MergeDrafts {
     const entries = await this._vault.readAll();
     const ofSource = draftsOf(entries, source);
     const ofTarget = draftsOf(entries, target);
-    const facts = this._factsOf(entries);
+    const hasRequest = this._requestTest(entries);
     // The target's own unfinished business stops the merge too.
-    for (const [draftKey, text] of ofTarget) copyText(facts, draftKey, text, target);
+    for (const [draftKey, text] of ofTarget) copyText(hasRequest, draftKey, text, target);
     const copies = [...ofSource].flatMap(([sourceKey, original]) => {
-      const after = copyText(facts, sourceKey, original, source, target);
+      const after = copyText(hasRequest, sourceKey, original, source, target);
       if (after === undefined) return [];
       const goal = targetKey(sourceKey, source, target);
       const before = entries.get(goal);
-      if (before !== undefined && copyText(facts, goal, before, target) !== undefined) {
+      if (before !== undefined && copyText(hasRequest, goal, before, target) !== undefined) {
         throw new MergeDraftFailure(
           'هر دو حساب پیش‌نویس ذخیره‌شده دارند؛ ابتدا پیش‌نویس‌ها را تکمیل کنید تا چیزی جایگزین نشود.',
         );
@@ -134,24 +132,11 @@ export class MergeDrafts {
     }
   }
 
-  /** Takes the shop's answer to what has become of an order; whether it tells the outcome. */
-  takeOrderOutcome(operationId: string, answer: JsonObject): boolean {
-    const isRefused = isRejection({ operation_id: operationId }, answer);
-    const isTaken = answer.operation_id === operationId && isFilled(answer.order);
-    if (isRefused || isTaken) this._orderOutcomes.set(operationId, isTaken ? 'taken' : 'refused');
-    return isRefused || isTaken;
-  }
-
   /** Puts away a purchase that was never ordered, unless an order has been sent from it since. */
   async discardCheckout(owner: number): Promise<void> {
     const key = checkoutDraftKey(owner);
-    const draft = parseObject(await this._vault.read(key));
-    const standing = orderStanding(draft, { orderOutcome: this._orderOutcome });
-    if (standing === 'open') return;
-    // An order that was placed before can still be followed.
-    const { operation, receipt_seen, order_settled = false } = draft;
-    const order = standing === 'seen' ? { operation, receipt_seen, order_settled } : {};
-    await this._vault.write(key, JSON.stringify(order));
+    const { operation = null } = parseObject(await this._vault.read(key));
+    if (operation === null) await this._vault.write(key, '{}');
   }
 
   private async _copy(copy: CopyIntent): Promise<void> {
@@ -170,31 +155,26 @@ export class MergeDrafts {
     const { source, target } = move;
     const { copies, targetInventory } = await this._journal(move);
     const entries = await this._vault.readAll();
-    const facts = this._factsOf(entries);
+    const hasRequest = this._requestTest(entries);
     for (const [sourceKey, text] of draftsOf(entries, source)) {
       const goal = targetKey(sourceKey, source, target);
       const present = await this._vault.read(goal);
       const isAsBefore = present === targetInventory[goal];
-      if (!isAsBefore || (present !== undefined && !isFree(facts, goal, present, target))) continue;
+      if (!isAsBefore || (present !== undefined && !isFree(hasRequest, goal, present, target))) continue;
       const planned = copies.find((copy) => copy.sourceKey === sourceKey && copy.original === text);
-      const after = planned?.after ?? movableText(facts, sourceKey, text, source, target);
+      const after = planned?.after ?? movableText(hasRequest, sourceKey, text, source, target);
       if (after !== undefined) await this._write(goal, after, incomplete);
     }
   }
 
   /** Whether a request draft holds a request is told by the forms that the phone remembers. */
-  private _factsOf(entries: ReadonlyMap<string, string>): DraftFacts {
-    return {
-      hasRequest: (draft) => {
-        const values = objectMap(draft.values);
-        const form = parseJson(entries.get(requestFormKey(textForm(draft.form_type))) ?? '');
-        return isJsonObject(form) ? this._isFilled(form, values) : Object.keys(values).length > 0;
-      },
-      orderOutcome: this._orderOutcome,
+  private _requestTest(entries: ReadonlyMap<string, string>): HasRequest {
+    return (draft) => {
+      const values = objectMap(draft.values);
+      const form = parseJson(entries.get(requestFormKey(textForm(draft.form_type))) ?? '');
+      return isJsonObject(form) ? this._isFilled(form, values) : Object.keys(values).length > 0;
     };
   }
-
-  private readonly _orderOutcome = (operationId: string) => this._orderOutcomes.get(operationId);
 
   private async _journal(move: DraftMove): Promise<MergeDraftJournal> {
     const text = await this._vault.read(mergeDraftJournalKey(move.operationId));
@@ -212,7 +192,7 @@ const incomplete = 'نگهداری پیش‌نویس‌ها کامل نشد. ن�
 
 /** The text for the new owner. Nothing when there is nothing to move, as in a text that can't be read any more. */
 function copyText(
-  facts: DraftFacts,
+  hasRequest: HasRequest,
   key: string,
   text: string,
   owner: number,
@@ -221,7 +201,7 @@ function copyText(
   const draft = parseJson(text);
   const kind = draftKind(key, owner);
   if (!isJsonObject(draft) || !kind) return undefined;
-  const copy = copyDraft(kind, draft, { owner, newOwner, facts });
+  const copy = copyDraft(kind, draft, { owner, newOwner, hasRequest });
   return copy && JSON.stringify(copy);
 }
 

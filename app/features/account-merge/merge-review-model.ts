@@ -45,13 +45,9 @@ export class MergeReviewModel {
   readonly busy: boolean = false;
   readonly canRetry: boolean = false;
   readonly canRevise: boolean = false;
-  /** To ask for the outcome again would bring the same answer. */
-  readonly isTold: boolean = false;
   readonly needsSignIn: boolean = false;
   /** A purchase that was begun and never ordered stands in the way. */
   readonly canDiscardCheckout: boolean = false;
-  /** An order without an outcome stands in the way: one of this account, or of the other one. */
-  readonly openOrder: 'own' | 'other' | undefined = undefined;
 
   constructor(fields: Partial<Fields> & Pick<Fields, 'phase'>) {
     this.phase = fields.phase;

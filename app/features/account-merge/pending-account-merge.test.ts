@@ -98,12 +98,12 @@ test('the shopper may send it again under the same id, only from the session tha
   const merge = await prepare();
   scene.shop.on('/app-api/account/merge', () => Promise.reject(new ConnectionError('lost')));
   await submit(merge);
+  expect(merge.isCutOff).toBe(true);
   scene.shop.on(reads, () => ({ status: 404, body: {} }));
-  expect([await recover(merge), merge.neverArrived, merge.status]).toEqual([false, true, 'uncertain']);
+  expect([await recover(merge), merge.isCutOff, merge.status]).toEqual([false, false, 'uncertain']);
   scene.shop.on(reads, () => ({ body: { operation_id: operation, status: 'processing' } }));
-  expect([await recover(merge), merge.neverArrived]).toEqual([false, false]);
-  // Now it may have arrived.
-  expect([await merge.retrySubmission(preserve, always), merge.neverArrived]).toEqual([false, false]);
+  expect([await recover(merge), merge.isCutOff]).toEqual([false, true]);
+  expect(await merge.retrySubmission(preserve, always)).toBe(false);
   expect(scene.sent('/account/merge').map(({ operation_id }) => operation_id)).toEqual([
     operation,
     operation,
@@ -289,4 +289,16 @@ describe('the journal of an earlier run', () => {
     expect(restored.status).toBe('rejected');
     expect(scene.auth.mergeNeedsRecovery).toBe(false);
   });
+});
+
+test('a merge that the shop does not know opens both accounts again, once nobody can send it any more', async () => {
+  const merge = await prepare();
+  scene.shop.on('/app-api/account/merge', () => Promise.reject(new ConnectionError('lost')));
+  await submit(merge);
+  await scene.signIn({ access_token: 'phone', session_id: 'phone', profile: { id: 9 } });
+  scene.shop.on(reads, 404);
+  expect([await recover(merge), scene.auth.mergeNeedsRecovery]).toEqual([false, true]);
+  await scene.clock.advance(900_000);
+  expect([await recover(merge), merge.status]).toEqual([false, 'rejected']);
+  expect([scene.auth.mergeNeedsRecovery, await scene.mergeStorage.read()]).toEqual([false, undefined]);
 });

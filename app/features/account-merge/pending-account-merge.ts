@@ -1,11 +1,11 @@
 import type { Timer } from '../../base/clock.ts';
 import { StateError } from '../../base/errors.ts';
 import { type JsonObject, textForm } from '../../base/json.ts';
+import { isPassing } from '../../data/passing-failure.ts';
 import type { AccountMerge, AccountMergeStatus, PreserveDrafts } from '../../data/session/account-merges.ts';
 import type { AccountRequests } from '../../data/session/account-requests.ts';
 import { AuthFailure } from '../../data/session/auth-failure.ts';
 import type { AuthSession } from '../../data/session/auth-session.ts';
-import { neverArrived } from '../../data/session/never-arrived.ts';
 import type { SessionStorage } from '../../data/session/session-storage.ts';
 import { isFinal, type MergeRecord, mergeChoices, writeMergeJournal } from './merge-journal.ts';
 import { checkReceiptOwner, compactReceipt, isRejection, readHandedSession } from './merge-receipt.ts';
@@ -49,7 +49,7 @@ export class PendingAccountMerge implements AccountMerge {
   sourceMerged: boolean;
   abandoned: boolean;
   submitted: boolean;
-  neverArrived = false;
+  isCutOff = false;
   private readonly _owner: MergeOwner;
   private _authorityTimer: Timer | undefined;
   private _authorityGeneration = 0;
@@ -116,9 +116,7 @@ export class PendingAccountMerge implements AccountMerge {
     if (this.running || this.status !== 'rejected') {
       throw new AuthFailure(409, 'نتیجه درخواست هنوز قطعی نیست.');
     }
-    const { merges } = this._session;
-    await this._session.store(() => merges.storage.clear());
-    if (merges.pendingMerge === this) merges.pendingMerge = undefined;
+    await this._forget();
     this._session.changed();
   }
 
@@ -230,13 +228,14 @@ export class PendingAccountMerge implements AccountMerge {
       isWanted: () => isCurrent() && isActive(),
     };
     this.running = true;
+    this.isCutOff = false;
     this.message = undefined;
     try {
       return await this._settle(run);
     } catch (error) {
       if (!isCurrent()) return false;
-      this.neverArrived = !run.send && (this.neverArrived || neverArrived(error));
-      await this._explain(error);
+      this.isCutOff = isPassing(error);
+      await this._explain(error, run);
       return false;
     } finally {
       this.running = false;
@@ -272,13 +271,13 @@ export class PendingAccountMerge implements AccountMerge {
     if (answer.operation_id !== this.operationId) {
       throw new AuthFailure(502, 'شناسه نتیجه درخواست معتبر نیست.');
     }
-    this.neverArrived = false;
     if (answer.status === 'merged') return this._takeMerged(run, answer);
 
     if (await this._acceptRejection(answer)) {
       this.message = textForm(answer.message) || 'این درخواست انجام نشد. اطلاعات را بازبینی کنید.';
     } else {
       this.status = 'uncertain';
+      this.isCutOff = true;
       this.message = 'نتیجه درخواست هنوز قطعی نیست. دوباره نتیجه را بررسی کنید.';
       await this.persist();
     }
@@ -376,7 +375,7 @@ export class PendingAccountMerge implements AccountMerge {
   }
 
   /** Turns a failed run into what the shopper is told; the journal keeps the operation for the next one. */
-  private async _explain(error: unknown): Promise<void> {
+  private async _explain(error: unknown, { send }: Run): Promise<void> {
     if (!(error instanceof AuthFailure)) {
       this.message = 'نتیجه درخواست محفوظ است؛ برای تکمیل بازیابی دوباره تلاش کنید.';
       return;
@@ -384,7 +383,18 @@ export class PendingAccountMerge implements AccountMerge {
     const { status, body, message } = error;
     // A refusal that can't be written down is met again by the next run.
     if ([400, 409, 422].includes(status)) await this._acceptRejection(body).catch(() => undefined);
+    // Nobody can send it any more: what the shop does not know now never happened.
+    const isOver = !send && !this.sourceMerged && this.recoveryUntil <= this._session.clock.phone.now();
+    if (status === 404 && isOver) await this._forget().catch(() => undefined);
     this.message = message;
     if (status === 401 || status === 403) this.status = 'requiresLogin';
+  }
+
+  /** Removes the journal of a merge that did not happen: both accounts may be changed again. */
+  private async _forget(): Promise<void> {
+    const { merges } = this._session;
+    await this._session.store(() => merges.storage.clear());
+    this.status = 'rejected';
+    if (merges.pendingMerge === this) merges.pendingMerge = undefined;
   }
 }

@@ -6,7 +6,7 @@ import { AuthScene } from '../../sign-in/auth-scene.testing.ts';
 import { AccountMergeScreen } from './account-merge-screen.tsx';
 import '../../../design/theme/theme.css';
 
-test('whoever has merged nothing hears that her session is over, and of no merge; the next shopper does not meet the page', async () => {
+test('whoever has signed out is asked to sign in again, and then the page begins anew', async () => {
   const scene = new AuthScene();
   scene.shop
     .on('/app-api/account/merge/plan', { body: { status: 'blocked', required_proofs: [] } })
@@ -15,16 +15,18 @@ test('whoever has merged nothing hears that her session is over, and of no merge
   const prepareAccountMerge = async () => undefined;
   const hub: Partial<AppState> = { auth, platform: scene.platform, prepareAccountMerge };
   const { screen, stack } = await renderPage('حساب من', undefined, (pages) => (
-    <TestHub hub={hub}>{pages}</TestHub>
+    <TestHub hub={hub} routeOf={() => ({ view: () => 'ورود' })}>
+      {pages}
+    </TestHub>
   ));
-  const merge = stack.open({ view: () => <AccountMergeScreen /> });
-  await expect.element(screen.getByRole('heading', { name: 'اطلاعات نیاز به بررسی دارد' })).toBeVisible();
+  stack.open({ view: () => <AccountMergeScreen /> });
+  const plan = screen.getByRole('heading', { name: 'اطلاعات نیاز به بررسی دارد' });
+  await expect.element(plan).toBeVisible();
   await auth.logout();
-  await expect.element(screen.getByText('نشست شما پایان یافته است')).toBeVisible();
-  expect(screen.container.textContent).not.toContain('درخواست قبلی');
-
-  stack.open({ view: () => 'ورود' });
-  await expect.poll(() => merge.isCovered).toBe(true);
+  const request = 'برای بررسی حساب و نتیجه ادغام، دوباره وارد حساب شماره همراه شوید.';
+  await expect.element(screen.getByText(request)).toBeVisible();
+  await screen.getByRole('button', { name: 'ورود برای بازیابی' }).click();
   await scene.signIn({ access_token: 'two', session_id: 'two' });
-  await expect.poll(() => merge.isActive).toBe(false);
+  stack.pop();
+  await expect.element(plan).toBeVisible();
 });

@@ -1,12 +1,9 @@
 import { useState } from 'react';
-import { useAppState } from '../../../app-state/hub-scope.tsx';
+import { useAppState, usePages } from '../../../app-state/hub-scope.tsx';
 import { usePageData } from '../../../app-state/use-page-data.tsx';
 import { useBackGuard, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
-import { useProductContext } from '../../product-actions/view/use-product-context.tsx';
 import { GoogleMark } from '../../sign-in/view/google-mark.tsx';
-import { SessionGuard } from '../../sign-in/view/session-guard.tsx';
-import { showPhoneAccountSignIn } from '../../sign-in/view/show-phone-account-sign-in.ts';
 import { IdentityMergePage } from './identity-merge-page.tsx';
 import { MergeController } from './merge-controller.ts';
 
@@ -19,8 +16,7 @@ export function AccountMergeScreen() {
 
 function AccountMerge({ onRestart }: { onRestart: () => void }) {
   const hub = useAppState();
-  const context = useProductContext();
-  const { pages } = context;
+  const pages = usePages();
   const { route } = useRoute();
   const controller = usePageData(
     () => {
@@ -55,36 +51,23 @@ function AccountMerge({ onRestart }: { onRestart: () => void }) {
   };
   const signIn = async () => {
     await pages.open({ kind: 'login', replacing: true }).closed;
-    if (controller.disposed || !hub.auth.hasAccount) return;
-    if (!(await controller.resume())) onRestart();
-  };
-  const followOrder = async () => {
-    const phone = model.openOrder === 'other' ? controller.planPhone : undefined;
-    if (phone !== undefined) {
-      if (!(await showPhoneAccountSignIn(context, hub.auth, phone))) return;
-      context.stack.popToFirst(); // the pages below belong to the former account
-    }
-    await pages.open({ kind: 'checkout', followsOrder: true }).closed;
-    if (phone === undefined) await controller.refresh();
+    if (!controller.disposed && hub.auth.hasAccount) onRestart();
   };
   return (
-    <SessionGuard auth={hub.auth} outlives={controller.outlivesSession}>
-      <IdentityMergePage
-        model={model}
-        onRefresh={() => void controller.refresh()}
-        onVerifyGoogle={() => void controller.verifyGoogle()}
-        onVerifyPhone={() => void verifyPhone()}
-        onRecover={() => void controller.recover()}
-        onDone={close}
-        onConfirm={() => controller.confirm()}
-        onRetry={() => void controller.retryOperation()}
-        onRevise={() => void controller.reviseRejected()}
-        onSignIn={() => void signIn()}
-        onDiscardCheckout={() => void controller.discardCheckout()}
-        onFollowOrder={() => void followOrder()}
-        googleIcon={<GoogleMark />}
-        clock={hub.auth.shopClock}
-      />
-    </SessionGuard>
+    <IdentityMergePage
+      model={model}
+      onRefresh={() => void controller.refresh()}
+      onVerifyGoogle={() => void controller.verifyGoogle()}
+      onVerifyPhone={() => void verifyPhone()}
+      onRecover={() => void controller.recover()}
+      onDone={close}
+      onConfirm={() => controller.confirm()}
+      onRetry={() => void controller.retryOperation()}
+      onRevise={() => void controller.reviseRejected()}
+      onSignIn={() => void signIn()}
+      onDiscardCheckout={() => void controller.discardCheckout()}
+      googleIcon={<GoogleMark />}
+      clock={hub.auth.shopClock}
+    />
   );
 }

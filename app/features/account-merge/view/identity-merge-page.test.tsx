@@ -43,7 +43,6 @@ async function open(fields: ConstructorParameters<typeof MergeReviewModel>[0], d
     onRevise: vi.fn(),
     onSignIn: vi.fn(),
     onDiscardCheckout: vi.fn(),
-    onFollowOrder: vi.fn(),
   } satisfies Actions;
   const { screen } = await renderPage(<Page shown={shown} actions={actions} />, device);
   const show = (next: typeof fields) => {

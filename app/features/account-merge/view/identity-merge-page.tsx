@@ -28,8 +28,6 @@ export interface IdentityMergePageProps {
   readonly onRevise: () => void;
   readonly onSignIn: () => void;
   readonly onDiscardCheckout: () => void;
-  /** Leads to the order whose outcome is open. */
-  readonly onFollowOrder: () => void;
   readonly googleIcon?: ReactNode;
   /** Tells when the plan ends. */
   readonly clock?: Clock;
@@ -186,11 +184,6 @@ function Review(props: IdentityMergePageProps & { now: number }) {
       <MergeProofs {...props} />
       {message && <RequestNotice text={message} />}
       {model.canDiscardCheckout && <AbandonedCheckout onDiscard={props.onDiscardCheckout} />}
-      {model.openOrder && (
-        <Button wide busy={model.busy} onClick={props.onFollowOrder}>
-          {model.openOrder === 'own' ? 'بررسی نتیجه سفارش' : 'ورود به حساب شماره همراه'}
-        </Button>
-      )}
       {phase === 'proofRequired' && (
         <p className={styles.note}>هر تأیید را جداگانه انجام دهید. حساب فعلی تا پایان ادغام باز می‌ماند.</p>
       )}

@@ -11,7 +11,7 @@ import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { toldMessage } from '../../../data/told-message.ts';
 import { RequestFormSchema } from '../../requests/request-form-schema.ts';
 import { AuthController } from '../../sign-in/auth-controller.ts';
-import { AbandonedCheckout, MergeDraftFailure, OpenOrder } from '../merge-draft-failure.ts';
+import { AbandonedCheckout, MergeDraftFailure } from '../merge-draft-failure.ts';
 import { MergeDrafts, type SecureMergeDraftVault } from '../merge-drafts.ts';
 import {
   checkMergePlan,
@@ -57,7 +57,6 @@ export class MergeController extends ChangeNotifier {
   private _plan: JsonObject = {};
   private _refreshing = false;
   private _abandonedCheckout: AbandonedCheckout | undefined;
-  private _openOrder: OpenOrder | undefined;
   private _isPlanMissing = false;
   private _proofTimer: Timer | undefined;
 
@@ -90,10 +89,8 @@ export class MergeController extends ChangeNotifier {
       busy,
       canRetry: !busy && merge !== undefined && (merge.canSubmit || merge.canRetrySubmission),
       canRevise: !busy && merge?.status === 'rejected' && !merge.running,
-      isTold: merge !== undefined && (merge.status === 'rejected' || merge.neverArrived || !merge.submitted),
       needsSignIn: merge?.status === 'requiresLogin' && !merge.canRecover,
       canDiscardCheckout: !busy && phase === 'blocked' && this._abandonedCheckout !== undefined,
-      openOrder: this._orderInTheWay,
     });
   }
 
@@ -108,35 +105,29 @@ export class MergeController extends ChangeNotifier {
     );
   }
 
-  /** A merge is shown whose outcome concerns this phone, whoever is signed in by now. Else the page ends with its session. */
-  readonly outlivesSession = (): boolean =>
-    this._isViewAllowed || this._openMerge !== undefined || this.auth.mergeJournalUnreadable;
-
   /** Goes on with the merge of an earlier time, or asks for a plan. */
   async initialize(): Promise<void> {
-    const merge = this._openMerge;
+    const merge = this.auth.pendingMerge;
+    const isOpen = merge !== undefined && merge.status !== 'completed' && !merge.forsaken;
     const isOwn = merge?.sourceUserId === this.sourceUserId || merge?.targetUserId === this.sourceUserId;
-    if (!merge || !(merge.canRecover || isOwn)) {
+    if (!isOpen || !(merge.canRecover || isOwn)) {
       await this.refresh();
       return;
     }
-    this.pendingMerge = merge;
     this.operationId = merge.operationId;
-    // Before the shop has answered, there is nothing for the shopper to look into.
-    await this._recover(merge, 'committing');
+    await this._recover(merge);
   }
 
   /** The shop could not be asked for a plan, or has not told yet what has become of a merge. */
   get isCutOff(): boolean {
-    const { pendingMerge: merge, phase } = this;
-    const isUnanswered = phase === 'uncertain' && merge?.submitted && merge.canRecover && !merge.neverArrived;
-    return !this.busy && (this._isPlanMissing || isUnanswered === true);
+    const { pendingMerge: merge } = this;
+    return !this.busy && (merge ? merge.isCutOff && merge.canRecover : this._isPlanMissing);
   }
 
   /** Asks for that again; never sends a merge. */
   async heal(): Promise<void> {
     const { pendingMerge: merge, message } = this;
-    if (merge) await this._recover(merge, 'uncertain', message);
+    if (merge) await this._recover(merge, message);
     else await this.refresh({ quietly: true });
   }
 
@@ -153,7 +144,6 @@ export class MergeController extends ChangeNotifier {
     this.stagedDrafts = undefined;
     this._plan = {};
     this._abandonedCheckout = undefined;
-    this._openOrder = undefined;
     this._begin(quietly ? message : undefined);
     try {
       await this._prepare();
@@ -166,7 +156,6 @@ export class MergeController extends ChangeNotifier {
         this._tell(error);
         this.phase = 'blocked';
         if (error instanceof AbandonedCheckout) this._abandonedCheckout = error;
-        if (error instanceof OpenOrder) this._openOrder = error;
       }
     }
     if (this.disposed || run.stale) return;
@@ -215,19 +204,7 @@ export class MergeController extends ChangeNotifier {
   /** Asks what has become of the merge, and finishes it. Never sends a merge. */
   async recover(): Promise<void> {
     const merge = this.pendingMerge ?? this.auth.pendingMerge;
-    if (!this.busy && merge) await this._recover(merge, 'uncertain');
-  }
-
-  /**
-   * Goes on after somebody has signed in from here. False when no merge is left to go on with: the rest is up to a new
-   * controller, which belongs to the new session.
-   */
-  async resume(): Promise<boolean> {
-    const merge = this._openMerge;
-    // What can't be read may still be open: the page goes on asking for another start of the application.
-    if (!merge) return this.auth.mergeJournalUnreadable;
-    await this.recover();
-    return merge.status !== 'rejected' || this.sourceCurrent;
+    if (!this.busy && merge) await this._recover(merge);
   }
 
   /** Sends the same merge once more. */
@@ -284,19 +261,7 @@ export class MergeController extends ChangeNotifier {
     super.dispose();
   }
 
-  private get _orderInTheWay(): MergeReviewModel['openOrder'] {
-    if (this.phase !== 'blocked' || !this._openOrder) return undefined;
-    if (this._openOrder.isOwn) return 'own';
-    return this.planPhone === undefined ? undefined : 'other';
-  }
-
   private readonly _isActive = () => !this.disposed;
-
-  /** A merge of this device whose outcome somebody still has to see. */
-  private get _openMerge(): AccountMerge | undefined {
-    const merge = this.auth.pendingMerge;
-    return merge?.status === 'completed' || merge?.forsaken ? undefined : merge;
-  }
 
   private get _isViewAllowed(): boolean {
     const { auth, pendingMerge: merge } = this;
@@ -329,32 +294,14 @@ export class MergeController extends ChangeNotifier {
     const target = readMergeTarget(plan, this.sourceUserId);
     const operationId = requestUuid();
     this.operationId = operationId;
-    const staged = await this._stage(operationId, target);
+    const staged = await this.drafts.stage(operationId, this.sourceUserId, target);
     if (!run.stale) this.stagedDrafts = staged;
   }
 
-  /** What has become of this account's last order is asked of the shop before the shopper is. */
-  private async _stage(operationId: string, target: number): Promise<number> {
-    const stage = () => this.drafts.stage(operationId, this.sourceUserId, target);
-    try {
-      return await stage();
-    } catch (error) {
-      if (!(error instanceof OpenOrder && error.isOwn) || !(await this._askOrder(error))) throw error;
-      return stage();
-    }
-  }
-
-  private async _askOrder({ operationId }: OpenOrder): Promise<boolean> {
-    if (!/^[a-f0-9-]{36}$/.test(operationId)) return false;
-    const asked = this.auth.request('GET', `/checkout/operations/${operationId}`);
-    const answer = await asked.catch(() => undefined); // then the shopper finds the question in the checkout
-    return answer !== undefined && this.drafts.takeOrderOutcome(operationId, answer);
-  }
-
-  private async _recover(merge: AccountMerge, phase: MergePhase, message?: string): Promise<void> {
+  private async _recover(merge: AccountMerge, message?: string): Promise<void> {
     if (this.disposed) return;
     this.pendingMerge = merge;
-    this.phase = phase;
+    this.phase = 'uncertain';
     const recover = () => merge.recover(this._preserve(merge), this._isActive);
     await this._act(async () => this._afterOperation(await recover()), message);
   }

@@ -1,5 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { ConnectionError } from '../../../base/errors.ts';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../../base/json.ts';
 import { AuthFailure } from '../../../data/session/auth-failure.ts';
 import { AuthScene } from '../../sign-in/auth-scene.testing.ts';
@@ -114,35 +113,6 @@ test('whoever signs in later does not see the plan, and can’t confirm it', asy
   await merge.confirm();
   await merge.refresh();
   expect(scene.auth.pendingMerge).toBeUndefined();
-  // Nothing is open, so the page has to begin anew for the new session.
-  expect(await merge.resume()).toBe(false);
-  merge.dispose();
-});
-
-test.each<[outcome: string, refusal: JsonObject, goesOn: boolean]>([
-  ['goes on while the outcome is open', {}, true],
-  ['begins anew after a refusal', { operation_status: 'rejected' }, false],
-])('the page from which somebody has signed in %s', async (_, refusal, goesOn) => {
-  scene.shop.on(path, () => ({ body: plan() }));
-  const merge = open();
-  await merge.initialize();
-  scene.shop.on('/app-api/account/merge', () => Promise.reject(new ConnectionError('lost')));
-  await merge.confirm();
-  await scene.signIn({ access_token: 'phone', session_id: 'phone', profile: { id: 9 } });
-  const { operationId = '' } = merge;
-  const answer = { status: 409, body: { operation_id: operationId, ...refusal } };
-  scene.shop.on(`/app-api/account/merge/operations/${operationId}`, () => answer);
-  expect(await merge.resume()).toBe(goesOn);
-  merge.dispose();
-});
-
-test('while the journal of a merge can’t be read, signing in changes nothing', async () => {
-  await scene.mergeStorage.write('x');
-  await scene.restart().restore();
-  const merge = open();
-  await scene.signIn({ access_token: 'phone', session_id: 'phone' });
-  expect(await merge.resume()).toBe(true);
-  expect(merge.model.message).toContain('برنامه را دوباره باز کنید.');
   merge.dispose();
 });
 
@@ -160,35 +130,4 @@ test('a plan that could not be read is asked for by itself, and nothing moves un
   await merge.heal();
   expect([merge.phase, merge.isCutOff, merge.message]).toEqual(['review', false, undefined]);
   merge.dispose();
-});
-
-describe('an order without an answer', () => {
-  const id = '0f8fad5b-d9cb-469f-a165-70867728950e';
-  const outcome = `/app-api/checkout/operations/${id}`;
-  const sent = JSON.stringify({ operation: { operation_id: id }, billing: { city: 'رشت' } });
-
-  test('is asked for before the shopper is', async () => {
-    scene.shop.on(path, () => ({ body: plan() }));
-    texts.set('zelvora.checkout.7', sent);
-    const merge = open();
-    await merge.initialize();
-    expect(merge.model).toMatchObject({ phase: 'blocked', openOrder: 'own' });
-    scene.shop.on(outcome, { body: { operation_id: id, order: { id: 5 } } });
-    await merge.refresh();
-    expect(merge.model).toMatchObject({ phase: 'review', openOrder: undefined, message: undefined });
-    expect(texts.get('zelvora.checkout.7')).toBe(sent);
-    merge.dispose();
-  });
-
-  test('of the other account can only be followed there', async () => {
-    scene.shop
-      .on(path, () => ({ body: plan() }))
-      .on(outcome, { body: { operation_id: id, order: { id: 5 } } });
-    texts.set('zelvora.checkout.9', sent);
-    const merge = open();
-    await merge.initialize();
-    expect(merge.model).toMatchObject({ phase: 'blocked', openOrder: 'other' });
-    expect(merge.message).toContain('حساب شماره همراه');
-    merge.dispose();
-  });
 });

@@ -40,7 +40,7 @@ export function MergeOperation({ model, onRecover, onRetry, onRevise, onSignIn }
   );
 }
 
-function Standing({ model: { phase, canRevise, canRetry, isTold } }: Pick<IdentityMergePageProps, 'model'>) {
+function Standing({ model: { phase, canRevise } }: Pick<IdentityMergePageProps, 'model'>) {
   if (phase === 'committing') {
     const text = 'درخواست شما در حال بررسی است.';
     return (
@@ -54,9 +54,7 @@ function Standing({ model: { phase, canRevise, canRetry, isTold } }: Pick<Identi
     <p>
       {canRevise
         ? 'ادغام انجام نشد. موارد مشخص‌شده را بررسی کنید و اطلاعات تازه بگیرید.'
-        : isTold && canRetry
-          ? 'این درخواست هنوز به فروشگاه نرسیده است. همان درخواست را ادامه دهید.'
-          : 'نتیجه نهایی هنوز دریافت نشده است. ابتدا نتیجه همین درخواست را بررسی کنید.'}
+        : 'نتیجه نهایی هنوز دریافت نشده است. ابتدا نتیجه همین درخواست را بررسی کنید.'}
     </p>
   );
 }

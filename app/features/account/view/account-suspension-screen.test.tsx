@@ -56,19 +56,3 @@ test('a private page goes with its session, and does not come back with another 
   await screen.getByRole('button', { name: 'بازگشت' }).last().click();
   await expect.element(screen.getByText('فروشگاه')).toBeVisible();
 });
-
-test('private pages that lie below what has brought another session are not met on the way back', async () => {
-  const auth = new Account();
-  const { screen, stack } = await renderPage('فروشگاه');
-  const open = (text: string) =>
-    stack.open({ view: () => <SessionGuard auth={auth as unknown as AuthController}>{text}</SessionGuard> });
-  for (const text of ['مشخصات', 'شماره همراه']) open(text);
-  stack.open({ view: () => 'حساب‌ها یکی شدند' });
-  await expect.poll(() => stack.routes.map(({ isCovered }) => isCovered)).toEqual([true, true, true, false]);
-  Object.assign(auth, { sessionId: 'b' });
-  auth.notifyListeners();
-  expect(stack.routes).toHaveLength(2);
-  await expect.element(screen.getByText('حساب‌ها یکی شدند')).toBeVisible();
-  stack.pop();
-  await expect.element(screen.getByText('فروشگاه')).toBeVisible();
-});

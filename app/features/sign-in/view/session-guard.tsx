@@ -1,6 +1,6 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { ZvNoticePage } from '../../../design/notice-page.tsx';
-import { usePageStack, useRoute } from '../../../toolkit/pages/page-stack-view.tsx';
+import { usePageStack } from '../../../toolkit/pages/page-stack-view.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import type { AuthController } from '../auth-controller.ts';
 import { type SessionStanding, sessionStanding } from '../session-standing.ts';
@@ -18,36 +18,15 @@ const notices: Readonly<Record<Exclude<SessionStanding, 'open'>, { title: string
   },
 };
 
-const never = () => false;
-
 /**
- * Around every private page: it is there only as long as the very session that opened it, so that no page
- * goes on acting for somebody who has left. One that lies unseen below others when the next session begins leaves
- * the stack: the way back leads past it.
+ * Around every private page: it is there only as long as the very session that opened it, so that no page goes on
+ * acting for somebody who has left.
  */
-export function SessionGuard({
-  auth,
-  outlives = never,
-  children,
-}: {
-  auth: AuthController;
-  /** Whether the page is about something that must be settled whoever is signed in by now. */
-  outlives?: () => boolean;
-  children: ReactNode;
-}) {
+export function SessionGuard({ auth, children }: { auth: AuthController; children: ReactNode }) {
   const [opened] = useState(() => (auth.hasAccount ? auth.sessionId : undefined));
   const standing = useListenable(auth, () => sessionStanding(auth, opened));
   const stack = usePageStack();
-  const { route } = useRoute();
-  useEffect(() => {
-    const leave = () => {
-      const isForeign = sessionStanding(auth, opened) === 'other-session' && !outlives();
-      if (route?.isCovered && isForeign) route.close();
-    };
-    auth.addListener(leave);
-    return () => auth.removeListener(leave);
-  }, [auth, opened, outlives, route]);
-  if (standing === 'open' || outlives()) return children;
+  if (standing === 'open') return children;
   return (
     <ZvNoticePage
       barTitle="حساب کاربری"
