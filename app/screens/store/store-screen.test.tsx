@@ -98,6 +98,43 @@ test('ticked products that can be bought go into the cart together, which ends t
   expect(state.cartCount).toBe(state.products.filter(({ purchasable }) => purchasable).length);
 });
 
+test('a tick moves no product but one that would be covered, and chooses no other when its spot is touched again', async () => {
+  const { screen, state, goTo } = await openStore();
+  if (state.grid) state.toggleGrid();
+  await goTo('جستجو');
+  const list = screen.getByRole('list', { name: 'محصولات' });
+  const boxes = list.getByRole('checkbox');
+  await expect.element(boxes.nth(2)).toBeInTheDocument();
+  const placeOf = (box: Element) => Math.round(box.getBoundingClientRect().top);
+  const [first, second, third] = boxes.elements();
+  if (!first || !second || !third) throw new Error('There are rows');
+  const places = [first, second].map(placeOf);
+  await boxes.first().click();
+  const bar = screen.getByRole('group', { name: 'کالاهای انتخاب‌شده' });
+  await expect.element(bar).toBeVisible();
+  expect([first, second].map(placeOf)).toEqual(places);
+
+  // Whoever ends it by keys goes on where she was.
+  await userEvent.tab();
+  const end = bar.getByRole('button', { name: 'پایان انتخاب' });
+  end.element().focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(bar).not.toBeInTheDocument();
+  const product = first.closest('[data-product]');
+  await expect.poll(() => product?.contains(document.activeElement)).toBe(true);
+
+  // The third row's box lies where the bar comes.
+  const scroller = list.element().closest<HTMLElement>('[tabindex="-1"]');
+  if (!scroller) throw new Error('The list can be moved');
+  scroller.scrollTop += third.getBoundingClientRect().bottom - scroller.getBoundingClientRect().bottom + 19;
+  const { x, y, width, height } = third.getBoundingClientRect();
+  await boxes.nth(2).click();
+  await expect.element(bar).toBeVisible();
+  expect(third.getBoundingClientRect().bottom).toBeLessThan(bar.element().getBoundingClientRect().top);
+  const under = document.elementFromPoint(x + width / 2, y + height / 2);
+  expect([bar.element().contains(under), under?.matches('input, button')]).toEqual([true, false]);
+});
+
 test('nobody who is signed in is taken for a guest while the phone still unlocks the account', async () => {
   const { promise: unlocked, resolve: unlock } = deferred<void>();
   const { screen, goTo } = await openStore({ account: 101, unlocked });

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { useHub } from '../../../app-state/hub-scope.tsx';
 import type { StoreTab } from '../../../app-state/store-tab.ts';
 import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import type { ListPosition } from '../../../toolkit/lists/list-position.ts';
@@ -31,6 +32,7 @@ export function CatalogTab({
   onNearEnd?: () => void;
   children: ReactNode;
 }) {
+  const isHere = useHub((hub) => hub.tab === tab);
   const isSelecting = useListenable(useStore().selection, ({ size }) => size > 0);
   return (
     <div className={styles.tab}>
@@ -41,7 +43,7 @@ export function CatalogTab({
           {children}
         </LazyScroller>
       </PullToRefresh>
-      {isSelecting && <SelectionBar tab={tab} products={view.products} />}
+      {isHere && isSelecting && <SelectionBar products={view.products} list={position} />}
     </div>
   );
 }

@@ -11,6 +11,7 @@ import { LazyScroller } from '../../../toolkit/lists/lazy-scroller.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { HeaderMenu } from '../header-menu.tsx';
 import { ProductSection } from '../product-list/product-section.tsx';
+import { useSelectionBar } from '../product-list/use-selection-bar.tsx';
 import { useStore } from '../store-context.tsx';
 import styles from './favorites-tab.module.css';
 import { LegacyFavorites } from './legacy-favorites.tsx';
@@ -20,7 +21,8 @@ export function FavoritesTab() {
   const store = useStore();
   const hub = useAppState();
   const products = useHub(({ savedProducts }) => savedProducts);
-  const { favoritesList: list } = store;
+  const { favoritesList: list, selection } = store;
+  const isSelecting = useListenable(selection, ({ size }) => size > 0);
   const loadMore = useCallback(async () => {
     const before = hub.savedProducts.length;
     await hub.loadMoreFavorites();
@@ -37,7 +39,7 @@ export function FavoritesTab() {
       ) : (
         <LazyScroller position={list} className={styles.list ?? ''} onNearEnd={loadMore}>
           <p className={styles.purpose}>محصولات دلخواه برای خرید و مقایسه</p>
-          <SelectedFavorites />
+          {isSelecting && <SelectedFavorites />}
           <ProductSection
             products={products}
             anchor={store.favoritesReturn}
@@ -52,15 +54,15 @@ export function FavoritesTab() {
 
 function SelectedFavorites() {
   const hub = useAppState();
-  const { selection } = useStore();
+  const { selection, favoritesList } = useStore();
+  const bar = useSelectionBar(favoritesList, selection);
   const ids = useListenable(selection, (ticked) => ticked.ids);
-  if (ids.size === 0) return null;
   const remove = () => {
     hub.removeFavorites(ids);
     selection.clear();
   };
   return (
-    <div className={styles.selection}>
+    <div ref={bar} className={styles.selection}>
       <span className={styles.count} role="status">
         {ids.size} انتخاب
       </span>

@@ -1,6 +1,5 @@
 import { useRef } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
-import type { StoreTab } from '../../../app-state/store-tab.ts';
 import type { Product } from '../../../domain/product.ts';
 import { sendProductLineExchange } from '../../../features/line-exchange/view/product-line-exchange.tsx';
 import { addProductsToCart } from '../../../features/product-actions/view/add-products-to-cart.ts';
@@ -8,19 +7,20 @@ import { setProductsFavorite } from '../../../features/product-actions/view/set-
 import { Checkbox } from '../../../toolkit/controls/checkbox.tsx';
 import { Icon } from '../../../toolkit/controls/icon.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
+import type { ListPosition } from '../../../toolkit/lists/list-position.ts';
 import { showMenu } from '../../../toolkit/overlays/menu.tsx';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import { useStore } from '../store-context.tsx';
 import styles from './selection-bar.module.css';
+import { useSelectionBar } from './use-selection-bar.tsx';
 
 /** What can be done with the products that the shopper has ticked. `products` are those that the tab shows. */
-export function SelectionBar({ tab, products }: { tab: StoreTab; products: readonly Product[] }) {
+export function SelectionBar({ products, list }: { products: readonly Product[]; list: ListPosition }) {
   const hub = useAppState();
   const { selection, context } = useStore();
-  const isHere = useHub((state) => state.tab === tab);
   const mayBuy = useHub((state) => state.privateContextAllowed);
   const ids = useListenable(selection, (ticked) => ticked.ids);
-  if (!isHere || ids.size === 0) return null;
+  const bar = useSelectionBar(list, selection);
 
   const shown = products.filter(({ id }) => ids.has(id));
   const buyable = shown.filter(({ purchasable }) => purchasable);
@@ -45,7 +45,7 @@ export function SelectionBar({ tab, products }: { tab: StoreTab; products: reado
   };
   return (
     // biome-ignore lint/a11y/useSemanticElements: the buttons belong together, but are no form
-    <div className={styles.bar} role="group" aria-label="کالاهای انتخاب‌شده">
+    <div ref={bar} className={styles.bar} role="group" aria-label="کالاهای انتخاب‌شده">
       <span className={styles.all}>
         <Checkbox
           aria-label="انتخاب همهٔ کالاهای نمایش‌داده‌شده"

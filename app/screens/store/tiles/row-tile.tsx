@@ -41,8 +41,8 @@ export function RowTile({
   const layout = layRow(room, {
     spotlight,
     showsPhoto,
-    controls: selecting || !privateContextAllowed ? 1 : 2,
-    price: product.inStock && product.price !== undefined && product.currency === 'IRT' && !selecting,
+    controls: privateContextAllowed ? 2 : 1,
+    price: product.inStock && product.price !== undefined && product.currency === 'IRT',
     quantity: drawn.current.inCart,
   });
   const priceWidth = layout.priceBeside ? layout.purchase : layout.texts;
@@ -79,15 +79,19 @@ export function RowTile({
           {price && !layout.priceBeside && <div className={styles.priceBelow}>{price}</div>}
         </div>
       </div>
-      {!showsPhoto && isPhotoMissing && !selecting && (
-        <div className={styles.missingPhoto}>
+      {!showsPhoto && isPhotoMissing && (
+        <div className={styles.missingPhoto} data-over={selecting || undefined}>
           <TileMissingPhoto {...{ product, selecting }} compact={!photos} />
         </div>
       )}
       <div className={styles.bar}>
         <div className={styles.controls} style={{ inlineSize: layout.controls }}>
           <TileCheckbox product={product} selected={selected} onChange={selecting ? onOpen : onSelect} />
-          {!selecting && <ProductFavoriteButton product={product} compact />}
+          {selecting ? (
+            privateContextAllowed && <span className={styles.heart} />
+          ) : (
+            <ProductFavoriteButton product={product} compact />
+          )}
         </div>
         {layout.priceBeside && <div className={styles.part}>{price}</div>}
         {selecting ? (

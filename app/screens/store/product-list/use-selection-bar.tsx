@@ -1,0 +1,46 @@
+import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { afterFrame } from '../../../toolkit/frames.ts';
+import type { ListPosition } from '../../../toolkit/lists/list-position.ts';
+import type { ProductSelection } from './product-selection.ts';
+
+/**
+ * For the bar of a selection, which takes the returned `ref`. When it comes, the product that was ticked stays in sight. When
+ * it goes, whoever has ended the selection by keys goes on at the last ticked product, or at the first one of the list.
+ */
+export function useSelectionBar(
+  list: ListPosition,
+  selection: ProductSelection,
+): RefObject<HTMLDivElement | null> {
+  const ref = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const bar = ref.current;
+    let last = 0;
+    const follow = () => {
+      last = [...selection.ids].at(-1) ?? last;
+    };
+    follow();
+    if (bar) keepInSight(list, last, bar);
+    selection.addListener(follow);
+    return () => {
+      selection.removeListener(follow);
+      if (!bar?.querySelector(':focus-visible')) return;
+      afterFrame(() => {
+        const { element } = list;
+        const tile =
+          element?.querySelector(`[data-product="${last}"]`) ?? element?.querySelector('[data-product]');
+        if (document.activeElement === document.body) tile?.querySelector('button')?.focus();
+      });
+    };
+  }, [list, selection]);
+  return ref;
+}
+
+function keepInSight(list: ListPosition, id: number, bar: HTMLElement): void {
+  list.layoutChanged(); // a bar below the list has taken room from it
+  const tile = list.spanOf(id);
+  if (!tile) return;
+  const covered = list.element?.contains(bar) ? bar.offsetHeight : 0;
+  if (tile.to > list.offset + list.viewport) list.scrollToKey(id, { align: 'end' });
+  // The boxes to tick stand at the lower edge of a tile.
+  else if (tile.to < list.offset + 2 * covered) list.scrollToKey(id, { align: covered });
+}
