@@ -57,8 +57,8 @@ export class Ledger {
   }
 
   /** The phone has stored its carts: nothing may be missing that it had stored before. */
-  stored(phone: string, whole: string, changes = '{}'): void {
-    const waiting = this._readWaiting(whole, changes);
+  stored(phone: string, text: string): void {
+    const waiting = this._readWaiting(text);
     const edits = this._edits.filter((edit) => edit.phone === phone);
     for (const edit of edits) {
       if (!waiting.has(edit.id)) continue;
@@ -70,7 +70,7 @@ export class Ledger {
     }
     for (const edit of edits) {
       if (waiting.has(edit.id) || edit.state === 'over') continue;
-      if (edit.countedIn !== undefined || this._isReplaced(edit)) edit.state = 'over';
+      if (edit.countedIn !== undefined || this._isReplaced(edit) || this._isUndone(edit)) edit.state = 'over';
       else if (edit.state === 'stored') this.report('lost', `edit ${edit.id} is gone from the phone`);
     }
   }
@@ -143,21 +143,28 @@ export class Ledger {
     );
   }
 
+  /** It brings the line back to what it was before, and the shop has heard of nothing in between. */
+  private _isUndone({ id, phone, product, quantity }: Edit): boolean {
+    return this._edits.some(
+      (other) =>
+        other.id < id &&
+        other.phone === phone &&
+        other.product === product &&
+        other.before === quantity &&
+        other.countedIn === undefined,
+    );
+  }
+
   /** Every edit in the stored carts, with the batch in which it travels. */
-  private _readWaiting(whole: string, changes: string): Map<number, string | undefined> {
+  private _readWaiting(text: string): Map<number, string | undefined> {
     const waiting = new Map<number, string | undefined>();
-    const [before, later] = [objectMap(JSON.parse(whole)), objectMap(JSON.parse(changes))];
-    const changed = later.edition === before.edition ? objectMap(later.accounts) : {};
-    for (const [owner, record] of Object.entries(objectMap(before.accounts))) {
-      const { pending, flight, refused_flight: refused } = objectMap(changed[owner] ?? record);
-      const edits = { ...objectMap(objectMap(record).pending), ...objectMap(pending) };
-      for (const edit of Object.values(edits)) if (edit !== null) waiting.set(editId(edit), undefined);
-      for (const batch of [refused, flight]) {
-        const { operation_id: operation, local } = objectMap(batch);
-        if (typeof operation !== 'string') continue;
-        this._storedBatches.add(operation);
-        for (const edit of Object.values(objectMap(local))) waiting.set(editId(edit), operation);
-      }
+    for (const record of Object.values(objectMap(objectMap(JSON.parse(text)).accounts))) {
+      const { pending, flight } = objectMap(record);
+      for (const edit of Object.values(objectMap(pending))) waiting.set(editId(edit), undefined);
+      const { operation_id: operation, local } = objectMap(flight);
+      if (typeof operation !== 'string') continue;
+      this._storedBatches.add(operation);
+      for (const edit of Object.values(objectMap(local))) waiting.set(editId(edit), operation);
     }
     return waiting;
   }

@@ -6,8 +6,9 @@ import type { HostCall, PhoneHost } from './phone-host.ts';
 import type { ShopAnswer, ShopGate } from './shop-gate.ts';
 import { Life, type World } from './world.ts';
 
-/** All carts, and what has changed since. */
-const cartKeys = ['zelvora.cloud-cart', 'zelvora.cloud-cart-changes'] as const;
+const cartKey = 'zelvora.cloud-cart';
+/** With these a shop refuses a batch that it can't take, or can't do anything. */
+const refusals = [400, 413, 422, 500] as const;
 
 interface PhoneOptions {
   readonly name: string;
@@ -34,6 +35,7 @@ export class Phone {
   private readonly _options: PhoneOptions;
   private _isDoomed = false;
   private _isCalm = false;
+  private readonly _sent = new Set<HttpRequest['body']>();
 
   constructor(options: PhoneOptions) {
     this.name = options.name;
@@ -66,7 +68,7 @@ export class Phone {
         if (this._goesWrong(0.02)) this.doom();
         await this._call(life, 1, async ({ secureStore }) => {
           await secureStore.write(key, value);
-          if (cartKeys.some((one) => one === key)) await this._noteCarts(secureStore);
+          if (key === cartKey) await this._noteCarts(secureStore);
         });
       },
     };
@@ -85,6 +87,13 @@ export class Phone {
     // Without its signal: what the application no longer waits for is on its way all the same.
     const { gate, world, chance } = this._options;
     const { url } = request;
+    // One that it has taken before it would never refuse.
+    const isNew = request.body === undefined || !this._sent.has(request.body);
+    this._sent.add(request.body);
+    if (isNew && url.endsWith('/cart') && this._goesWrong(0.08)) {
+      await this._wait(life, this._delay());
+      return readResponse({ status: chance.pick(refusals), headers: [], body: Buffer.from('{}') });
+    }
     if (this._goesWrong(0.06)) {
       await this._wait(life, this._delay());
       throw new ConnectionError('The request was lost', { url });
@@ -141,8 +150,8 @@ export class Phone {
 
   /** The ledger sees what the phone would remember now. */
   private async _noteCarts(store: Pick<SecureStore, 'read'>): Promise<void> {
-    const [whole, changes] = [await store.read(cartKeys[0]), await store.read(cartKeys[1])];
-    if (whole !== undefined) this._options.ledger.stored(this.name, whole, changes);
+    const text = await store.read(cartKey);
+    if (text !== undefined) this._options.ledger.stored(this.name, text);
   }
 
   private _wait(life: Life, delayMs: number): Promise<void> {

@@ -82,7 +82,8 @@ export class CartExchange {
     } catch (error) {
       // What the shop never takes goes on in the account's cart, where the shopper sees it. And when the cart is gone, an
       // earlier claim may have counted.
-      if (!hasStatus(error, refusals) && !(record.claimId && hasStatus(error, forgotten))) throw error;
+      const isRefused = hasStatus(error, refusals) && !record.flight;
+      if (!isRefused && !(record.claimId && hasStatus(error, forgotten))) throw error;
     }
     this._checkOwner(owner); // whoever has left by now gets no claim on the cart
     record.claimId ??= requestUuid();
@@ -96,8 +97,11 @@ export class CartExchange {
         extraHeaders: tokenHeader(record.token),
       });
       this._accept(account, { body, catalogGeneration: 0 });
-      for (const { id, product, quantity, base_quantity: baseQuantity } of record.edits.values())
+      for (const [id, edit] of record.edits) {
+        const { product } = account.edits.get(id) ?? edit;
+        const { quantity, base_quantity: baseQuantity } = edit;
         account.changeUnseen({ product: new Product({ ...product, id }), quantity, baseQuantity });
+      }
     } catch (error) {
       if (!hasStatus(error, forgotten)) throw error;
       await this.syncOwner(owner);

@@ -65,15 +65,14 @@ export class CartRecord {
   claimId: string | undefined;
   private _token: string | undefined;
 
-  /** Whatever is missing or malformed counts as empty. Changes are read together with the cart that has changed. */
-  static read(value: OrderedJson, before?: CartRecord): CartRecord {
+  /** Whatever is missing or malformed counts as empty. */
+  static read(value: OrderedJson): CartRecord {
     const members = value instanceof Map ? value : new Map<string, OrderedJson>();
     const plain = (name: string) => plainJson(members.get(name) ?? null) as JsonValue;
     const text = (name: string) => textOf(plain(name));
     const record = new CartRecord();
-    const items = objectList(plain('items'));
-    record.items = before ? withChanges(before.items, items) : items;
-    record.pending = readEdits(members.get('pending'), before?.pending);
+    record.items = objectList(plain('items'));
+    record.pending = readEdits(members.get('pending'));
     record.flight = readFlight(members.get('flight'));
     record.conflicts = objectList(plain('conflicts'));
     // Former versions went on beside a refused batch: the shop names its conflicts anew.
@@ -84,7 +83,7 @@ export class CartRecord {
     }
     record.revision = plain('revision');
     const order = plain('display_order');
-    record.displayOrder = Array.isArray(order) ? order.filter(isInteger) : before?.displayOrder;
+    record.displayOrder = Array.isArray(order) ? order.filter(isInteger) : undefined;
     record._token = text('token');
     record.claimOwner = text('claim_owner');
     record.claimId = text('claim_id');
@@ -252,25 +251,14 @@ export function rowId(row: JsonObject): number {
   return intValue(row.id ?? (isJsonObject(row.product) ? row.product.id : 0));
 }
 
-/** Rows with others in the place of those of the same product, or behind them; one without pieces takes it out. */
-export function withChanges(
-  rows: readonly JsonObject[],
-  changes: readonly JsonObject[],
-): readonly JsonObject[] {
-  const changed = new Map([...rows, ...changes].map((row) => [rowId(row), row]));
-  return [...changed.values()].filter(({ quantity }) => intValue(quantity) > 0);
-}
-
 function editsJson(edits: PendingEdits, shorten: Shorten): ReadonlyMap<number, JsonObject> {
   return new Map([...edits].map(([id, edit]) => [id, shorten(edit)]));
 }
 
-/** In the place of an edit that is no longer in `before` stands nothing. */
-function readEdits(value: OrderedJson | undefined, before: PendingEdits = new Map()): PendingEdits {
-  const edits = new Map(before);
+function readEdits(value: OrderedJson | undefined): PendingEdits {
+  const edits = new Map<number, PendingEdit>();
   if (!(value instanceof Map)) return edits;
-  for (const [key, member] of value) {
-    if (member === null) edits.delete(Number(key));
+  for (const member of value.values()) {
     const edit = objectMap(plainJson(member));
     const id = intValue(edit.id);
     if (id < 1) continue;
