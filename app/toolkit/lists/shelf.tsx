@@ -3,7 +3,6 @@ import { classNames } from '../class-names.ts';
 import { dragByMouse } from '../gestures/mouse-drag.ts';
 import { callOff, putOff } from '../spare-work.ts';
 import { watchSize } from '../watch-size.ts';
-import { cuttingGap } from './cutting-gap.ts';
 import { ScrollPosition } from './scroll-position.ts';
 import styles from './shelf.module.css';
 
@@ -51,10 +50,7 @@ export function Shelf({
     const grow = () => {
       if (built < items.length && row.remaining < row.viewport && !putOff(grow)) setBuilt(built + portion);
     };
-    const unwatch = watchSize(element, () => {
-      if (row.offset === 0) endInsideItem(element);
-      grow();
-    });
+    const unwatch = watchSize(element, grow);
     if (built < items.length) row.addListener(grow);
     return () => {
       unwatch();
@@ -92,16 +88,4 @@ export function Shelf({
       <div className={styles.items}>{items.slice(0, built)}</div>
     </div>
   );
-}
-
-/** Nothing tells better that a row goes on than an item at its edge. */
-function endInsideItem(row: HTMLElement): void {
-  const items = row.firstElementChild;
-  if (!items) return;
-  row.style.removeProperty('--gap');
-  const { columnGap, paddingInlineStart } = getComputedStyle(items);
-  const widths = Array.from(items.children, (item) => (item as HTMLElement).offsetWidth);
-  const usual = Number.parseFloat(columnGap);
-  const gap = cuttingGap(widths, usual, row.clientWidth - Number.parseFloat(paddingInlineStart));
-  if (gap !== usual) row.style.setProperty('--gap', `${gap}px`);
 }

@@ -11,6 +11,7 @@ import {
   TextPictureDecoder,
 } from '../../../design/photos/scripted-photo-server.testing.ts';
 import { routeOfPage } from '../../../screens/pages.tsx';
+import { listen } from '../../../toolkit/heard.testing.ts';
 import { renderPage } from '../../../toolkit/pages/test-page.testing.tsx';
 import { TestDevice } from '../../../toolkit/test-device.testing.ts';
 import { ProductStory } from '../product-story.ts';
@@ -66,11 +67,14 @@ test('a story ends in time, also when timers stood still while the phone slept',
 
 test('the shopper turns the stories with keys and buttons until the last has ended before her eyes', async () => {
   const { screen, clock } = await show([storyEntry('1'), storyEntry('2', ends('12:20')), storyEntry('3')]);
+  const heard = listen();
   await screen.getByRole('button', { name: 'داستان محصول Story 1' }).click();
+  await expect.poll(() => heard).toContain('Story 1');
   const viewer = screen.getByRole('dialog', { name: 'نگاه نزدیک' });
   await expect.element(viewer.getByText('نگاه نزدیک · 1 از 3')).toBeVisible();
   await userEvent.keyboard('{ArrowLeft}');
   await expect.element(viewer.getByRole('heading', { name: 'Story 2' })).toBeVisible();
+  await expect.poll(() => heard).toContain('Story 2');
   await viewer.getByRole('button', { name: 'بعدی' }).click();
   await expect.element(viewer.getByRole('button', { name: 'بعدی' })).toBeDisabled();
   await userEvent.keyboard('{ArrowRight}');

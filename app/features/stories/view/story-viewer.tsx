@@ -11,6 +11,7 @@ import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { AlertDialog } from '../../../toolkit/overlays/dialog.tsx';
 import { PlaceContext } from '../../../toolkit/pages/place.tsx';
 import type { Place } from '../../../toolkit/pages/view-place.ts';
+import { say } from '../../../toolkit/say.ts';
 import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import type { ProductStory } from '../product-story.ts';
 import styles from './story-viewer.module.css';
@@ -112,6 +113,7 @@ interface OfStory {
 }
 
 function Content({ state, story }: OfStory) {
+  useEffect(() => say(story.title), [story]);
   const { photoIndex, isOpening, error } = useListenable(state, (shown) => ({
     photoIndex: shown.photoIndex,
     isOpening: shown.isOpening,
