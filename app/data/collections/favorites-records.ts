@@ -1,24 +1,18 @@
 import { StateError } from '../../base/errors.ts';
+import { writeOrderedJson } from '../../base/ordered-json.ts';
 import { SerialChain } from '../../base/serial-chain.ts';
 import type { Preferences } from '../../platform/platform.ts';
-import { AmendedText } from '../amended-text.ts';
-import {
-  type FavoritesRecord,
-  favoritesJson,
-  favoritesSince,
-  readFavoritesRecord,
-} from './favorites-record.ts';
+import { type FavoritesRecord, readFavoritesRecord } from './favorites-record.ts';
 
 const keys = 'favorites.account:';
-/** Beside each of those lies what has changed since. */
-const changesKeys = 'favorites.changes:';
 
-/** The favourites of everybody who has signed in on this phone, each account's in texts of its own. */
+/** The favourites of everybody who has signed in on this phone, each account's in a text of its own. */
 export class FavoritesRecords {
   private readonly _preferences: Preferences;
   private readonly _writes = new SerialChain();
   private readonly _newest = new Map<number, FavoritesRecord>();
-  private readonly _texts = new Map<number, AmendedText<FavoritesRecord>>();
+  /** The texts that the phone holds for certain. */
+  private readonly _stored = new Map<number, string | undefined>();
 
   constructor(preferences: Preferences) {
     this._preferences = preferences;
@@ -33,30 +27,22 @@ export class FavoritesRecords {
   }
 
   read(account: number): FavoritesRecord {
-    const text = (key: string) => this._preferences.getString(key + account);
-    return readFavoritesRecord(...AmendedText.read(text(keys), text(changesKeys)));
+    const text = this._preferences.getString(keys + account);
+    if (!this._stored.has(account)) this._stored.set(account, text);
+    return readFavoritesRecord(text, this._preferences.getString(`favorites.changes:${account}`));
   }
 
-  /** Several changes in a row are one write, of the newest record. Ends when the phone holds that. */
+  /** Ends when the phone holds this record, or a newer one. Several changes in a row are one write; no change is none. */
   save(account: number, record: FavoritesRecord): Promise<void> {
     this._newest.set(account, record);
-    return this._writes.run(() => this._textOf(account).write(this._newest.get(account) ?? record));
-  }
-
-  private _textOf(account: number): AmendedText<FavoritesRecord> {
-    const write = async (key: string, text: string) => {
-      if (await this._preferences.setString(key + account, text)) return;
-      throw new StateError('favorites_persistence_not_acknowledged');
-    };
-    const text =
-      this._texts.get(account) ??
-      new AmendedText({
-        whole: favoritesJson,
-        changes: favoritesSince,
-        writeWhole: (text) => write(keys, text),
-        writeChanges: (text) => write(changesKeys, text),
-      });
-    this._texts.set(account, text);
-    return text;
+    return this._writes.run(async () => {
+      const { items, changes, legacyConsent } = this._newest.get(account) ?? record;
+      const text = writeOrderedJson({ items: [...items], changes, legacy_consent: legacyConsent });
+      if (text === this._stored.get(account)) return;
+      this._stored.set(account, undefined);
+      if (!(await this._preferences.setString(keys + account, text)))
+        throw new StateError('favorites_persistence_not_acknowledged');
+      this._stored.set(account, text);
+    });
   }
 }
