@@ -84,8 +84,8 @@ export class CurrentCart {
         lines.delete(id);
         continue;
       }
-      const product = lines.get(id)?.product ?? this._productOf(edit);
-      lines.set(id, new CartLine(product, edit.quantity));
+      const product = lines.get(id)?.product ?? this._newest(id, edit.product);
+      if (product.id > 0) lines.set(id, new CartLine(product, edit.quantity));
     }
     this._show(inOrder(lines, record.displayOrder ?? []));
   }

@@ -35,6 +35,15 @@ const formerCarts: [name: string, lines: string, text: string, changes?: string]
 const linesOf = ({ lines }: CartScene) =>
   [...lines].map(([id, { quantity }]) => `${id}×${quantity}`).join(' ');
 
+test('a stored edit of a product that nobody knows waits for the shop, and is no line yet', async () => {
+  const phone = new CartScene();
+  phone.syncAllowed = false;
+  const pending = { 5: { id: 5, quantity: 1, base_quantity: 0 } };
+  phone.texts.set('zelvora.cloud-cart', JSON.stringify({ accounts: { guest: { items: [], pending } } }));
+  await phone.cart.initialize();
+  expect([phone.lines.size, phone.cart.pendingItem(5)]).toEqual([0, true]);
+});
+
 test.each(formerCarts)(
   'a cart of former versions %s is read, and stored anew',
   async (name, lines, text, changes) => {
