@@ -53,7 +53,7 @@ export async function renderGalleryCard(
 }
 
 /** What the logo fills of its drawing. */
-const logoBox = { x: 2, y: 8, width: 237, height: 86 };
+const logoBox = { x: 2, y: 8, width: 241, height: 86 };
 
 async function brandImage(source: string): Promise<HTMLImageElement> {
   const { x, y, width, height } = logoBox;
@@ -109,7 +109,8 @@ class CardPainter {
     brush.clip();
     brush.fillStyle = background;
     brush.fillRect(0, 0, cardWidth, cardHeight);
-    this._image(header, edges(864, 29, 1024, 87));
+    // At its full width of 240 the photo's panel would cut its letters.
+    this._image(header, edges(822, 29, 1024, 101));
     this._code();
     this._box(edges(55, 112, 1025, 730), 28, well, outline);
     this._photo(photo, mark);
