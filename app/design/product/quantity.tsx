@@ -24,6 +24,7 @@ const steps: Readonly<Record<string, number>> = { ArrowUp: 1, ArrowRight: 1, Arr
 export function ZvQuantity({
   quantity,
   of,
+  name,
   onChanged,
   min = 0,
   max,
@@ -32,6 +33,8 @@ export function ZvQuantity({
   quantity: number;
   /** What is counted: the number of another thing comes without a motion. */
   of?: unknown;
+  /** Its name: among others like it, a screen reader says it with each button. */
+  name?: string;
   onChanged: (quantity: number) => void;
   min?: number;
   /** Without one, and at the most, 999. */
@@ -73,6 +76,7 @@ export function ZvQuantity({
       <IconButton
         icon={quantity === 1 ? 'delete' : 'remove'}
         label={quantity === 1 ? 'حذف از سبد' : 'کاهش تعداد'}
+        aria-description={name}
         className={styles.step}
         ended={!canTake}
         // The last piece takes its line along: what comes up in its place is not meant by the same taps.
@@ -84,6 +88,7 @@ export function ZvQuantity({
         type="button"
         role="spinbutton"
         {...tooltip('ویرایش تعداد')}
+        aria-description={name}
         aria-valuenow={quantity}
         aria-valuetext={inWords(quantity)}
         aria-valuemin={limits.min}
@@ -100,6 +105,7 @@ export function ZvQuantity({
       <IconButton
         icon="add"
         label="افزایش تعداد"
+        aria-description={name}
         className={styles.step}
         ended={!canAdd}
         data-repeats

@@ -72,6 +72,7 @@ export function CartLineCard({
           <ZvQuantity
             quantity={quantity}
             of={id}
+            name={name}
             max={product.stockQuantity}
             onChanged={(next) => {
               if (next === 0) screen.removeRow(row);
@@ -84,6 +85,7 @@ export function CartLineCard({
           icon={<Icon name="close" size={18} />}
           className={styles.remove}
           decisive // the next line comes up under the finger
+          aria-description={name}
           data-key={`cart-remove-${id}`}
           onClick={() => screen.removeRow(row)}
         >

@@ -49,6 +49,7 @@ export function TilePurchase({ product, context, room, width, onOpen, onModels }
         <ZvQuantity
           expand
           quantity={quantity}
+          name={product.name}
           max={parseInteger(textForm(product.json.stock_quantity))}
           onChanged={(next) => void hub.setQuantity(product, next)}
         />
@@ -90,6 +91,7 @@ function actionButton({
   return Button({
     variant: primary ? 'primary' : 'tonal',
     'aria-label': description,
+    'aria-description': product.name,
     className: classNames(
       styles.action,
       primary && styles.primary,
