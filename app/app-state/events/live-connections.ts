@@ -195,7 +195,7 @@ export class LiveConnections {
   /** A question that went out before the line was lost may hang for long. */
   private _renewRights(): void {
     const { auth } = this._parts;
-    if (auth.awaitsNativeAdmin()) auth.refreshProfile().catch(() => undefined); // then it is due again
+    if (auth.awaitsNativeAdmin) auth.refreshProfile().catch(() => undefined); // then it is due again
   }
 
   /**

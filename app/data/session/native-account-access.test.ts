@@ -85,11 +85,11 @@ test.each([
   const heard = vi.fn();
   await scene.auth.refreshProfile().catch(heard);
   expect(heard).toHaveBeenCalled();
-  expect([mayChangeRates(), scene.auth.awaitsNativeAdmin('admin_currency')]).toEqual([false, true]);
+  expect([mayChangeRates(), scene.auth.awaitsNativeAdmin]).toEqual([false, true]);
   expect(scene.auth.needsNativeAccountCheck).toBe(true);
   say({ capabilities: {} });
   await scene.auth.refreshProfile();
-  expect(scene.auth.awaitsNativeAdmin('admin_currency')).toBe(false);
+  expect(scene.auth.awaitsNativeAdmin).toBe(false);
   expect(scene.auth.needsNativeAccountCheck).toBe(false);
 });
 

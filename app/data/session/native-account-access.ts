@@ -85,10 +85,9 @@ export class NativeAccountAccess {
     return this._grant;
   }
 
-  /** The capability, or any, was there, and is away only until the shop has been asked anew. */
-  awaits(name?: string): boolean {
-    const isNamed = name === undefined ? this._named.size > 0 : this._named.has(name);
-    return !this._isDecided && isNamed && this._scope() !== undefined;
+  /** There were capabilities, which are away only until the shop has been asked anew. */
+  get isAwaited(): boolean {
+    return !this._isDecided && this._named.size > 0 && this._scope() !== undefined;
   }
 
   /** The account's data have changed: what was read under the grant must be read again, the right itself stays. */

@@ -2,7 +2,6 @@ import type { StoreRates } from '../../domain/store-rates.ts';
 import type { SecureStore } from '../../platform/platform.ts';
 import type { AuthController } from '../sign-in/auth-controller.ts';
 import { AdminCurrency, type AdminCurrencyResult } from './admin-currency.ts';
-import { AdminOperations } from './admin-operations.ts';
 import type { AdminProductTitle } from './admin-product-title.ts';
 import { AdminTitles } from './admin-titles.ts';
 import type { CurrencyCode } from './currency-intent.ts';
@@ -12,12 +11,10 @@ import type { CurrencyCode } from './currency-intent.ts';
  * `AuthFailure`. It keeps nothing itself: two of them for one controller see the same.
  */
 export class NativeManagement {
-  private readonly _auth: AuthController;
   private readonly _titles: AdminTitles;
   private readonly _currency: AdminCurrency;
 
   constructor(auth: AuthController, secureStore: SecureStore) {
-    this._auth = auth;
     this._titles = new AdminTitles(auth);
     this._currency = new AdminCurrency(auth, secureStore);
   }
@@ -29,14 +26,6 @@ export class NativeManagement {
   /** Writes a new title; `base` is the very value that was read or confirmed last. */
   editAdminTitle(base: AdminProductTitle, text: string): Promise<AdminProductTitle> {
     return this._titles.edit(base, text);
-  }
-
-  /** Whether an edit may start from this value: it is what was read last, under the right that holds now. */
-  isBase(value: AdminProductTitle | StoreRates): boolean {
-    const { nativeAdminGrant: grant } = this._auth;
-    const known = grant && AdminOperations.known(this._auth, grant);
-    const isTitle = value === known?.title && known.titleGrant === grant;
-    return isTitle || (value === known?.rates && known.ratesGrant === grant);
   }
 
   /** The rates to edit from; while an edit is open, those that it started from. */

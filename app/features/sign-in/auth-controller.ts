@@ -325,9 +325,9 @@ export class AuthController extends ChangeNotifier implements Account {
     return this._duties.access.grant;
   }
 
-  /** The right to administer this, or anything, was there, and is away only until the shop has been asked anew. */
-  awaitsNativeAdmin(capability?: string): boolean {
-    return this._duties.access.awaits(capability);
+  /** There was a right to administer, which is away only until the shop has been asked anew. */
+  get awaitsNativeAdmin(): boolean {
+    return this._duties.access.isAwaited;
   }
 
   get accountSuspension(): NativeAccountSuspension | undefined {

@@ -23,8 +23,7 @@ export function ManagedStoreValue({ auth, productId, code, onChanged, children }
   const stack = usePageStack();
   const context = useViewContext();
   const capability = capabilityFor({ code });
-  // A right that is only asked for anew takes nothing away, such as the focus.
-  const mayEdit = () => auth.allowsNativeAdmin(capability) || auth.awaitsNativeAdmin(capability);
+  const mayEdit = () => auth.allowsNativeAdmin(capability);
   const isOffered = useListenable(auth, mayEdit);
 
   const edit = async () => {

@@ -23,7 +23,7 @@ export function photoAdminActions(
   target: GalleryPhotoTarget | undefined,
 ): readonly ZvObjectAction[] {
   if (!target || !product || product.id !== target.productId || !product.isPublicCatalogItem) return [];
-  const mayAdminister = () => auth.allowsNativeAdmin(capability) || auth.awaitsNativeAdmin(capability);
+  const mayAdminister = () => auth.allowsNativeAdmin(capability);
   const owner = mayAdminister() ? PhotoOwner.from(product) : undefined;
   const { sessionIdentity } = auth;
   if (!owner || sessionIdentity === undefined) return [];

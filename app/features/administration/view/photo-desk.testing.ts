@@ -54,7 +54,10 @@ export class PhotoDesk {
 
   /** Makes a photo the default of the role that is shown. */
   readonly choose = (at: number): void =>
-    this.state.change(() => this.state.draft?.choose(this.state.role, this.pictures[at]));
+    this.state.change(() => {
+      const { panel, draft } = this.state;
+      if (panel !== 'priority') draft?.choose(panel, this.pictures[at]);
+    });
 
   readonly save = (): Promise<void> => {
     this.state.confirm(true);

@@ -57,7 +57,7 @@ test('what another administrator has changed is looked at before anything takes 
   await mine.save();
   const { state, pictures } = mine;
   expect(state.message).toBe('اطلاعات سایت تغییر کرده است. تغییرهای شما حفظ شد. نسخهٔ تازه را بررسی کنید.');
-  expect([state.changed, state.stale, state.canSave]).toEqual([true, true, false]);
+  expect([state.changed, state.isOutdated, state.canSave]).toEqual([true, true, false]);
   await state.run();
   expect([state.fresh !== undefined, state.editing, state.canSave]).toEqual([true, false, false]);
   state.review();
@@ -80,60 +80,28 @@ test('a draft outlives the dialog, and ends when it is thrown away', async () =>
   expect((await open()).state.changed).toBe(false);
 });
 
-describe('a break of the line', () => {
-  /** The line is gone, and with it the right until the shop has been asked anew. */
-  async function breakLine(): Promise<void> {
-    office.shop.faults.plan('GET /app-api/account/profile', { kind: 'break' }, 2);
-    await phone.auth.refreshProfile().catch(() => undefined);
-    expect(phone.auth.allowsNativeAdmin('admin_product_photos')).toBe(false);
-  }
+test('after a break of the line the photos are read again by themselves, and the draft waits for the last word', async () => {
+  const { state, choose, save, pictures } = await open();
+  choose(1);
+  phone.onRequest = () => Promise.reject(new ConnectionError('Lost'));
+  await save();
+  expect(state).toMatchObject({ isCutOff: true, canSave: false });
+  phone.onRequest = (_, ask) => ask();
+  await state.heal();
+  expect(state).toMatchObject({ step: { kind: 'edit' }, canSave: true, message: undefined });
+  await save();
+  expect(state.draft?.base.roles.gallery.default).toBe(pictures[1]);
+});
 
-  test('costs neither the draft, nor a touch, nor the last word', async () => {
-    const { state, choose, pictures, toasts } = await open();
-    const stop = state.follow();
-    choose(1);
-    await breakLine();
-    choose(2);
-    state.confirm(true);
-    expect([state.isOpen, state.editing, state.stale, state.confirming]).toEqual([true, true, false, true]);
-    await state.run({ save: true });
-    expect(toasts).toEqual([]);
-    await phone.auth.refreshProfile();
-    await expect.poll(() => state.isCurrent).toBe(true);
-    expect([state.confirming, state.busy, state.message]).toEqual([true, false, undefined]);
-    await state.run({ save: true });
-    expect(state.draft?.base.roles.gallery.default).toBe(pictures[2]);
-    stop();
-  });
-
-  test('leaves the last word where it was when the save never arrived', async () => {
-    const { state, choose, save } = await open();
-    choose(1);
-    phone.onRequest = () => Promise.reject(new ConnectionError('Lost'));
-    await save();
-    expect([state.isCutOff, state.confirming]).toEqual([true, false]);
-    phone.onRequest = (_, ask) => ask();
-    await state.heal();
-    expect([state.isCutOff, state.confirming, state.canSave, state.message]).toEqual([
-      false,
-      true,
-      true,
-      undefined,
-    ]);
-  });
-
-  test('does not hide what somebody else has done meanwhile', async () => {
-    const { state, choose } = await open();
-    const stop = state.follow();
-    choose(1);
-    state.confirm(true);
-    await breakLine();
-    office.shop.catalog.change(office.product, { photoRevision: 2 });
-    await phone.auth.refreshProfile();
-    await expect.poll(() => state.fresh).toBeDefined();
-    expect([state.confirming, state.editing]).toEqual([false, false]);
-    stop();
-  });
+test('a right that was given anew wants a new reading before anything is saved', async () => {
+  const { state, choose, save, toasts } = await open();
+  choose(1);
+  await phone.auth.refreshProfile();
+  expect([state.isOutdated, state.canSave]).toEqual([true, false]);
+  await state.run();
+  expect([state.isOutdated, state.canSave, state.changed]).toEqual([false, true, true]);
+  await save();
+  expect(toasts).toEqual(['انتخاب تصاویر ثبت شد.']);
 });
 
 test('a save whose outcome is unknown leads to a look at what the shop has', async () => {
@@ -162,7 +130,7 @@ test('a save whose outcome is unknown leads to a look at what the shop has', asy
 describe('the priority', () => {
   async function openPriority() {
     const desk = await open();
-    desk.state.tab(undefined);
+    desk.state.tab('priority');
     await expect.poll(() => desk.state.busy).toBe(false);
     return desk;
   }
@@ -173,9 +141,9 @@ describe('the priority', () => {
       state.chosenPriority = 'high';
     });
     await state.run();
-    expect([state.chosenPriority, state.message]).toEqual(['high', undefined]);
+    expect(state.chosenPriority).toBe('high');
     const colleague = await open({}, await office.open());
-    colleague.state.tab(undefined);
+    colleague.state.tab('priority');
     await expect.poll(() => colleague.state.busy).toBe(false);
     colleague.state.change(() => {
       colleague.state.chosenPriority = 'urgent';
@@ -190,25 +158,25 @@ describe('the priority', () => {
     expect([state.priority?.priority, toasts]).toEqual(['high', ['اولویت عکاسی ثبت شد.']]);
     phone.requests.length = 0;
     state.tab('gallery');
-    expect([state.stale, phone.requests]).toEqual([false, []]);
+    expect([state.isOutdated, phone.requests]).toEqual([false, []]);
   });
 
   test('is on its way at first, and offered to be read again only when that has failed', async () => {
     const { state } = await open();
     const looks: string[] = [];
     state.addListener(() => {
-      const look = state.stale ? 'failed' : state.isWaiting ? 'on its way' : 'there';
+      const look = state.isOutdated ? 'failed' : state.busy ? 'on its way' : 'there';
       if (look !== looks.at(-1)) looks.push(look);
     });
     phone.onRequest = () => Promise.reject(new ConnectionError('Lost'));
-    state.tab(undefined);
+    state.tab('priority');
     await expect.poll(() => state.busy).toBe(false);
     expect(looks).toEqual(['on its way', 'failed']);
     phone.onRequest = (_, ask) => ask();
     state.tab('gallery');
     await expect.poll(() => state.busy).toBe(false);
     looks.length = 0;
-    state.tab(undefined);
+    state.tab('priority');
     await expect.poll(() => state.busy).toBe(false);
     expect(looks).toEqual(['on its way', 'there']);
   });
@@ -220,16 +188,19 @@ describe('the priority', () => {
     });
     office.shop.switches.set('photo-write-wants-proof', 1);
     await save();
-    expect([state.reauth, state.googleConfigured, state.chosenPriority]).toEqual([true, false, 'urgent']);
+    expect([state.step.kind, state.googleConfigured, state.chosenPriority]).toEqual([
+      'prove',
+      false,
+      'urgent',
+    ]);
     phone.auth.googleServerClientId = 'shop.apps.googleusercontent.com';
     phone.auth.reauthenticateGoogle = async () => false;
     await state.confirmAccount();
-    expect([state.reauth, state.message]).toEqual([true, 'تأیید هویت کامل نشد. دوباره تلاش کنید.']);
+    expect([state.step.kind, state.message]).toEqual(['prove', 'تأیید هویت کامل نشد. دوباره تلاش کنید.']);
     phone.auth.reauthenticateGoogle = async () => true;
     await state.confirmAccount();
-    expect([state.reauth, state.stale, state.message]).toEqual([
-      false,
-      true,
+    expect([state.step.kind, state.message]).toEqual([
+      'read',
       'هویت تأیید شد. پیش از ثبت مجدد، اطلاعات تازه را بررسی کنید.',
     ]);
     await state.run();

@@ -24,16 +24,14 @@ export function PhotoManager({ inputs, onClose }: { inputs: PhotoManagerInputs; 
   const context = useViewContext();
   const state = usePageData(
     () => new PhotoManagerState(inputs, context),
-    (manager) => {
-      void manager.run();
-      return manager.follow();
-    },
+    (manager) => void manager.run(),
     [],
   );
   useListenable(inputs.controller);
-  const { busy, onPriority, isOpen, confirming } = useListenable(state);
+  const { busy, panel: shown, step, allowed } = useListenable(state);
+  const confirming = step.kind === 'confirm';
   useBackGuard(() => state.busy);
-  const title = onPriority ? 'اولویت عکاسی' : 'مدیریت تصاویر';
+  const title = shown === 'priority' ? 'اولویت عکاسی' : 'مدیریت تصاویر';
   const panel = useRef<HTMLDivElement>(null);
   useNextStep(panel, Number(confirming), confirming ? 'تأیید نهایی' : title);
   useLayoutEffect(() => {
@@ -48,20 +46,18 @@ export function PhotoManager({ inputs, onClose }: { inputs: PhotoManagerInputs; 
           <ModalTitle>{title}</ModalTitle>
           <IconButton icon="close" label="بستن" busy={busy} onClick={onClose} />
         </div>
-        <div className={styles.progress}>
-          {state.isWaiting && <LinearProgress label="در حال هماهنگی با فروشگاه" />}
-        </div>
-        {isOpen ? (
+        <div className={styles.progress}>{busy && <LinearProgress label="در حال هماهنگی با فروشگاه" />}</div>
+        {allowed ? (
           <>
             <div className={styles.room}>
               <Header state={state} />
               <div ref={panel}>
                 {confirming ? (
                   <PhotoConfirmation state={state} />
-                ) : onPriority ? (
+                ) : shown === 'priority' ? (
                   <PhotoPriorityPanel state={state} />
                 ) : (
-                  <PhotoPanel state={state} />
+                  <PhotoPanel state={state} role={shown} />
                 )}
               </div>
             </div>
@@ -76,36 +72,34 @@ export function PhotoManager({ inputs, onClose }: { inputs: PhotoManagerInputs; 
 }
 
 function Header({ state }: { state: PhotoManagerState }) {
-  const { inputs, busy, awaitsRight, reauth, onPriority, confirming } = state;
+  const { inputs, busy, panel, step } = state;
+  const isUnproven = step.kind === 'prove';
   const isLarge = useScaledText(14) > 21;
   return (
     <div className={styles.header} data-large={isLarge || undefined}>
       {/* With large text the part number, at its end, takes more lines than that. */}
       <ZvProductName text={inputs.productName} {...(!isLarge && { maxLines: 2 })} className={styles.name} />
       <p className={styles.code}>{`کد کالا  \u2066${inputs.owner.productCode}\u2069`}</p>
-      <div className={styles.tabs} data-hidden={confirming || undefined}>
-        {photoRoles.map((role) => (
+      <div className={styles.tabs} data-hidden={step.kind === 'confirm' || undefined}>
+        {([...photoRoles, 'priority'] as const).map((name) => (
           <Chip
-            key={role}
-            selected={!onPriority && state.role === role}
-            disabled={busy || reauth}
-            onPress={() => state.tab(role)}
+            key={name}
+            selected={panel === name}
+            disabled={busy || isUnproven}
+            onPress={() => state.tab(name)}
           >
-            {roleNames[role]}
+            {name === 'priority' ? 'اولویت عکاسی' : roleNames[name]}
           </Chip>
         ))}
-        <Chip selected={onPriority} disabled={busy || reauth} onPress={() => state.tab(undefined)}>
-          اولویت عکاسی
-        </Chip>
       </div>
       <Notice state={state} />
-      {reauth && state.googleConfigured && (
+      {isUnproven && state.googleConfigured && (
         <Button variant="tonal" busy={busy} onClick={() => void state.confirmAccount()}>
           تأیید مجدد با گوگل
         </Button>
       )}
-      {state.stale && !reauth && (
-        <Button variant="tonal" icon="refresh" busy={busy || awaitsRight} onClick={() => void state.run()}>
+      {state.isOutdated && !isUnproven && (
+        <Button variant="tonal" icon="refresh" busy={busy} onClick={() => void state.run()}>
           دریافت دوباره
         </Button>
       )}
@@ -114,16 +108,16 @@ function Header({ state }: { state: PhotoManagerState }) {
 }
 
 function Notice({ state }: { state: PhotoManagerState }) {
-  const { message, fresh, draft, onPriority } = state;
+  const { message, news, draft, onPriority } = state;
   const isInvalid = !onPriority && draft?.valid === false;
   const notice = useRef<HTMLDivElement>(null);
   // Where there is little room the head scrolls away.
   useLayoutEffect(() => {
-    if (message !== undefined || fresh || isInvalid) notice.current?.scrollIntoView({ block: 'nearest' });
-  }, [message, fresh, isInvalid]);
+    if (message !== undefined || news || isInvalid) notice.current?.scrollIntoView({ block: 'nearest' });
+  }, [message, news, isInvalid]);
   return (
     <div ref={notice} role="status" className={styles.notice}>
-      {fresh && !onPriority ? (
+      {news ? (
         'انتخاب سایت تغییر کرده است. پیش از ثبت، تغییرهای تازه را بررسی کنید.'
       ) : message ? (
         <span className={styles.message}>{message}</span>
@@ -135,9 +129,9 @@ function Notice({ state }: { state: PhotoManagerState }) {
 }
 
 function Actions({ state }: { state: PhotoManagerState }) {
-  const { busy, reauth, onPriority, confirming, canSave } = state;
-  const fresh = onPriority ? undefined : state.fresh;
-  if (busy || reauth || !(state.changed || fresh || confirming)) return null;
+  const { busy, step, news, canSave } = state;
+  const confirming = step.kind === 'confirm';
+  if (busy || step.kind === 'prove' || !(state.changed || news || confirming)) return null;
   return (
     <div className={styles.actions}>
       {confirming ? (
@@ -149,20 +143,15 @@ function Actions({ state }: { state: PhotoManagerState }) {
           حذف تغییرهای من
         </Button>
       )}
-      {fresh ? (
+      {news ? (
         <Button onClick={() => state.review()}>بررسی تغییرهای تازه</Button>
       ) : confirming ? (
-        <Button
-          decisive
-          disabled={!canSave}
-          busy={state.isRenewed}
-          onClick={() => void state.run({ save: true })}
-        >
+        <Button decisive disabled={!canSave} onClick={() => void state.run({ save: true })}>
           تأیید و ثبت
         </Button>
       ) : (
         <Button disabled={!canSave} onClick={() => state.confirm(true)}>
-          {onPriority ? 'ثبت اولویت' : 'ثبت تغییرها'}
+          {state.onPriority ? 'ثبت اولویت' : 'ثبت تغییرها'}
         </Button>
       )}
     </div>

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import { ZvImage } from '../../../design/photos/image.tsx';
 import { classNames } from '../../../toolkit/class-names.ts';
 import { Button } from '../../../toolkit/controls/button.tsx';
@@ -8,7 +8,7 @@ import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { objectArea, objectButton } from '../../../toolkit/gestures/object-press.ts';
 import { say } from '../../../toolkit/say.ts';
 import { useSeen } from '../../../toolkit/use-seen.tsx';
-import type { AdminPhoto } from '../photo-candidate.ts';
+import type { AdminPhoto, PhotoRole } from '../photo-candidate.ts';
 import type { PhotoDraft } from '../photo-draft.ts';
 import type { PhotoManagerState } from './photo-manager-state.ts';
 import { backgroundNames } from './photo-manager-words.ts';
@@ -16,9 +16,9 @@ import styles from './photo-panel.module.css';
 import { PhotoRowDrag } from './photo-row-drag.ts';
 
 /** The photos of one role: which is the default, and how they follow each other. */
-export function PhotoPanel({ state }: { state: PhotoManagerState }) {
-  const { draft, role, editing } = state;
-  const [drag] = useState(() => new PhotoRowDrag((from, to) => movePhoto(state, from, to)));
+export function PhotoPanel({ state, role }: { state: PhotoManagerState; role: PhotoRole }) {
+  const { draft, editing } = state;
+  const drag = useMemo(() => new PhotoRowDrag((from, to) => movePhoto(state, role, from, to)), [state, role]);
   // What can't be edited any more, can't be dropped either.
   useEffect(() => (editing ? () => drag.cancel() : undefined), [drag, editing]);
   if (!draft) return null;
@@ -49,6 +49,7 @@ export function PhotoPanel({ state }: { state: PhotoManagerState }) {
                 {photo ? (
                   <PhotoRow
                     state={state}
+                    role={role}
                     draft={draft}
                     photo={photo}
                     at={at}
@@ -76,13 +77,14 @@ export function PhotoPanel({ state }: { state: PhotoManagerState }) {
 }
 
 /** All photos are numbered anew: which one has gone where is told in the numbers from before. */
-function movePhoto(state: PhotoManagerState, from: number, to: number): void {
-  state.change(() => state.draft?.move(state.role, from, to));
+function movePhoto(state: PhotoManagerState, role: PhotoRole, from: number, to: number): void {
+  state.change(() => state.draft?.move(role, from, to));
   say(`تصویر ${from + 1} به جای ${to + 1} رفت.`);
 }
 
 interface PhotoRowProps {
   readonly state: PhotoManagerState;
+  readonly role: PhotoRole;
   readonly draft: PhotoDraft;
   readonly photo: AdminPhoto;
   readonly at: number;
@@ -90,15 +92,15 @@ interface PhotoRowProps {
   readonly drag: PhotoRowDrag;
 }
 
-function PhotoRow({ state, draft, photo, at, count, drag }: PhotoRowProps) {
-  const { role, editing, fresh } = state;
+function PhotoRow({ state, role, draft, photo, at, count, drag }: PhotoRowProps) {
+  const { editing, fresh } = state;
   const { id, background, source } = photo;
   const isDefault = draft.choices[role].default === id;
   const isDefaultNow = (fresh ?? draft.base).roles[role].default === id;
   const canChoose = draft.canChoose(role, id);
   const mayChoose = editing && canChoose;
   const choose = () => state.change(() => draft.choose(role, id));
-  const move = (to: number) => movePhoto(state, at, to);
+  const move = (to: number) => movePhoto(state, role, at, to);
   const name = `تصویر ${at + 1}`;
   return (
     <Card className={classNames(styles.row, isDefault && styles.default)}>

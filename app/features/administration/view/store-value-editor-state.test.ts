@@ -40,37 +40,26 @@ function create(value: ManagedValue, who = phone): StoreValueEditorState {
 
 async function open(value: ManagedValue, who = phone): Promise<StoreValueEditorState> {
   const state = create(value, who);
-  await state.perform();
+  await state.proceed();
   return state;
 }
 
 async function fill(state: StoreValueEditorState, value: string, date = state.dateField): Promise<void> {
   state.valueField = value;
   state.dateField = date;
-  state.proceed();
+  await state.proceed();
 }
-
-test('a value on its way is not yet one that must be read again', async () => {
-  const state = create({ code: 'USD' });
-  const looks = new Set([state.readsAgain]);
-  state.addListener(() => looks.add(state.readsAgain));
-  await state.perform();
-  expect([state.needsLoad, ...looks]).toEqual([false, false]);
-  phone.onRequest = () => Promise.reject(new ConnectionError('Lost'));
-  const cutOff = await open({ code: 'USD' });
-  expect(cutOff.readsAgain).toBe(true);
-});
 
 describe('a rate', () => {
   const openRate = (who = phone) => open({ code: 'USD' }, who);
 
   test('typed in Persian digits is shown for the last word, written, and closes the editor once it holds', async () => {
     const state = await openRate();
-    expect(state).toMatchObject({ valueField: '129500', dateField: '2026-12-21', needsLoad: false });
+    expect(state).toMatchObject({ valueField: '129500', dateField: '2026-12-21', step: 'enter' });
     await fill(state, ' ۱۴۰۰۰۰ ', '٢٠٢٦-۱۲-۳۰');
-    expect(state).toMatchObject({ reviewed: true, entry: { text: '140000', date: '2026-12-30' } });
-    await state.perform();
-    expect(state).toMatchObject({ checking: true, reviewed: false, message: undefined });
+    expect(state).toMatchObject({ step: 'confirm', entry: { text: '140000', date: '2026-12-30' } });
+    await state.proceed();
+    expect(state).toMatchObject({ step: 'check', message: undefined });
     await office.clock.advance(3900);
     expect(result).toBeUndefined();
     await office.clock.advance(200);
@@ -85,7 +74,7 @@ describe('a rate', () => {
   ])('of %s from %s is refused without a request', async (amount, date, message) => {
     const state = await openRate();
     await fill(state, amount, date);
-    expect(state).toMatchObject({ reviewed: false, message });
+    expect(state).toMatchObject({ step: 'enter', message });
     expect(phone.requests).toEqual(['GET /admin/currency']);
   });
 
@@ -93,7 +82,7 @@ describe('a rate', () => {
     const state = await openRate();
     phone.rewrite('GET /admin/currency/requests/', (body) => ({ ...body, state: 'processing' }));
     await fill(state, '140000');
-    await state.perform();
+    await state.proceed();
     const asked = async (ms: number) => {
       phone.requests.splice(0);
       await office.clock.advance(ms);
@@ -103,13 +92,13 @@ describe('a rate', () => {
     device.state = 'paused';
     expect(await asked(20_000)).toBe(0);
     device.state = 'resumed';
-    await state.perform();
+    await state.proceed();
     expect(await asked(20_000)).toBe(0);
-    expect(state.checking).toBe(true);
+    expect(state.step).toBe('check');
     state.dispose();
 
     const next = await openRate();
-    expect(next).toMatchObject({ checking: true, valueField: '129500' });
+    expect(next).toMatchObject({ step: 'check', valueField: '129500' });
   });
 
   test('whose answer was lost with the line is asked for by itself until it holds', async () => {
@@ -119,8 +108,8 @@ describe('a rate', () => {
       if (name.startsWith('POST')) await ask();
       throw new ConnectionError('Lost');
     };
-    await state.perform();
-    expect(state).toMatchObject({ isCutOff: true, reviewed: false });
+    await state.proceed();
+    expect(state).toMatchObject({ isCutOff: true, step: 'check' });
     phone.onRequest = (_, ask) => ask();
     await state.heal();
     await office.clock.advance(4100);
@@ -134,20 +123,19 @@ describe('a rate', () => {
     await other.management.editAdminCurrency('CNY', 19_000, '2026-12-30', base);
     await office.clock.advance(4000);
     await fill(state, '140000');
-    await state.perform();
+    await state.proceed();
     expect(state).toMatchObject({
-      needsLoad: true,
-      reviewed: false,
+      step: 'read',
       message: 'نرخ قبلی تغییر کرده است. مقدار تازه را بخوانید و دوباره تأیید کنید.',
     });
-    await state.perform();
-    expect(state).toMatchObject({ needsLoad: false, message: undefined, valueField: '140000' });
+    await state.proceed();
+    expect(state).toMatchObject({ step: 'enter', message: undefined, valueField: '140000' });
     office.shop.switches.set('rate-change-fails', 1);
     await fill(state, '140000');
-    await state.perform();
+    await state.proceed();
     await office.clock.advance(4000);
     expect(state).toMatchObject({
-      needsLoad: true,
+      step: 'read',
       message: 'تغییر ثبت نشد. ابتدا نرخ جاری را دریافت کنید.',
     });
   });
@@ -165,11 +153,10 @@ describe('a title', () => {
     expect(state.message).toBe('عنوان معتبر و بدون نشانه‌گذاری وارد کنید.');
     await fill(state, 'عنوان تازه');
     state.revise();
-    expect(state).toMatchObject({ reviewed: false, valueField: 'عنوان تازه' });
-    await state.perform();
+    expect(state).toMatchObject({ step: 'enter', valueField: 'عنوان تازه' });
+    await state.proceed();
     expect(result).toBeUndefined();
-    state.proceed();
-    await state.perform();
+    await state.proceed();
     expect(result).toBe(true);
     expect(office.title).toBe('عنوان تازه');
   });
@@ -183,80 +170,35 @@ describe('a title', () => {
     const state = await openTitle();
     await fill(state, 'عنوان تازه');
     office.shop.faults.plan('PUT /app-api/admin/*', { kind: 'refuse', status });
-    await state.perform();
-    expect(state).toMatchObject({ needsLoad: true, reviewed: false, busy: false, message });
+    await state.proceed();
+    expect(state).toMatchObject({ step: 'read', busy: false, message });
   });
 
-  test('typed while the connection breaks is written all the same', async () => {
-    const state = await openTitle();
-    state.valueField = 'عنوان تازه';
-    phone.auth.setNativeAccountForeground(false);
-    phone.auth.setNativeAccountForeground(true);
-    expect(state).toMatchObject({ allowed: false, awaitsRight: true });
-    await phone.auth.refreshProfile();
-    expect(state).toMatchObject({ allowed: true, awaitsRight: false, valueField: 'عنوان تازه' });
-    state.proceed();
-    await state.perform();
-    expect([result, office.title]).toEqual([true, 'عنوان تازه']);
-  });
-
-  test('whose writing failed stays in the field when it is read again', async () => {
+  test('whose writing failed stays in the field when the same value is read again, and waits for the last word', async () => {
     const state = await openTitle();
     await fill(state, 'عنوان تازه');
     office.shop.faults.plan('PUT /app-api/admin/*', { kind: 'break' });
-    await state.perform();
-    expect(state).toMatchObject({ isCutOff: true, needsLoad: true, reviewed: false });
+    await state.proceed();
+    expect(state).toMatchObject({ isCutOff: true, step: 'read' });
     await state.heal();
-    expect(state).toMatchObject({ isCutOff: false, needsLoad: false, valueField: 'عنوان تازه' });
-    // One press is left, as before.
-    expect([state.reviewed, state.hasChanged, state.message]).toEqual([true, false, undefined]);
+    expect(state).toMatchObject({
+      isCutOff: false,
+      step: 'enter',
+      valueField: 'عنوان تازه',
+      message: undefined,
+    });
     await state.heal();
     expect(result).toBeUndefined();
   });
 
-  test('is read as soon as the right is there again under which the editor was opened', async () => {
-    phone.auth.setNativeAccountForeground(false);
-    phone.auth.setNativeAccountForeground(true);
-    const state = await openTitle();
-    const stop = state.follow();
-    expect(state).toMatchObject({ awaitsRight: true, valueField: '' });
-    await phone.auth.refreshProfile();
-    await expect.poll(() => state.valueField).toBe(office.title);
-    stop();
-  });
-
-  test('that has arrived without an answer is found when it is read again', async () => {
-    const state = await openTitle();
-    await fill(state, 'عنوان تازه');
-    office.shop.faults.plan('PUT /app-api/admin/*', { kind: 'drop-answer' });
-    office.shop.faults.plan('GET /app-api/admin/*', { kind: 'break' }, 2);
-    await state.perform();
-    expect([result, state.needsLoad]).toEqual([undefined, true]);
-    await state.perform();
-    expect(result).toBe(true);
-  });
-
-  test.each([
-    ['refused', async () => undefined],
-    ['sent under a new right', () => phone.auth.refreshProfile()],
-  ])('that somebody else has changed is shown beside the typed one, %s', async (_, renew) => {
+  test('that somebody else has changed takes the place of the typed one', async () => {
     const state = await openTitle();
     await fill(state, 'عنوان تازه');
     office.shop.catalog.change(office.product, { name: 'عنوان همکار' });
-    await renew();
-    await state.perform();
-    if (state.needsLoad) await state.perform();
+    await state.proceed();
+    await state.proceed();
+    expect(state).toMatchObject({ step: 'enter', loadedTitle: 'عنوان همکار', valueField: 'عنوان همکار' });
     expect(office.title).toBe('عنوان همکار');
-    expect(state).toMatchObject({
-      hasChanged: true,
-      reviewed: false,
-      loadedTitle: 'عنوان همکار',
-      valueField: 'عنوان تازه',
-      message: expect.stringContaining('نوشتهٔ شما محفوظ است'),
-    });
-    state.proceed();
-    await state.perform();
-    expect([result, office.title]).toEqual([true, 'عنوان تازه']);
   });
 
   test('has no editor any more for who has signed out, whatever the shop still answers', async () => {
@@ -267,7 +209,7 @@ describe('a title', () => {
       await phone.auth.logout();
       return answer;
     };
-    await state.perform();
+    await state.proceed();
     expect(state).toMatchObject({ allowed: false, busy: false });
     expect(result).toBeUndefined();
   });

@@ -16,7 +16,7 @@ import type { AuthController } from '../../sign-in/auth-controller.ts';
 import { NativeManagement } from '../native-management.ts';
 import type { ManagedValue } from './managed-value.ts';
 import styles from './store-value-editor.module.css';
-import { StoreValueEditorState } from './store-value-editor-state.ts';
+import { type EditorStep, StoreValueEditorState } from './store-value-editor-state.ts';
 
 interface EditorProps {
   readonly auth: AuthController;
@@ -51,21 +51,15 @@ function StoreValueEditor({
       return new StoreValueEditorState({ auth, value, sessionId, management, device, route });
     },
     (editor) => {
-      void editor.perform();
-      const stopFollowing = editor.follow();
-      const stopGuarding = route.guard(() => editor.busy);
-      return () => {
-        stopFollowing();
-        stopGuarding();
-      };
+      void editor.proceed();
+      return route.guard(() => editor.busy);
     },
     [],
   );
   useListenable(auth);
   useListenable(state);
-  const { busy, reviewed, awaitsRight } = state;
-  const isOpen = state.allowed || awaitsRight;
-  const isLastWord = isOpen && reviewed;
+  const { busy, step, allowed } = state;
+  const isLastWord = allowed && step === 'confirm';
   const title = isLastWord ? 'تأیید نهایی' : titleOf(value);
   return (
     <AlertDialog
@@ -80,20 +74,16 @@ function StoreValueEditor({
               اصلاح
             </Button>
           )}
-          {isOpen && (
-            <Button
-              decisive={reviewed}
-              busy={busy || (awaitsRight && state.asksShop)}
-              onClick={() => state.proceed()}
-            >
-              {nextStep(state)}
+          {allowed && (
+            <Button decisive={isLastWord} busy={busy} onClick={() => void state.proceed()}>
+              {steps[step]}
             </Button>
           )}
         </>
       }
     >
       <Steps title={title}>
-        {isOpen ? <Content state={state} /> : <p>دسترسی این نشست تغییر کرد. پنجره را ببندید.</p>}
+        {allowed ? <Content state={state} /> : <p>دسترسی این نشست تغییر کرد. پنجره را ببندید.</p>}
       </Steps>
     </AlertDialog>
   );
@@ -121,18 +111,20 @@ function titleOf({ code }: ManagedValue): string {
   return code === undefined ? 'ویرایش عنوان کالا' : `ویرایش نرخ ${code}`;
 }
 
-function nextStep({ checking, readsAgain, reviewed }: StoreValueEditorState): string {
-  if (checking) return 'بررسی وضعیت';
-  if (readsAgain) return 'دریافت دوباره';
-  return reviewed ? 'ثبت تغییر' : 'بازبینی';
-}
+/** What the main button says. */
+const steps: Readonly<Record<EditorStep, string>> = {
+  read: 'دریافت دوباره',
+  enter: 'بازبینی',
+  confirm: 'ثبت تغییر',
+  check: 'بررسی وضعیت',
+};
 
 function Content({ state }: { state: StoreValueEditorState }) {
   const { message } = state;
   return (
     <>
       <div className={styles.progress}>
-        {(state.busy || state.awaitsRight) && <LinearProgress label="در حال ارتباط با فروشگاه" />}
+        {state.busy && <LinearProgress label="در حال ارتباط با فروشگاه" />}
       </div>
       <Step state={state} />
       {message !== undefined && (
@@ -145,16 +137,11 @@ function Content({ state }: { state: StoreValueEditorState }) {
 }
 
 function Step({ state }: { state: StoreValueEditorState }): ReactNode {
-  if (state.checking) {
+  if (state.step === 'check') {
     return <p>تغییر نرخ هنوز تأیید نشده است. نرخ قبلی معتبر است. فقط همان درخواست بررسی می‌شود.</p>;
   }
-  if (state.reviewed) return <Comparison state={state} />;
-  return (
-    <>
-      {state.hasChanged && <Present state={state} />}
-      {state.value.code === undefined ? <TitleEntry state={state} /> : <RateEntries state={state} />}
-    </>
-  );
+  if (state.step === 'confirm') return <Comparison state={state} />;
+  return state.value.code === undefined ? <TitleEntry state={state} /> : <RateEntries state={state} />;
 }
 
 function TitleEntry({ state }: { state: StoreValueEditorState }) {
@@ -166,7 +153,7 @@ function TitleEntry({ state }: { state: StoreValueEditorState }) {
       className={styles.title}
       enterKeyHint="done"
       value={state.valueField}
-      disabled={state.busy || state.needsLoad}
+      disabled={state.busy || state.step === 'read'}
       onChange={(text) => {
         state.valueField = text;
       }}
@@ -192,7 +179,7 @@ function RateEntries({ state }: { state: StoreValueEditorState }) {
           autoComplete="off"
           enterKeyHint="next"
           value={state.valueField}
-          disabled={state.busy || state.needsLoad}
+          disabled={state.busy || state.step === 'read'}
           onChange={(text) => {
             state.valueField = text;
           }}
@@ -206,7 +193,7 @@ function RateEntries({ state }: { state: StoreValueEditorState }) {
           autoComplete="off"
           enterKeyHint="done"
           value={state.dateField}
-          disabled={state.busy || state.needsLoad}
+          disabled={state.busy || state.step === 'read'}
           onChange={(text) => {
             state.dateField = text;
           }}

@@ -39,7 +39,7 @@ class GalleryHub extends ChangeNotifier {
   readonly cues: string[] = [];
   readonly hostCalls: HostValue[] = [];
   readonly reconnectRevision = new ValueNotifier(0);
-  readonly auth = { allowsNativeAdmin: () => false, awaitsNativeAdmin: () => false };
+  readonly auth = { allowsNativeAdmin: () => false };
   readonly privateContextAllowed = true;
   readonly favoriteIds = new Set();
   readonly favoriteSaveState = () => 'idle';
