@@ -8,6 +8,7 @@ import type { SpecialCaseName } from './catalog/special-cases.ts';
 import { type Answer, emptyAnswer, refusal } from './http/answer.ts';
 import { compressed } from './http/compressed.ts';
 import { BadRequest, type ShopHost, ShopRequest } from './http/shop-request.ts';
+import { asStranger, isStranger } from './http/stranger.ts';
 import { paymentHost } from './payment-hosts.ts';
 import { referenceHost } from './reference-host.ts';
 import { accountRoutes } from './routes/account.ts';
@@ -226,7 +227,8 @@ export async function exchange(
   if (late) await delay(shop.clock, late.ms);
   if (fault('break')) return undefined;
   const refused = fault('refuse');
-  const answer = refused ? refuse(refused) : await answerTo(shop, request);
+  const known = refused ? refuse(refused) : await answerTo(shop, request);
+  const answer = isStranger ? asStranger(request, known) : known;
   return fault('drop-answer') ? undefined : { answer, cutAfter: fault('cut-body')?.bytes ?? answer.cutAfter };
 }
 

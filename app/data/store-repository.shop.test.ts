@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { shopNames } from '../../host/shop-names.ts';
 import { createTestPlatform, type TestPlatform } from '../../host/test-platform.testing.ts';
+import { isStranger } from '../../sample-shop/http/stranger.ts';
 import { type SampleShop, startSampleShop } from '../../sample-shop/server.ts';
 import { FakeClock } from '../base/fake-clock.testing.ts';
 import { BoardPinout } from '../domain/board-pinout.ts';
@@ -112,7 +113,7 @@ test('products, models, categories and everything beside them can be read', asyn
   expect(repository.photoCaptureRequests.alreadyRequested(examples.noPhoto)).toBe(true);
 });
 
-test('the whole catalog is there with the network off', async () => {
+test.skipIf(isStranger)('the whole catalog is there with the network off', async () => {
   const { examples } = sample;
   expect(await repository.syncCatalogReplica()).toBe(true);
   const product = await repository.product(examples.variable);

@@ -1,6 +1,7 @@
 import { isInteger, isJsonObject, type JsonValue } from '../../app/base/json.ts';
 import { type Answer, jsonAnswer } from '../http/answer.ts';
 import { BadRequest, type ShopRequest } from '../http/shop-request.ts';
+import { isStranger } from '../http/stranger.ts';
 import type { Shop } from '../shop.ts';
 import type { Cart, CartChange } from '../state/carts.ts';
 
@@ -13,10 +14,12 @@ export function cartRoutes(shop: Shop): void {
   shop.offer(() => ({ capabilities: { cloud_cart: true } }));
 
   /** A guest whose cart is unknown, or has moved into an account, begins a new one. */
-  const find = (request: ShopRequest): Cart =>
-    request.bearer
-      ? carts.ofAccount(accounts.require(request).accountId)
-      : (carts.ofGuest(request.header('x-zelvora-cart')) ?? carts.openForGuest());
+  const find = (request: ShopRequest): Cart => {
+    const token = request.header('x-zelvora-cart');
+    const cart = request.bearer ? carts.ofAccount(accounts.require(request).accountId) : carts.ofGuest(token);
+    if (isStranger && token !== '' && cart?.token !== token) throw new BadRequest(404, 'cart_not_found');
+    return cart ?? carts.openForGuest();
+  };
   const answer = (cart: Cart): Answer =>
     jsonAnswer(carts.document(cart), 200, { 'cache-control': 'no-store' });
 

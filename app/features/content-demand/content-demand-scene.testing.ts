@@ -2,7 +2,7 @@ import { DirectClient } from '../../../sample-shop/direct-client.ts';
 import { openShop } from '../../../sample-shop/server.ts';
 import type { Shop } from '../../../sample-shop/shop.ts';
 import { FakeClock } from '../../base/fake-clock.testing.ts';
-import { isJsonObject, type JsonObject, parseObject } from '../../base/json.ts';
+import { isJsonObject, type JsonObject, objectMap, parseObject } from '../../base/json.ts';
 import { BoundedHttp } from '../../data/bounded-http.ts';
 import { shopOrigin } from '../../data/shop-address.ts';
 import { StoreApiRoutes } from '../../data/store-api-routes.ts';
@@ -80,7 +80,8 @@ export class ContentDemandScene {
     });
     const chunks: Uint8Array[] = [];
     for await (const chunk of response.body) chunks.push(chunk);
-    const { content_quality: quality } = parseObject(Buffer.concat(chunks));
+    const document = parseObject(Buffer.concat(chunks));
+    const { content_quality: quality } = objectMap(document.item ?? document);
     return ContentQuality.fromJson(isJsonObject(quality) ? quality : {}, productId);
   }
 

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { answerCommand } from '../../../host/commands.ts';
 import { shopNames } from '../../../host/shop-names.ts';
 import { createTestPlatform, type TestPlatform } from '../../../host/test-platform.testing.ts';
+import { isStranger } from '../../../sample-shop/http/stranger.ts';
 import { type SampleShop, startSampleShop } from '../../../sample-shop/server.ts';
 import type { AppState } from '../../app-state/app-state.ts';
 import type { ForegroundOrderNotice } from '../../app-state/events/order-hints.ts';
@@ -163,7 +164,7 @@ test('without permission nothing is registered until the shopper gives it', asyn
   expect(state.push?.status).toBe('ready');
 });
 
-test('the offline catalog is renewed beside the application, and in it', async () => {
+test.skipIf(isStranger)('the offline catalog is renewed beside the application, and in it', async () => {
   const subscription = state.catalogSubscription;
   await expect.poll(() => subscription?.visible).toBe(true);
   await subscription?.sync({ enable: true });
