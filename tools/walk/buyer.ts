@@ -15,8 +15,10 @@ export async function buyer(walker: Walker): Promise<void> {
   await walker.shoot('offer-of-order-notices');
   await walker.press('فعلاً نه');
   host.network.online = false;
-  await walker.search('esp32');
-  await walker.rest(3500);
+  await walker.whileMoving('above kept results a note says so', async () => {
+    await walker.search('esp32');
+    await walker.rest(3500);
+  });
   await walker.shoot('without-network');
   await walker.tab('سبد خرید');
   await walker.rest();

@@ -4,7 +4,6 @@ import type { IconName } from '../../toolkit/controls/icon-names.ts';
 import type { MenuItem } from '../../toolkit/overlays/menu.tsx';
 import type { ViewContext } from '../view-context.ts';
 import { copyObjectText } from './copy-object-text.ts';
-import { shareObjectText } from './share-object-text.ts';
 
 /** Something that can be done with what is pointed at: a product, a photo, a link, a code. */
 export interface ZvObjectAction {
@@ -28,16 +27,12 @@ export function objectLinkActions(
   title: string,
   { beforeShare }: { beforeShare?: ZvObjectAction | undefined } = {},
 ): ZvObjectAction[] {
-  const label = 'کپی پیوند';
   const copy = () => void copyObjectText(context, link, 'پیوند کپی شد.');
+  // What becomes of it is said by the share sheet.
+  const share = () => void context.device?.share({ text: `${title}\n${link}` }).catch(() => undefined);
   return [
-    { label, icon: 'link', onSelected: copy },
+    { label: 'کپی پیوند', icon: 'link', onSelected: copy },
     ...(beforeShare ? [beforeShare] : []),
-    {
-      label: 'اشتراک پیوند',
-      icon: 'share',
-      onSelected: () =>
-        void shareObjectText(context, { text: `${title}\n${link}` }, { label, onPressed: copy }),
-    },
+    { label: 'اشتراک پیوند', icon: 'share', onSelected: share },
   ];
 }

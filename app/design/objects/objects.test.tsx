@@ -173,9 +173,6 @@ test('a link can be copied and shared from its menu', async () => {
   expect(device.clipboard).toBe('https://zelvora.example/product/relay/');
   await choose('اشتراک پیوند');
   await expect.poll(() => device.shared).toEqual([{ text: 'رله\nhttps://zelvora.example/product/relay/' }]);
-  device.share = () => Promise.reject(new Error('refused'));
-  await choose('اشتراک پیوند');
-  await expect.element(screen.getByText('اشتراک مستقیم در دسترس نیست.')).toBeVisible();
   await screen.getByRole('button', { name: 'گزینه‌های محصول' }).click();
   const labels = () =>
     screen

@@ -1,7 +1,7 @@
 import { ChangeNotifier } from '../../../base/change-notifier.ts';
 import type { PlayFeedback } from '../../../design/haptic.ts';
 import { copyObjectText } from '../../../design/objects/copy-object-text.ts';
-import { shareObjectText } from '../../../design/objects/share-object-text.ts';
+import { ZvToast } from '../../../design/toasts/toast.ts';
 import type { ViewContext } from '../../../design/view-context.ts';
 
 interface CodeExampleParts {
@@ -57,9 +57,13 @@ export class CodeExampleState extends ChangeNotifier {
     });
   }
 
-  private _share(): Promise<void> {
+  private async _share(): Promise<void> {
     const { code, context } = this._parts;
-    const copy = { label: 'کپی همه', onPressed: () => void this.copy() };
-    return shareObjectText(context, { text: code, subject: 'نمونه کد' }, copy);
+    try {
+      await context.device?.share({ text: code, subject: 'نمونه کد' });
+    } catch {
+      const action = { label: 'کپی همه', onPressed: () => void this.copy() };
+      if (context.isCurrent) ZvToast.show(context, 'اشتراک مستقیم در دسترس نیست.', { action });
+    }
   }
 }

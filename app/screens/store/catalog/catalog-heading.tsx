@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from 'react';
+import type { ReactNode } from 'react';
 import { useAppState, useHub } from '../../../app-state/hub-scope.tsx';
 import { IconButton } from '../../../toolkit/controls/icon-button.tsx';
 import { useStore } from '../store-context.tsx';
@@ -17,17 +17,12 @@ export function CatalogHeading({
 }) {
   const hub = useAppState();
   const store = useStore();
-  const { grid, query, isLocal, total } = useHub((state) => ({
+  const { grid, total } = useHub((state) => ({
     grid: state.grid,
-    query: state.query,
-    isLocal: state.localResults,
     total: state.partialPhotoCoverage || state.filterUnavailable ? undefined : state.total,
   }));
   const title = home ? 'پیشنهادهای فروشگاه' : view.searchMode ? 'نتایج جستجو' : 'همه محصولات';
   const showsTotal = !home && !view.typing && view.body !== 'searching' && total !== undefined;
-  // It comes with the products below, and leaves its room to them when the line is back.
-  const notedFor = useRef<typeof query>(undefined);
-  if (isLocal) notedFor.current = query;
   return (
     // A search begins and ends with another heading, in another place.
     <div key={+view.searchMode} className={styles.heading}>
@@ -47,11 +42,6 @@ export function CatalogHeading({
         </div>
       </div>
       {children}
-      {notedFor.current === query && !view.featured && !view.typing && (
-        <p className={styles.note} data-over={!isLocal || undefined}>
-          نتایج ذخیره‌شده؛ ترتیب نمایش با جستجوی آنلاین متفاوت است.
-        </p>
-      )}
     </div>
   );
 }

@@ -33,6 +33,7 @@ export function CatalogTab({
   children: ReactNode;
 }) {
   const isHere = useHub((hub) => hub.tab === tab);
+  const isLocal = useHub((hub) => hub.localResults);
   const isSelecting = useListenable(useStore().selection, ({ size }) => size > 0);
   return (
     <div className={styles.tab}>
@@ -40,6 +41,9 @@ export function CatalogTab({
       <PullToRefresh position={position} onRefresh={onRefresh} className={styles.middle ?? ''}>
         <LazyScroller position={position} className={styles.list ?? ''} {...(onNearEnd && { onNearEnd })}>
           <div className={styles.search}>{search}</div>
+          {isLocal && !view.featured && !view.typing && (
+            <p className={styles.note}>نتایج ذخیره‌شده؛ ترتیب نمایش با جستجوی آنلاین متفاوت است.</p>
+          )}
           {children}
         </LazyScroller>
       </PullToRefresh>
