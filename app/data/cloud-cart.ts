@@ -38,9 +38,8 @@ export interface CloudCartOptions {
 const afterEdit = 450;
 
 /**
- * The shopper's cart, on this device and in the account at once. An edit is stored first, then sent, and
- * counts at the shop exactly once, whatever breaks on the way. This class is the cart's face: each duty
- * behind it is a class of its own.
+ * The shopper's cart, offline first: an edit shows at once (optimistic update), is stored, then sent, and counts at the
+ * shop exactly once. A facade; the classes behind it lie in `cart/`.
  */
 export class CloudCart {
   private readonly _auth: Account;
@@ -92,12 +91,12 @@ export class CloudCart {
     return this._cart.owner;
   }
 
-  /** The cart as everybody sees it, in its order. Another map takes the place of this one when something changes. */
+  /** The lines in the order in which they are shown. Replaced, never changed in place. */
   get lines(): ReadonlyMap<number, CartLine> {
     return this._cart.lines;
   }
 
-  /** What the shopper should know about the state of the cart, in Persian. */
+  /** A failure or a state that the shopper reads, in Persian. */
   get message(): string | undefined {
     return this._cart.message;
   }
@@ -106,7 +105,7 @@ export class CloudCart {
     return this._sync.syncing;
   }
 
-  /** Some edit has yet to reach the shop. */
+  /** Some edit has not been confirmed by the shop. */
   get pending(): boolean {
     return this._queuedEdits.length > 0 || this._cart.record.isWaiting;
   }
@@ -118,12 +117,12 @@ export class CloudCart {
     );
   }
 
-  /** Lines on which this device and the account disagree, as the shop sent them. */
+  /** Lines on which this device and the account differ, as the shop sent them. */
   get conflicts(): readonly JsonObject[] {
     return this._cart.conflicts;
   }
 
-  /** The shop is being asked for the first time what the account has in its cart. */
+  /** The account's cart is being read for the first time on this device. */
   get awaited(): boolean {
     const { owner, record, message } = this._cart;
     const isUnheard = owner !== guest && record.token === undefined && message === undefined;
@@ -135,7 +134,7 @@ export class CloudCart {
     return this._initialized && this._belongsToAccount && this._cart.lines.size > 0;
   }
 
-  /** The shop knows everything that the shopper sees. */
+  /** The shop has confirmed the cart as it is shown. */
   get checkoutReady(): boolean {
     return (
       this._initialized &&
@@ -179,40 +178,37 @@ export class CloudCart {
     this._change(edits);
   }
 
-  /** Ends when this device and the shop have spoken, or could not. */
+  /** Runs a synchronisation, or joins the one under way; never fails. */
   async sync(): Promise<void> {
     if (this._startFailed) await this.initialize();
     await this._sync.sync();
   }
 
-  /** The same until the shop knows everything that the shopper has changed meanwhile. */
+  /** The same until no edit waits any more, or one has failed. */
   async syncAll(): Promise<void> {
     do await this.sync();
     while (this._sync.hasMore);
   }
 
-  /** The cart or its products have changed elsewhere. */
+  /** The cart or its products have changed elsewhere: they are read again. */
   invalidate(): void {
     if (this._startFailed) void this.initialize();
     else this._sync.invalidate();
   }
 
-  /**
-   * Copies of these products, or of all when none are named, are old if they were asked for before this moment; gives
-   * the count of such moments before.
-   */
+  /** Marks copies of these products as stale, or of all when none are named; gives the count of such changes before. */
   catalogInvalidated(ids?: ReadonlySet<number>): number {
     return this._snapshots.invalidate(ids);
   }
 
-  /** Brings fresh products of the catalog into every cart that holds them. */
+  /** Replaces these products in every cart that holds them. */
   projectCatalogProducts(products: Iterable<Product>): void {
     const news = [...products];
     this._cart.updateProducts(news);
     this._snapshots.project(news, this._cart.lines, this._records.all);
   }
 
-  /** The application may end at any time now: the next one shows what the shop has said of the lines last. */
+  /** Stores the newest copies of the products before the application may be ended. */
   rest(): void {
     if (this.stored) this._records.save().catch(() => undefined); // the next write has it all
   }
@@ -241,10 +237,7 @@ export class CloudCart {
     return this._removals.removeWithUndo(productIds, canRestore);
   }
 
-  /**
-   * A request of the checkout, which must see exactly the cart that the shopper sees. Only what has become of an
-   * order can be asked at any time.
-   */
+  /** Sends a request of the checkout, which needs a confirmed cart; only the outcome of an order can always be read. */
   async checkoutRequest(method: string, path: string, body?: JsonValue): Promise<JsonObject> {
     if (!this._auth.hasAccount) throw new AuthFailure(401, 'برای ادامه خرید وارد حساب شوید.');
     const isOutcome = method === 'GET' && path.startsWith('/checkout/operations/');

@@ -22,7 +22,7 @@ interface Surroundings {
   readonly notify: () => void;
 }
 
-/** What the shopper may do with the cart, and what it comes to. The engine behind it takes care of the account. */
+/** The rules of the cart: limits, totals, readiness for the checkout. `CloudCart` synchronises it. */
 export class ShopperCart {
   private readonly _hub: Surroundings;
   private _restored: Promise<void> | undefined;
@@ -31,19 +31,19 @@ export class ShopperCart {
     this._hub = hub;
   }
 
-  /** Takes up the cart that this phone has kept, once; whoever asks later waits for the same. */
+  /** Reads the stored cart, once (single flight). */
   restore(): Promise<void> {
     this._restored ??= this._restore();
     return this._restored;
   }
 
-  /** The cart that this phone or the account has kept is on its way: that no line is there yet says nothing. */
+  /** The stored cart or the account's is still being read: an empty one says nothing yet. */
   get restoring(): boolean {
     const { initialized, message, awaited } = this._hub.cart;
     return awaited || (this._restored !== undefined && !initialized && message === undefined);
   }
 
-  /** Ends when the shop knows all of it, or could not be told; at the start, the kept cart comes first. */
+  /** Synchronises the cart, after the stored one has been read. */
   async sync(): Promise<void> {
     await this._restored?.catch(() => undefined); // told where it was started
     await this._hub.cart.syncAll();
@@ -112,7 +112,7 @@ export class ShopperCart {
     return isOnItsWay ? 'saving' : 'queued';
   }
 
-  /** Everything in the cart can be ordered as the shopper sees it. */
+  /** The cart is confirmed by the shop, and every line can be bought. */
   get checkoutReady(): boolean {
     const { auth, cart } = this._hub;
     return (

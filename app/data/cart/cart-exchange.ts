@@ -18,14 +18,14 @@ interface CartReply {
   readonly catalogGeneration: number;
 }
 
-/** By these the shop says that it has read a batch and takes none of it. */
-const refusals = [400, 413, 422];
-/** By these that it has no such cart: it keeps carts for a time. */
-const forgotten = [404, 410];
+/** Statuses by which the shop rejects a whole batch: none of it has counted. */
+const rejected = [400, 413, 422];
+/** Statuses for a cart that has expired at the shop. */
+const expired = [404, 410];
 
 /**
- * Brings the cart of one owner and the shop into agreement. A batch is stored with its id before it is
- * sent and repeated under that id until it is answered, so that it counts exactly once.
+ * Synchronises one owner's cart with the shop. The operation id of a batch is its idempotency key: the batch is stored
+ * before it is sent, and repeated unchanged until it is answered, so that it counts once.
  */
 export class CartExchange {
   private readonly _auth: CartAccount;
@@ -41,12 +41,12 @@ export class CartExchange {
     this._productIndex = productIndex;
   }
 
-  /** Products have changed while the last answer was on its way, so that it may say what they were before. */
+  /** The last answer may be stale: products have changed while it was on its way. */
   get isOvertaken(): boolean {
     return this._isOvertaken;
   }
 
-  /** Asks the shop in the name of one owner; an answer that comes after a change of account is dropped. */
+  /** Sends a request with the owner's cart token. An answer that comes after a change of account is dropped. */
   async call(
     owner: string,
     method: string,
@@ -68,23 +68,13 @@ export class CartExchange {
     return { body: answer, catalogGeneration };
   }
 
-  /** Moves what the guest has collected into the account that has signed in. */
+  /** Merges the guest's cart into the account that has signed in. */
   async claimGuest(owner: string): Promise<void> {
     const record = this._records.of(guest);
     // A cart that is on its way to one account never goes to another.
     if (record.claimOwner !== undefined && record.claimOwner !== owner) return;
     if (record.token === undefined && record.pending.size === 0) return;
-    try {
-      do
-        await this.syncOwner(guest); // one batch at a time
-      while (record.isWaiting && record.conflicts.length === 0);
-      if (record.isWaiting) throw new AuthFailure(409, 'سبد مهمان هنوز نیاز به هماهنگی دارد.');
-    } catch (error) {
-      // What the shop never takes goes on in the account's cart, where the shopper sees it. And when the cart is gone, an
-      // earlier claim may have counted.
-      const isRefused = hasStatus(error, refusals) && !record.flight;
-      if (!isRefused && !(record.claimId && hasStatus(error, forgotten))) throw error;
-    }
+    await this._settleGuest(record);
     this._checkOwner(owner); // whoever has left by now gets no claim on the cart
     record.claimId ??= requestUuid();
     record.claimOwner = owner;
@@ -103,7 +93,7 @@ export class CartExchange {
         account.changeUnseen({ product: new Product({ ...product, id }), quantity, baseQuantity });
       }
     } catch (error) {
-      if (!hasStatus(error, forgotten)) throw error;
+      if (!hasStatus(error, expired)) throw error;
       await this.syncOwner(owner);
       account.addMissing(record.additions);
     }
@@ -111,6 +101,22 @@ export class CartExchange {
     await this._records.save();
   }
 
+  /** Before a claim the shop must know the whole cart, batch by batch. Edits that stay in it go on in the account's. */
+  private async _settleGuest(record: CartRecord): Promise<void> {
+    try {
+      do await this.syncOwner(guest);
+      while (record.isWaiting && record.conflicts.length === 0);
+      if (record.isWaiting) throw new AuthFailure(409, 'سبد مهمان هنوز نیاز به هماهنگی دارد.');
+    } catch (error) {
+      // The shopper, who is signed in, could not undo what the shop never takes from the guest.
+      const isRejected = hasStatus(error, rejected) && !record.flight;
+      // An earlier claim may have counted, and have ended the guest's cart.
+      const isClaimed = hasStatus(error, expired) && record.claimId !== undefined;
+      if (!isRejected && !isClaimed) throw error;
+    }
+  }
+
+  /** Sends what waits, one batch at a time, and takes what the shop says; nothing while there are conflicts. */
   async syncOwner(owner: string): Promise<void> {
     const record = this._records.of(owner);
     this._isOvertaken = false;
@@ -119,7 +125,7 @@ export class CartExchange {
     try {
       await this._syncRecord(owner, record);
     } catch (error) {
-      if (!record.token || record.claimId || !hasStatus(error, forgotten)) throw error;
+      if (!record.token || record.claimId || !hasStatus(error, expired)) throw error;
       const reply = await this._open(owner);
       // Of a guest's lines this device has the only copy. Those of an account are what the shop now says.
       if (owner === guest) record.pending = record.additions;
@@ -129,7 +135,7 @@ export class CartExchange {
     }
   }
 
-  /** The cart that the shop gives to whoever names none. */
+  /** Asks for a cart without a token, which comes with the answer. */
   private async _open(owner: string): Promise<CartReply> {
     const reply = await this.call(owner, owner === guest ? 'POST' : 'GET', '/cart', undefined, '');
     const { cart_token: token } = reply.body;
@@ -166,7 +172,7 @@ export class CartExchange {
       record.flight = undefined;
     } catch (error) {
       if (!(error instanceof AuthFailure)) throw error;
-      if (hasStatus(error, refusals)) record.returned();
+      if (hasStatus(error, rejected)) record.returned();
       if (error.status !== 409) throw error;
       const { cart, conflicts } = error.body;
       const hasCart = isJsonObject(cart) && Object.keys(cart).length > 0;

@@ -30,7 +30,7 @@ type PendingEdit = {
 type Shorten = (row: JsonObject) => JsonObject;
 type PendingEdits = ReadonlyMap<number, PendingEdit>;
 
-/** A batch that was sent, or is about to be, and has no answer yet. It is repeated exactly as it is. */
+/** A batch of edits that is sent, and repeated unchanged, until the shop has answered. */
 export interface CartFlight {
   readonly operationId: string;
   readonly baseRevision: JsonValue;
@@ -55,7 +55,7 @@ export class CartRecord {
   /** By product id, in the order in which the lines were first edited. */
   pending: PendingEdits = new Map();
   flight: CartFlight | undefined;
-  /** What the shop has refused of the flight, as it sent that: the shopper decides before anything more is sent. */
+  /** Refused lines of the flight, as the shop sent them. Nothing more is sent until the shopper has decided. */
   conflicts: readonly JsonObject[] = [];
   revision: JsonValue = null;
   /** Product ids in the order in which their lines are shown. */
@@ -126,7 +126,7 @@ export class CartRecord {
     return new Map([...(this.flight?.local ?? []), ...this.pending]);
   }
 
-  /** Every line as an edit that adds it to another cart. */
+  /** All lines, as edits that add them to another cart. */
   get additions(): PendingEdits {
     const rows = this.items.map((row) => ({
       id: rowId(row),
@@ -165,13 +165,13 @@ export class CartRecord {
     this.flight &&= { ...this.flight, local: withProducts(this.flight.local) };
   }
 
-  /** Takes in the lines of another cart, but for products that this one holds: those may have come from there. */
+  /** Adds the lines of another cart, except for products that this one holds: those may have come from there. */
   addMissing(lines: PendingEdits): void {
     const held = new Set([...this.items.map(rowId), ...this.edits.keys()]);
     this.pending = new Map([...this.pending, ...[...lines].filter(([id]) => !held.has(id))]);
   }
 
-  /** Takes an edit of a shopper who could not see this cart yet: what it added or took away counts. */
+  /** Takes an edit that was made before this cart was on the screen: the difference counts, not the quantity. */
   changeUnseen({ product, quantity, baseQuantity }: CartEdit): void {
     const row = this.items.find((item) => rowId(item) === product.id);
     const known = this.edits.get(product.id)?.quantity ?? intValue(row?.quantity);
@@ -206,15 +206,15 @@ export class CartRecord {
   }
 
   /**
-   * The shop has read the batch and took nothing of it: its edits wait again, behind the others. So a line that the shop
-   * never takes keeps no other back, and is out of the way as soon as the shopper has undone it.
+   * The shop has rejected the whole batch: its edits wait again, behind the others. So a line that the shop never takes
+   * holds up no other, and is out of the way once the shopper has undone it.
    */
   returned(): void {
     if (this.flight) this._waitAgain(this.flight);
     this.flight = undefined;
   }
 
-  /** Another device has a hand in the conflicts: the account no longer has what the shopper saw. */
+  /** Another device has caused conflicts: the account no longer has the quantity from which the shopper began. */
   get isChangedElsewhere(): boolean {
     return this.conflicts.some(({ id, current_quantity: current }) => {
       const edit = this.flight?.local.get(intValue(id));
@@ -222,7 +222,7 @@ export class CartRecord {
     });
   }
 
-  /** Ends the conflicts. Edits that are younger than the refused batch stay, whoever wins. */
+  /** Ends the conflicts for this device's quantities or the account's. Edits made since the refused batch stay. */
   settle(keepLocal: boolean): void {
     const { pending } = this;
     const kept = new Map([...pending, ...((keepLocal && this.flight?.local) || []), ...pending]);

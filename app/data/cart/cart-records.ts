@@ -5,21 +5,21 @@ import type { ProductCopies } from '../collections/product-copies.ts';
 import { CartRecord, rowId } from './cart-record.ts';
 import type { StoredCarts } from './stored-carts.ts';
 
-/** Whose cart it is: the text of an account's id, or this. */
+/** The owner of a cart is the text of an account's id, or this. */
 export const guest = 'guest';
 
-/** While the records are behind, no other words about the cart would be true. */
+/** Goes before every other message: what is not stored is lost with the next restart. */
 export const notStoredMessage = 'ذخیره تغییرات سبد انجام نشد. دوباره تلاش کنید.';
 
 /**
- * A text with more products than these is written anew as soon as they lie beside it. Of more edits at once the text only
- * says how many pieces they are: that must be safe at once, their products follow.
+ * With more products than these, the carts are written again without them once they are stored beside. Of more edits at
+ * once only the quantities are written at first: those must be safe at once, the products follow.
  */
 const mostInText = 20;
 
 /**
- * The carts of everybody who has used this device, and how they are stored: every edit as a whole, but of the shop's rows
- * only how many pieces they are. Their products lie beside them, as soon as they do.
+ * The carts of all owners on this device, and their storage. Edits are stored with their products; the shop's rows only
+ * with their quantities, once `ProductCopies` has their products.
  */
 export class CartRecords {
   private readonly _carts: StoredCarts;
@@ -40,12 +40,12 @@ export class CartRecords {
     this._pause = pause;
   }
 
-  /** The last write has failed: nobody but this run knows what the shopper has done since. */
+  /** The last write has failed: the latest edits are in memory only. */
   get isBehind(): boolean {
     return this._isBehind;
   }
 
-  /** Everything has been stored at least once. */
+  /** The carts have been written in this run. */
   get stored(): boolean {
     return this._stored;
   }
@@ -54,7 +54,7 @@ export class CartRecords {
     return [...this._byOwner.values()];
   }
 
-  /** Reads what earlier runs left; whether there was anything. */
+  /** Reads the stored carts; whether there were any. */
   async load(): Promise<boolean> {
     this._byOwner = await this._carts.read();
     await this._fetchProducts();
@@ -79,13 +79,13 @@ export class CartRecords {
     this._byOwner.set(owner, new CartRecord());
   }
 
-  /** Stores everything, after all earlier writes and as it is by then; whoever asks until then shares the write. */
+  /** Writes all carts after the writes before. Calls until that begins share one write. */
   save(): Promise<void> {
     this._nextWrite ??= this._writes.run(() => this._write());
     return this._nextWrite;
   }
 
-  /** Ends only when the device would remember the present state: to be awaited before a batch is sent. */
+  /** Repeats a write that has failed. A batch must be stored before it is sent. */
   async ensureSaved(): Promise<void> {
     if (this._isBehind) await this.save();
   }

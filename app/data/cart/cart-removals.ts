@@ -12,7 +12,7 @@ interface CartRemovalsOptions {
   readonly change: (edits: readonly CartEdit[]) => void;
 }
 
-/** Lines that were removed together; compared by identity. */
+/** The lines of one removal; compared by identity. */
 type Removal = ReadonlyMap<number, CartLine>;
 
 const mostRemovals = 5;
@@ -29,18 +29,18 @@ export class CartRemovals {
     this._options = options;
   }
 
-  /** The line has another life since: its removal can't be undone any more. */
+  /** The line was edited since: its removal can't be undone any more. */
   forget(productId: number): void {
     this._marks.delete(productId);
   }
 
-  /** Another cart begins. */
+  /** Another account uses the cart: nothing can be undone any more. */
   reset(): void {
     this._marks.clear();
     this._order = [];
   }
 
-  /** The lines have been made anew. */
+  /** The lines were rebuilt: what is back, or in conflict, can't be undone any more. */
   linesChanged(): void {
     const { lines, conflicts } = this._options.cart;
     for (const id of this._marks.keys()) if (conflicts.length > 0 || lines.has(id)) this._marks.delete(id);
@@ -78,7 +78,7 @@ export class CartRemovals {
     };
   }
 
-  /** Nothing has to be settled before lines may come and go. */
+  /** Neither conflicts nor an open merge of accounts forbid a removal or an undo. */
   private get _isOpen(): boolean {
     const { cart, auth } = this._options;
     return !auth.mergeNeedsRecovery && cart.conflicts.length === 0;
@@ -101,7 +101,7 @@ export class CartRemovals {
     return true;
   }
 
-  /** Only so many removals can be undone; the oldest gives way. */
+  /** Drops the undo of the oldest removal when there are too many. */
   private _makeRoom(): void {
     const removals = [...new Set(this._marks.values())];
     if (removals.length < mostRemovals) return;

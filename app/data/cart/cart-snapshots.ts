@@ -8,7 +8,7 @@ interface Snapshot {
   readonly product: JsonObject;
 }
 
-/** Catalog and cart both bring products; the cart keeps the newest copy, whichever answer arrives last. */
+/** Keeps the newest copy of each product in a cart, in whichever order the answers of catalog and cart arrive. */
 export class CartSnapshots {
   private readonly _newest = new Map<number, Snapshot>();
   private _generation = 0;
@@ -21,7 +21,7 @@ export class CartSnapshots {
     return this._generation;
   }
 
-  /** These products have changed, or all when none are named; gives the generation before. */
+  /** Marks copies of these products as stale, or of all when none are named; gives the generation before. */
   invalidate(ids?: ReadonlySet<number>): number {
     const before = this._generation++;
     for (const id of ids ?? []) this._changedIn.set(id, this._generation);

@@ -19,7 +19,7 @@ interface CartSyncOptions {
 }
 
 interface Pass {
-  /** Stale as soon as somebody else uses the cart. */
+  /** Stale once another account uses the cart. */
   readonly run: Run;
   readonly ended: Promise<void>;
 }
@@ -29,7 +29,7 @@ const conflictMessage = 'تعداد بعضی کالاها در دستگاه دی
 const reviewMessage = 'تعداد بعضی کالاها نیاز به بازبینی دارد.';
 const offlineMessage = 'تغییرات سبد پس از اتصال هماهنگ می‌شوند.';
 
-/** Decides when the cart talks to the shop: one pass at a time, and later after each failure. */
+/** Schedules synchronisation: one pass at a time (single flight), with a back-off after failures. */
 export class CartSync {
   private readonly _options: CartSyncOptions;
   private readonly _failures = new BackOff(3000, 48_000);
@@ -47,12 +47,12 @@ export class CartSync {
     return this._syncing;
   }
 
-  /** The last pass has left edits to the next one: they came during it, or had no room in it. */
+  /** Edits wait for the next pass: they came during the last one, or were more than one batch. */
   get hasMore(): boolean {
     return this._hasMore && this._options.isAllowed();
   }
 
-  /** Ends when a pass for the present owner has; callers who come during a pass share it. */
+  /** Runs a pass, or joins the one under way. Ends when one for the present owner has ended. */
   async sync(): Promise<void> {
     if (!this._options.isAllowed()) return;
     this._timer?.cancel();
@@ -62,7 +62,7 @@ export class CartSync {
     if (run.stale) await this.sync();
   }
 
-  /** Something has changed elsewhere. */
+  /** The cart has changed elsewhere: runs a pass now, or another one after the one under way. */
   invalidate(): void {
     if (this._pass) this._rerunRequested = true;
     else void this.sync();

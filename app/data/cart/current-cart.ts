@@ -11,14 +11,11 @@ import type { ProductIndex } from './product-index.ts';
 /** By product id, in the order in which they are shown. */
 type Lines = ReadonlyMap<number, CartLine>;
 
-/**
- * The cart of whoever uses the application now: one owner's record, and the lines that everybody sees of it.
- * Nobody else changes the lines.
- */
+/** The cart on the screen: the present owner's record, and the lines made from it, which only this class changes. */
 export class CurrentCart {
   readonly productIndex: ProductIndex;
   readonly notify: () => void;
-  /** What the shopper should know about the state of the cart. */
+  /** A failure or a state that the shopper reads, in Persian. */
   message: string | undefined;
   private readonly _records: CartRecords;
   private readonly _owners = new Generation();
@@ -45,7 +42,7 @@ export class CurrentCart {
     this._owners.end();
   }
 
-  /** Stale as soon as somebody else uses the cart. */
+  /** Stale once another account uses the cart. */
   joinOwner(): Run {
     return this._owners.join();
   }
@@ -54,7 +51,7 @@ export class CurrentCart {
     return this._records.of(this._owner);
   }
 
-  /** The record that may wait for the shopper's decision: also the guest's, on its way into the account. */
+  /** The record whose conflicts are shown: the guest's, too, while it is merged into the account. */
   get disputed(): CartRecord {
     const guests = this._records.find(guest);
     const isOurs = guests?.claimOwner === undefined || guests.claimOwner === this._owner;
@@ -65,12 +62,12 @@ export class CurrentCart {
     return this.disputed.conflicts;
   }
 
-  /** Another map takes the place of this one when something in it changes. */
+  /** Replaced, never changed in place. */
   get lines(): Lines {
     return this._lines;
   }
 
-  /** Makes the lines anew from what the shop said and what the shopper has done since. */
+  /** Rebuilds the lines: the shop's rows with the pending edits on top. */
   showLines(): void {
     const { record } = this;
     const lines = new Map<number, CartLine>();
@@ -103,7 +100,7 @@ export class CurrentCart {
     this._show(new Map([...this._lines].filter(([id]) => !ids.has(id))));
   }
 
-  /** Puts lines back. From now on the lines come in this order. */
+  /** Puts removed lines back, and keeps this order from now on. */
   restoreLines(restored: readonly CartLine[], order: readonly number[]): void {
     const lines = new Map(this._lines);
     for (const line of restored) lines.set(line.product.id, line);

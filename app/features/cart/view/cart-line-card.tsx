@@ -19,7 +19,7 @@ import type { CartScreenState } from './cart-screen-state.ts';
 
 const holdMs = 500;
 
-/** One product of the cart. A touch opens it, or ticks it once the shopper has begun to tick. */
+/** A line of the cart: its product, quantity stepper and remove button. */
 export function CartLineCard({
   row,
   screen,

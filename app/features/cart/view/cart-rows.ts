@@ -19,7 +19,7 @@ export interface CartRow {
 
 export const rowExitMs = 320;
 
-/** What the list of the cart shows. Rows in which nothing changes stay the same objects. */
+/** The rows of the list, with those that play their exit. Unchanged rows stay the same objects. */
 export class CartRows extends ChangeNotifier {
   private readonly _clock: Clock;
   private _shown: readonly CartRow[] = [];
@@ -53,7 +53,7 @@ export class CartRows extends ChangeNotifier {
     this._show(rows);
   }
 
-  /** These lines are about to be removed: their rows leave together. Where that is refused, `update` keeps them. */
+  /** Begins the exit of lines that are about to be removed. Where that is refused, `update` keeps their rows. */
   leave(ids: Iterable<number>): void {
     const exit: RowExit = { startedAt: this._clock.monotonic() };
     this._exits = new Map([...this._exits, ...[...ids].map((id) => [id, exit] as const)]);
@@ -63,7 +63,7 @@ export class CartRows extends ChangeNotifier {
     });
   }
 
-  /** Whatever is leaving is gone at once. */
+  /** Removes rows that play their exit at once. */
   endExits(): void {
     if (this._exits.size === 0) return;
     this._exits = new Map();

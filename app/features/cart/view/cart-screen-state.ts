@@ -16,9 +16,9 @@ export interface CartScreenParts {
   readonly context: ProductContext;
   readonly onOpenProduct: (product: Product) => void;
   readonly onCheckout: () => void;
-  /** A dialog that somebody wishes to see: "cart-status" is the cart's own, and is cleared. */
+  /** A dialog to open. "cart-status" is the cart's own, and is cleared. */
   readonly dialogRequest: ValueNotifier<string | undefined>;
-  /** Opens the dialog that tells how the cart and the shop agree. */
+  /** Opens the dialog about the synchronisation and its conflicts. */
   readonly openStatus: (screen: CartScreenState) => void;
   /** Removed lines are back in the cart. */
   readonly onReturned: (list: ListPosition, ids: ReadonlySet<number>) => void;
@@ -27,9 +27,9 @@ export interface CartScreenParts {
 
 const refusedUndo = 'بازگردانی انجام نشد. وضعیت سبد یا موجودی کالا را بررسی کنید.';
 
-/** The state of the cart's page. What is in the cart, and every change to it, is the hub's. */
+/** The state of the cart's page alone; the cart itself belongs to the hub. */
 export class CartScreenState extends ChangeNotifier {
-  /** The one row that stands aside and shows what lies behind it. */
+  /** The one row that is swiped open. */
   readonly openRow = new ValueNotifier<number | undefined>(undefined);
   readonly list = new ListPosition({ name: 'cart-products' });
   readonly rows: CartRows;
@@ -38,7 +38,7 @@ export class CartScreenState extends ChangeNotifier {
   private readonly _context: ProductContext;
   private _selected: ReadonlySet<number> = new Set();
   private _session: string | undefined;
-  /** Rises when the cart becomes somebody else's. */
+  /** Raised when another account uses the cart. */
   private _owner = 0;
   private _checkingOut = false;
   private _resolving = false;
@@ -54,7 +54,7 @@ export class CartScreenState extends ChangeNotifier {
     this.rows.update(parts.hub.cartLines, this._owner);
   }
 
-  /** Begins to hear wishes for dialogs; gives the way to stop. */
+  /** Listens for dialogs to open; gives the function that ends it. */
   attach(): () => void {
     const { dialogRequest } = this._parts;
     dialogRequest.addListener(this._consumeDialog);
@@ -62,7 +62,7 @@ export class CartScreenState extends ChangeNotifier {
     return () => dialogRequest.removeListener(this._consumeDialog);
   }
 
-  /** The page comes into sight and follows the cart, which a hidden one leaves alone. Gives the way to hide it. */
+  /** Follows the cart while the page is seen; gives the function that ends it. */
   show(): () => void {
     this._followCart();
     this._hub.addListener(this._followCart);
@@ -75,7 +75,7 @@ export class CartScreenState extends ChangeNotifier {
     };
   }
 
-  /** The lines that the shopper has ticked; another object after every change. */
+  /** Ids of the ticked lines. Replaced, never changed in place. */
   get selected(): ReadonlySet<number> {
     return this._selected;
   }
@@ -88,12 +88,12 @@ export class CartScreenState extends ChangeNotifier {
     return this._resolving;
   }
 
-  /** The last order of the signed-in account still wants something of her, whatever the cart holds. */
+  /** The signed-in account has an order that is not finished. */
   get hasOrder(): boolean {
     return this._hasOrder;
   }
 
-  /** Signing in would help, and can be offered. */
+  /** Nobody is signed in, and the shop offers it here. */
   get maySignIn(): boolean {
     const { auth } = this._hub;
     const isOffered = auth.privateContextAllowed && this._hub.capability('native_auth');
@@ -104,7 +104,7 @@ export class CartScreenState extends ChangeNotifier {
     this.openRow.value = undefined;
   };
 
-  /** The shopper has touched a line: it opens, or is ticked once she has begun to tick. */
+  /** A tap on a line: opens the product, or ticks the line once others are ticked. */
   press(product: Product): void {
     if (this._selected.size > 0) this.toggle(product.id);
     else this._parts.onOpenProduct(product);
@@ -167,7 +167,7 @@ export class CartScreenState extends ChangeNotifier {
 
   // The way to the order
 
-  /** Signs the shopper in if need be, brings cart and shop into agreement, and goes on to the checkout. */
+  /** Signs the shopper in if need be, synchronises the cart, and opens the checkout. */
   async checkout(): Promise<void> {
     if (this._checkingOut) return;
     this._checkingOut = true;
@@ -220,7 +220,7 @@ export class CartScreenState extends ChangeNotifier {
     }
   }
 
-  // Agreement with the shop
+  // Synchronisation
 
   showStatus(): void {
     this._hub.feedback();
@@ -242,7 +242,7 @@ export class CartScreenState extends ChangeNotifier {
     else if (hub.cartCheckoutReady) ZvToast.show(context, 'سبد خرید همگام شد.', { kind: 'success', key });
   }
 
-  /** Ends the conflicts for this device's quantities, or for those of the account. */
+  /** Ends the conflicts for this device's quantities or the account's. */
   async resolve(keepLocal: boolean): Promise<void> {
     if (this._resolving) return;
     this._resolving = true;

@@ -26,7 +26,7 @@ export interface CartScreenProps {
   readonly onOpenProduct: (product: Product) => void;
   readonly onBrowse: () => void;
   readonly onCheckout: () => void;
-  /** A dialog that somebody wishes to see: "cart-status" is the cart's own, and is cleared. */
+  /** A dialog to open. "cart-status" is the cart's own, and is cleared. */
   readonly dialogRequest: ValueNotifier<string | undefined>;
 }
 

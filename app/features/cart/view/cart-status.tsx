@@ -9,7 +9,7 @@ import { useListenable } from '../../../toolkit/use-listenable.tsx';
 import type { CartScreenState } from './cart-screen-state.ts';
 import styles from './cart-status.module.css';
 
-/** The dialog that tells how the cart and the shop agree, and lets the shopper settle what they don't. */
+/** The dialog about the synchronisation, in which the shopper settles conflicts. */
 export function showCartStatus(stack: PageStackController, screen: CartScreenState): void {
   void showDialog(stack, {
     name: '#cart-status',
