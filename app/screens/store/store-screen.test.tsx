@@ -48,6 +48,20 @@ test('a letter never waits for the list, and the shopper finds every tab as she 
   expect([device.back(), state.tab, device.back(), stack.canPop]).toEqual([true, 0, false, false]);
 });
 
+test('who does not see the products hears how many there are after a filter or another order, not before', async () => {
+  const { screen, state, goTo } = await openStore();
+  await goTo('جستجو');
+  await expect
+    .element(screen.getByRole('list', { name: 'محصولات' }).getByRole('listitem').first())
+    .toBeVisible();
+  const count = screen.getByText(/محصول پیدا شد$/);
+  expect(count.elements()).toEqual([]);
+  for (const choice of [{ inStock: true }, { orderBy: 'title', order: 'asc' }] as const) {
+    await state.applyCatalogFilters(state.query.copyWith(choice));
+    await expect.element(count).toHaveTextContent(`${state.total} محصول پیدا شد`);
+  }
+});
+
 test('who taps twice to clear a search does not open the camera', async () => {
   let scans = 0;
   const scan = () => {

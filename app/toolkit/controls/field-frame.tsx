@@ -18,6 +18,8 @@ export interface FieldTexts {
   /** Stays under the field until there is an `error`. */
   readonly helper?: ReactNode;
   readonly error?: ReactNode;
+  /** It is wrong, which another text says for several fields. */
+  readonly invalid?: boolean;
   readonly prefix?: IconName | ReactNode;
   readonly suffix?: ReactNode;
   readonly disabled?: boolean;
@@ -31,6 +33,7 @@ export function FieldFrame({
   required,
   helper,
   error,
+  invalid = Boolean(error),
   prefix,
   suffix,
   count,
@@ -52,7 +55,7 @@ export function FieldFrame({
       className={classNames(
         styles.field,
         label && styles.named,
-        Boolean(error) && styles.invalid,
+        invalid && styles.invalid,
         disabled && styles.disabled,
         className,
       )}
@@ -89,12 +92,12 @@ export function FieldFrame({
 export const inputClass = styles.input;
 
 /** Ties the control to its name alone, without those of the buttons in the box, and to the message below it. */
-export function describe(id: string, { label, required, helper, error }: FieldTexts) {
+export function describe(id: string, { label, required, helper, error, invalid }: FieldTexts) {
   return {
     id,
     'aria-labelledby': label ? labelId(id) : undefined,
     'aria-required': required,
-    'aria-invalid': Boolean(error),
+    'aria-invalid': invalid ?? Boolean(error),
     'aria-describedby': error || helper ? messageId(id) : undefined,
   };
 }

@@ -74,6 +74,7 @@ function split<P extends TextProps>({
   labelAbove,
   helper,
   error,
+  invalid,
   prefix,
   suffix,
   disabled,
@@ -86,7 +87,7 @@ function split<P extends TextProps>({
   ...rest
 }: P) {
   return {
-    frame: { label, required, labelAbove, helper, error, prefix, suffix, disabled, className },
+    frame: { label, required, labelAbove, helper, error, invalid, prefix, suffix, disabled, className },
     text: { value, onChange, formatters, maxLength, counter },
     rest,
   };

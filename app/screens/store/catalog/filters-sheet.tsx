@@ -41,6 +41,7 @@ export function FiltersSheet({
       // Under its name, on the right.
       style={{ textAlign: 'end' }}
       inputMode="numeric"
+      invalid={error !== undefined}
       onSubmit={apply}
     />
   );

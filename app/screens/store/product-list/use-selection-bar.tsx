@@ -5,7 +5,7 @@ import type { ProductSelection } from './product-selection.ts';
 
 /**
  * For the bar of a selection, which takes the returned `ref`. When it comes, the product that was ticked stays in sight. When
- * it goes, whoever has ended the selection by keys goes on at the last ticked product, or at the first one of the list.
+ * it goes, whoever has ended the selection by keys goes on at the product that she ticked last.
  */
 export function useSelectionBar(
   list: ListPosition,
@@ -25,10 +25,8 @@ export function useSelectionBar(
       selection.removeListener(follow);
       if (!bar?.querySelector(':focus-visible')) return;
       afterFrame(() => {
-        const { element } = list;
-        const tile =
-          element?.querySelector(`[data-product="${last}"]`) ?? element?.querySelector('[data-product]');
-        if (document.activeElement === document.body) tile?.querySelector('button')?.focus();
+        if (document.activeElement !== document.body) return;
+        list.element?.querySelector<HTMLElement>(`[data-product="${last}"] button`)?.focus();
       });
     };
   }, [list, selection]);
