@@ -18,29 +18,40 @@ export interface TileAction {
   readonly emphasized: boolean;
 }
 
-export function tileAction(product: Product, { canAdd, quantity }: { canAdd: boolean; quantity: number }) {
-  const { purchasable, variationCount } = product;
-  const hasModels = product.type === 'variable' && product.inStock;
-  const inCart = canAdd && purchasable && quantity > 0;
+/** What a product's tile offers the shopper; one with models is never bought from there. */
+export function tileAction(
+  { type, inStock, purchasable, variationCount }: Product,
+  { canAdd, quantity }: { canAdd: boolean; quantity: number },
+): TileAction {
+  if (type === 'variable' && inStock) {
+    const models = variationCount === undefined ? undefined : `${persianDigits(String(variationCount))} مدل`;
+    return {
+      ...plain('models', models ?? 'انتخاب مدل'),
+      shortLabel: 'انتخاب',
+      description: models === undefined ? 'انتخاب مدل' : `انتخاب از ${models}`,
+      emphasized: true,
+    };
+  }
+  if (!canAdd) return { ...plain('open', 'مشاهده'), primary: purchasable };
+  if (!purchasable) return plain('open', 'جزئیات');
+  if (quantity === 0) return { ...plain('add', 'افزودن'), icon: 'add', primary: true };
   const pieces = persianDigits(String(quantity));
-  const models = variationCount === undefined ? undefined : `${persianDigits(String(variationCount))} مدل`;
-  const label = inCart
-    ? `${pieces} در سبد`
-    : canAdd && purchasable
-      ? 'افزودن'
-      : hasModels
-        ? (models ?? 'انتخاب مدل')
-        : canAdd
-          ? 'جزئیات'
-          : 'مشاهده';
-  const choice = models === undefined ? 'انتخاب مدل' : `انتخاب از ${models}`;
   return {
-    does: canAdd && purchasable && !inCart ? 'add' : hasModels ? 'models' : 'open',
+    ...plain('open', `${pieces} در سبد`),
+    description: `${pieces} عدد در سبد؛ مشاهده و ویرایش محصول`,
+    icon: 'check',
+    emphasized: true,
+  };
+}
+
+function plain(does: TileAction['does'], label: string): TileAction {
+  return {
+    does,
     label,
-    shortLabel: hasModels ? 'انتخاب' : undefined,
-    description: inCart ? `${pieces} عدد در سبد؛ مشاهده و ویرایش محصول` : hasModels ? choice : label,
-    icon: inCart ? 'check' : canAdd && purchasable ? 'add' : undefined,
-    primary: purchasable && !inCart,
-    emphasized: hasModels || inCart,
-  } satisfies TileAction;
+    description: label,
+    shortLabel: undefined,
+    icon: undefined,
+    primary: false,
+    emphasized: false,
+  };
 }
